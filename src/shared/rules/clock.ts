@@ -1,0 +1,23 @@
+/** Clock times travel as 12-hour labels ("8:00 AM"); the rules count in minutes since midnight. */
+
+const LABEL = /^(\d{1,2}):(\d{2})\s*(AM|PM)$/i
+const DAY_MINUTES = 1440
+
+/** Minutes since midnight of a label, or null when it cannot be read. */
+export function minutesOf(label: unknown): number | null {
+  const match = typeof label === 'string' ? LABEL.exec(label.trim()) : null
+  if (!match) return null
+  const afternoon = match[3]?.toUpperCase() === 'PM' ? 12 : 0
+  return ((Number(match[1]) % 12) + afternoon) * 60 + Number(match[2])
+}
+
+/** The label of any minute count, wrapped into one day in either direction. */
+export function labelOf(minutes: number): string {
+  const inDay = ((minutes % DAY_MINUTES) + DAY_MINUTES) % DAY_MINUTES
+  const hour = Math.floor(inDay / 60)
+  return `${hour % 12 || 12}:${pad2(inDay % 60)} ${hour < 12 ? 'AM' : 'PM'}`
+}
+
+export function pad2(n: number): string {
+  return String(n).padStart(2, '0')
+}

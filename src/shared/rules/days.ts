@@ -1,0 +1,66 @@
+import { pad2 } from './clock.ts'
+
+/**
+ * Days travel as `YYYY-MM-DD` and are compared as text. Arithmetic runs on noon UTC, where no
+ * clock change can move a date.
+ */
+export type Day = string
+
+export const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const
+export const MONTHS = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+] as const
+
+const DAY_MS = 86_400_000
+const noonUtc = (day: Day) => new Date(`${day.slice(0, 10)}T12:00:00Z`)
+
+export function isDay(value: unknown): value is Day {
+  if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false
+  const date = noonUtc(value)
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value)
+}
+
+/** The day a Date shows on the device's own calendar. */
+export function dayOfDate(date: Date): Day {
+  return `${String(date.getFullYear()).padStart(4, '0')}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`
+}
+
+/** Local midnight of a day, or null for anything that does not begin with a real day. */
+export function dateOfDay(value: unknown): Date | null {
+  const day = typeof value === 'string' ? value.slice(0, 10) : ''
+  if (!isDay(day)) return null
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return new Date(year, month - 1, date)
+}
+
+export function addDays(day: Day, count: number): Day {
+  const date = noonUtc(day)
+  date.setUTCDate(date.getUTCDate() + count)
+  return date.toISOString().slice(0, 10)
+}
+
+/** Whole days from one day to the other; negative when `to` is earlier. */
+export function daysBetween(from: Day, to: Day): number {
+  return Math.round((noonUtc(to).getTime() - noonUtc(from).getTime()) / DAY_MS)
+}
+
+/** 0 (Sunday) to 6 (Saturday). */
+export function weekdayOf(day: Day): number {
+  return noonUtc(day).getUTCDay()
+}
+
+export function weekStartOf(day: Day, weekStart: 'sun' | 'mon'): Day {
+  const weekday = weekdayOf(day)
+  return addDays(day, -(weekStart === 'sun' ? weekday : (weekday + 6) % 7))
+}

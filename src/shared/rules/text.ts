@@ -1,0 +1,45 @@
+/** Text helpers that several rules share. */
+
+/** Lower case without accents and outer blanks, so that "José" and "jose" compare equal. */
+export function fold(value: unknown): string {
+  return String(value ?? '')
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .trim()
+}
+
+export function digits(value: unknown): string {
+  return String(value ?? '').replace(/\D/g, '')
+}
+
+/** The first letters of the first words, in capitals. */
+export function initials(name: unknown, words = 2): string {
+  return String(name ?? '')
+    .trim()
+    .split(/\s+/)
+    .slice(0, words)
+    .map((word) => [...word][0] ?? '')
+    .join('')
+    .toUpperCase()
+}
+
+/** One CSV cell: a leading formula sign is disarmed, separators are quoted. */
+export function csvCell(value: unknown): string {
+  const text = String(value ?? '')
+  const safe = /^[=+\-@]/.test(text) ? `'${text}` : text
+  return /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe
+}
+
+/** Codes that people read aloud and type: no 0/O and no 1/I. */
+export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+
+/**
+ * Fills every `{name}` in one pass. A value that itself holds braces or `$&` stays text, and only names that the
+ * table itself has count, so `{constructor}` is left as written.
+ */
+export function fillPlaceholders(template: string, values: Readonly<Record<string, unknown>>): string {
+  return template.replace(/\{(\w+)\}/g, (whole, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? '') : whole,
+  )
+}

@@ -1,0 +1,64 @@
+import { type Day, isDay } from './days.ts'
+
+/** Wall time in a time zone and back. One formatter per zone is kept: making one costs far more than using it. */
+
+const formatters = new Map<string, Intl.DateTimeFormat | null>()
+
+function formatterOf(zone: string): Intl.DateTimeFormat | null {
+  let formatter = formatters.get(zone)
+  if (formatter === undefined) {
+    try {
+      formatter = new Intl.DateTimeFormat('en-US', {
+        timeZone: zone,
+        year: 'numeric',
+        month: '2-digit',
+        day: '2-digit',
+        hour: '2-digit',
+        minute: '2-digit',
+        second: '2-digit',
+        hourCycle: 'h23',
+      })
+    } catch {
+      formatter = null
+    }
+    formatters.set(zone, formatter)
+  }
+  return formatter
+}
+
+export function isZone(zone: unknown): zone is string {
+  return typeof zone === 'string' && zone !== '' && zone.length <= 64 && formatterOf(zone) !== null
+}
+
+export interface WallTime {
+  day: Day
+  /** Minutes since midnight. */
+  minutes: number
+}
+
+/** The calendar day and time of day that a clock in the zone shows at an instant. The zone must be valid. */
+export function wallTime(at: Date | number, zone: string): WallTime {
+  const parts: Record<string, string> = {}
+  for (const part of formatterOf(zone)?.formatToParts(at) ?? []) parts[part.type] = part.value
+  return {
+    day: `${String(parts.year).padStart(4, '0')}-${parts.month}-${parts.day}`,
+    minutes: (Number(parts.hour) % 24) * 60 + Number(parts.minute),
+  }
+}
+
+/**
+ * The instant at which a clock in the zone shows the given wall time.
+ *
+ * Each pass corrects the guess by the offset in force there. Two passes settle every existing time; in the hour
+ * that a spring change skips, one pass and two give different answers, and callers differ in which they need.
+ */
+export function instantOf(day: Day, minutes: number, zone: string, passes = 2): Date | null {
+  if (!isDay(day) || !isZone(zone)) return null
+  const wanted = Date.parse(`${day}T00:00:00Z`) + minutes * 60_000
+  let guess = wanted
+  for (let pass = 0; pass < passes; pass++) {
+    const shown = wallTime(guess, zone)
+    guess += wanted - (Date.parse(`${shown.day}T00:00:00Z`) + shown.minutes * 60_000)
+  }
+  return new Date(guess)
+}
