@@ -1,0 +1,56 @@
+import { describe, expect, it } from 'vitest'
+import { contactsOf, jobContact, mainContact, recipients, termsLabel } from './contacts.ts'
+
+const company = { customer_type: 'business', full_name: ' Acme ', email: 'office@acme.test', phone: '555 0100' }
+const ann = { id: 'a', customer_id: 'c1', name: 'Ann', email: ' ann@acme.test ', phone: '1', is_main: false }
+const ben = { id: 'b', customer_id: 'c1', name: ' Ben ', email: 'ben@acme.test', phone: '2', is_main: true }
+const cat = { id: 'c', customer_id: 'c1', name: 'Cat', email: 'ann@acme.test', phone: '3', no_texts: true }
+const contacts = [ann, null, ben, cat]
+
+describe('recipients of a job', () => {
+  it.each([
+    [
+      'a person is reached directly',
+      { contact_id: 'a' },
+      { name: ' Jo ', email: 'jo@x.test', phone: ' ' },
+      { name: 'Jo', emails: ['jo@x.test'], phones: [], contactId: null },
+    ],
+    [
+      'the main contact when the job names none',
+      {},
+      company,
+      { name: 'Ben', emails: ['ben@acme.test'], phones: ['2'], contactId: 'b' },
+    ],
+    [
+      'the main contact when the named one was removed',
+      { contactId: 'gone', notifyContactIds: ['gone'] },
+      company,
+      { name: 'Ben', emails: ['ben@acme.test'], phones: ['2'], contactId: 'b' },
+    ],
+    [
+      'the row form wins, repeats are listed once, no-texts contacts get e-mail only',
+      { contact_id: 'c', contactId: 'b', notify_contact_ids: ['c', 'a', 'b'] },
+      company,
+      { name: 'Cat', emails: ['ann@acme.test', 'ben@acme.test'], phones: ['1', '2'], contactId: 'c' },
+    ],
+  ])('%s', (_, job, customer, expected) => expect(recipients(job, customer, contacts)).toEqual(expected))
+
+  it('reaches a company without contacts as a person', () => {
+    const expected = { name: 'Acme', emails: ['office@acme.test'], phones: ['555 0100'], contactId: null }
+    expect(recipients({}, company, [])).toEqual(expected)
+    expect(recipients(null, null, null)).toEqual({ name: '', emails: [], phones: [], contactId: null })
+  })
+})
+
+it('finds contacts by customer and the main one among them', () => {
+  expect(contactsOf([...contacts, { id: 'x', customer_id: 'c2' }], 'c1')).toEqual([ann, ben, cat])
+  expect(mainContact([ann, cat])).toBe(ann)
+  expect(jobContact({}, company, [])).toBeNull()
+})
+
+it.each([
+  ['net_15', 'Net 15'],
+  ['net_99', ''],
+  ['constructor', ''],
+  [null, ''],
+])('labels the terms %o as %o', (code, label) => expect(termsLabel(code)).toBe(label))
