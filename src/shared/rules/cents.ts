@@ -6,6 +6,11 @@ export function num(value: unknown): number {
   return Number.isFinite(n) ? n : 0
 }
 
+/** Whole cents, for amounts that are compared or divided. */
+export function toCents(dollars: unknown): number {
+  return Math.round(num(dollars) * 100)
+}
+
 export function round2(amount: number): number {
   return Math.round(amount * 100) / 100
 }
