@@ -1,0 +1,3 @@
+import { forwardAddress } from './shared/platform/forward-address.ts'
+
+location.replace(forwardAddress(location))

@@ -1,0 +1,11 @@
+import { html, type TemplateResult } from 'lit-html'
+import { initials } from '../rules/text.ts'
+
+/** A business's mark: its logo, or its initials when it has none or the image does not load. */
+export function seal(name: string | null | undefined, logoUrl?: string | null): TemplateResult {
+  const letters = initials(name) || '·'
+  const fallBack = (event: Event) => (event.currentTarget as HTMLElement).replaceWith(letters)
+  return html`<span class="seal" aria-hidden="true"
+    >${logoUrl ? html`<img src=${logoUrl} alt="" loading="lazy" @error=${fallBack} />` : letters}</span
+  >`
+}
