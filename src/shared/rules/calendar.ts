@@ -1,4 +1,5 @@
 import { num, round2 } from './cents.ts'
+import { dayNumber } from './days.ts'
 import { type Catalog, durationRule, type ServiceRow, type TimedJob } from './job-duration.ts'
 import { normalizeStatus } from './job-status.ts'
 
@@ -31,11 +32,6 @@ export interface PricedJob extends TimedJob {
   addons?: readonly { name?: string | null; price?: number | null; duration_minutes?: number | null }[] | null
 }
 
-/** Orders calendar days whatever the time of day. */
-export function dayNumber(date: Date): number {
-  return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
-}
-
 export function passesFilters<J extends FilteredJob>(
   job: J,
   hide?: HideLists | null,
@@ -62,7 +58,10 @@ export interface VisibleOptions<J> {
   assigned?: string | number | null
 }
 
-export function visibleJobs<J extends DatedJob>(jobs: readonly J[] | null | undefined, options: VisibleOptions<J>): J[] {
+export function visibleJobs<J extends DatedJob>(
+  jobs: readonly J[] | null | undefined,
+  options: VisibleOptions<J>,
+): J[] {
   const { hide, categoryOf, assigned } = options
   const first = dayNumber(options.start)
   const last = dayNumber(options.end)

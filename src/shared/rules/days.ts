@@ -64,3 +64,20 @@ export function weekStartOf(day: Day, weekStart: 'sun' | 'mon'): Day {
   const weekday = weekdayOf(day)
   return addDays(day, -(weekStart === 'sun' ? weekday : (weekday + 6) % 7))
 }
+
+/** "Wed, Nov 18", with the year behind it when one is given. */
+export function shortDayLabel(day: Day, year?: string): string {
+  const name = WEEKDAYS[weekdayOf(day)]?.slice(0, 3)
+  const month = MONTHS[Number(day.slice(5, 7)) - 1]?.slice(0, 3)
+  return `${name}, ${month} ${Number(day.slice(8, 10))}${year ? `, ${year}` : ''}`
+}
+
+/** Local midnight that many calendar days after a date, however long the days in between were. */
+export function datePlusDays(date: Date, count: number): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count)
+}
+
+/** A number that orders the local calendar days of dates, whatever their time of day. */
+export function dayNumber(date: Date): number {
+  return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
+}

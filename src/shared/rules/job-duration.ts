@@ -100,10 +100,7 @@ export function jobDurationMinutes(
   return durationRule(services, catalog)(job)
 }
 
-export function addMinutesToTime(
-  label: string | null | undefined,
-  minutes: number | null | undefined,
-): string | null {
+export function addMinutesToTime(label: string | null | undefined, minutes: number | null | undefined): string | null {
   const start = minutesOf(label)
   return start === null || typeof minutes !== 'number' || !(minutes >= 0) ? null : labelOf(start + minutes)
 }

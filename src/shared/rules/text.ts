@@ -1,12 +1,13 @@
 /** Text helpers that several rules share. */
 
+const NOT_ASCII = /[\u0080-\uffff]/
+
 /** Lower case without accents and outer blanks, so that "José" and "jose" compare equal. */
 export function fold(value: unknown): string {
-  return String(value ?? '')
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .trim()
+  const lower = String(value ?? '').toLowerCase()
+  // Lists fold thousands of texts at every keystroke, and few of them have anything to decompose.
+  const plain = NOT_ASCII.test(lower) ? lower.normalize('NFD').replace(/[\u0300-\u036f]/g, '') : lower
+  return plain.trim()
 }
 
 export function digits(value: unknown): string {
@@ -42,4 +43,10 @@ export function fillPlaceholders(template: string, values: Readonly<Record<strin
   return template.replace(/\{(\w+)\}/g, (whole, name: string) =>
     Object.hasOwn(values, name) ? String(values[name] ?? '') : whole,
   )
+}
+
+/** Sorts by character codes, as days, instants and ids are compared; a missing value comes first. */
+export function compareText(a: string | null | undefined, b: string | null | undefined): number {
+  const [first, second] = [a ?? '', b ?? '']
+  return first < second ? -1 : first > second ? 1 : 0
 }

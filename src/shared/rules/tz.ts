@@ -38,3 +38,72 @@ export function now(tz?: string | null, at: Date | number = Date.now()): WallTim
 export function today(tz?: string | null, at?: Date | number): Day {
   return now(tz, at).day
 }
+
+export interface ZoneGroup {
+  label: string
+  zones: { id: string; label: string }[]
+}
+
+const NAMED_ZONES: [group: string, zones: [id: string, label: string][]][] = [
+  [
+    'United States',
+    [
+      ['America/New_York', 'Eastern Time (New York)'],
+      ['America/Chicago', 'Central Time (Chicago)'],
+      ['America/Denver', 'Mountain Time (Denver)'],
+      ['America/Phoenix', 'Arizona (Phoenix)'],
+      ['America/Los_Angeles', 'Pacific Time (Los Angeles)'],
+      ['America/Anchorage', 'Alaska (Anchorage)'],
+      ['Pacific/Honolulu', 'Hawaii (Honolulu)'],
+      ['America/Puerto_Rico', 'Atlantic Time (Puerto Rico)'],
+    ],
+  ],
+  [
+    'Canada',
+    [
+      ['America/St_Johns', 'Newfoundland (St. John’s)'],
+      ['America/Halifax', 'Atlantic Time (Halifax)'],
+      ['America/Toronto', 'Eastern Time (Toronto)'],
+      ['America/Winnipeg', 'Central Time (Winnipeg)'],
+      ['America/Regina', 'Saskatchewan (Regina)'],
+      ['America/Edmonton', 'Mountain Time (Edmonton)'],
+      ['America/Vancouver', 'Pacific Time (Vancouver)'],
+    ],
+  ],
+]
+
+const withSpaces = (id: string) => id.replaceAll('_', ' ')
+
+function supportedZones(): string[] {
+  try {
+    return Intl.supportedValuesOf('timeZone')
+  } catch {
+    return []
+  }
+}
+
+let groups: readonly ZoneGroup[] | null = null
+
+/** The zones to choose from: the usual ones by name, then everything else the platform knows. */
+export function choices(): readonly ZoneGroup[] {
+  if (groups) return groups
+  const named = NAMED_ZONES.map(([label, zones]) => ({
+    label,
+    zones: zones.filter(([id]) => valid(id)).map(([id, name]) => ({ id, label: name })),
+  }))
+  const taken = new Set(NAMED_ZONES.flatMap(([, zones]) => zones.map(([id]) => id)))
+  const others = supportedZones()
+    .filter((id) => !taken.has(id))
+    .map((id) => ({ id, label: withSpaces(id) }))
+  groups = others.length ? [...named, { label: 'Other', zones: others }] : named
+  return groups
+}
+
+export function label(tz: string | null | undefined): string {
+  if (!tz) return ''
+  for (const group of choices()) {
+    const zone = group.zones.find(({ id }) => id === tz)
+    if (zone) return zone.label
+  }
+  return withSpaces(tz)
+}
