@@ -35,3 +35,6 @@ export class Refusal extends Error {
 
 /** `backend/functions/<name>.ts` exports one of these as its default. */
 export type ServerFunction = (call: Call) => Promise<object | FileAnswer>
+
+/** Thrown when the work is done but its answer shall never arrive: the server cuts the connection. */
+export class ConnectionLost extends Error {}

@@ -1,0 +1,23 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+
+const KEY_BYTES = 32
+
+function derive(password: string, salt: Buffer): Promise<Buffer> {
+  return new Promise((resolve, reject) =>
+    scrypt(password.normalize(), salt, KEY_BYTES, (error, key) => (error ? reject(error) : resolve(key))),
+  )
+}
+
+/** What is stored of a password: `scrypt:<salt>:<key>`, both in base64. */
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `scrypt:${salt.toString('base64')}:${(await derive(password, salt)).toString('base64')}`
+}
+
+export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
+  const [method, salt, key] = (stored ?? '').split(':')
+  if (method !== 'scrypt' || !salt || !key) return false
+  const expected = Buffer.from(key, 'base64')
+  const given = await derive(password, Buffer.from(salt, 'base64'))
+  return expected.length === given.length && timingSafeEqual(expected, given)
+}
