@@ -1,0 +1,182 @@
+-- Who asks, for which business, and what the person may do there. Row rules and procedures use nothing else.
+
+-- The functions name tables that the next files make.
+set check_function_bodies = off;
+
+create function app.email() returns text
+language sql stable as $$
+  select lower(nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'email')
+$$;
+
+create function app.user_id() returns uuid
+language sql stable as $$
+  select (nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'sub')::uuid
+$$;
+
+-- The business that the request names in its header; null when it names none.
+create function app.named_business() returns text
+language sql stable as $$
+  select lower(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-tovrena-business')
+$$;
+
+-- Without a header (sign-in page, realtime) it is the business opened last, else the person's only one.
+create function app.business() returns text
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  person constant text := app.email();
+  wanted text := app.named_business();
+  own text[];
+begin
+  if person is null then
+    return null;
+  end if;
+  select array_agg(business_id) into own from employees where lower(email) = person and is_active;
+  if wanted is null then
+    select open_business into wanted from app.persons where user_id = app.user_id();
+    if wanted is null or wanted <> all (own) then
+      wanted := case when cardinality(own) = 1 then own[1] end;
+    end if;
+  end if;
+  return case when wanted = any (own) then wanted end;
+end $$;
+
+-- The caller's employee row in that business.
+create function app.me() returns uuid
+language sql stable security definer set search_path = public, pg_temp as $$
+  select id from employees where business_id = app.business() and lower(email) = app.email() and is_active
+$$;
+
+-- Roles this version does not know have a Contractor's rights.
+create function app.role() returns text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select case when role in ('Owner', 'Manager', 'Technician') then role else 'Contractor' end
+  from employees where id = app.me()
+$$;
+
+create function app.is_owner() returns boolean
+language sql stable as $$ select coalesce(app.role() = 'Owner', false) $$;
+
+create function app.is_manager() returns boolean
+language sql stable as $$ select coalesce(app.role() in ('Owner', 'Manager'), false) $$;
+
+-- What a role may do unless the business's settings say otherwise. Actions not named are not allowed.
+create function app.default_rights(of_role text) returns jsonb
+language sql immutable as $$
+  select case of_role
+    when 'Manager' then '{
+      "jobs": {"view": true, "create": true, "update": true},
+      "events": {"view": true, "create": true, "update": true},
+      "customers": {"view": true, "create": true, "update": true},
+      "messages": {"view": true, "send": true},
+      "proposals": {"view": true, "create": true, "update": true},
+      "payments": {"view": true, "create": true, "update": true},
+      "giftcards": {"view": true, "create": true, "update": true},
+      "misc": {"pricing": true}}'::jsonb
+    when 'Technician' then '{
+      "jobs": {"view": true},
+      "events": {"view": true},
+      "messages": {"view": true},
+      "payments": {"view": true, "create": true},
+      "giftcards": {"view": true},
+      "misc": {"assigned_only": true}}'::jsonb
+    else '{
+      "jobs": {"view": true},
+      "events": {"view": true},
+      "messages": {"view": true},
+      "giftcards": {"view": true},
+      "misc": {"assigned_only": true}}'::jsonb
+  end
+$$;
+
+create function app.can(area text, action text) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  own_role constant text := app.role();
+  setting jsonb;
+begin
+  if own_role is null then
+    return false;
+  elsif own_role = 'Owner' then
+    return action <> 'assigned_only';
+  elsif area <> 'misc' and action <> 'view' and not app.can(area, 'view') then
+    return false;
+  end if;
+  select role_prefs #> array[own_role, area, action] into setting
+  from business_settings where business_id = app.business();
+  if jsonb_typeof(setting) = 'boolean' then
+    return setting::boolean;
+  end if;
+  return coalesce((app.default_rights(own_role) #> array[area, action])::boolean, false);
+end $$;
+
+-- The jobs the caller may read, and the same for one job. Children of jobs follow them.
+create function app.all_jobs() returns boolean
+language sql stable as $$ select app.can('jobs', 'view') and not app.can('misc', 'assigned_only') $$;
+
+create function app.seen_jobs() returns setof uuid
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  everything constant boolean := app.all_jobs();
+  person constant uuid := app.me();
+begin
+  if app.can('jobs', 'view') then
+    return query select j.id from jobs j
+      where j.business_id = app.business() and (everything or app.is_on_job(j, person));
+  end if;
+end $$;
+
+create function app.sees_job(job uuid) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return app.can('jobs', 'view') and exists (
+    select from jobs j where j.id = job and j.business_id = app.business()
+      and (app.all_jobs() or app.is_on_job(j, app.me())));
+end $$;
+
+-- Customers whose jobs the caller reads.
+create function app.customers_of_seen_jobs() returns setof uuid
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return query select distinct customer_id from jobs
+    where customer_id is not null and id in (select app.seen_jobs());
+end $$;
+
+-- Whether every customer of the business is open to the caller: the customer list itself, or the names of conversations.
+create function app.all_customers() returns boolean
+language sql stable as $$
+  select app.can('customers', 'view') or (app.can('messages', 'view') and not app.can('misc', 'assigned_only'))
+$$;
+
+-- Customers that the caller meets through jobs and events, for people without the customer list.
+create function app.customers_met() returns setof uuid
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return query select app.customers_of_seen_jobs();
+  if app.can('events', 'view') then
+    return query select customer_id from events
+      where business_id = app.business() and customer_id is not null
+        and (not is_private or app.is_manager() or app.me() = any (employee_ids));
+  end if;
+end $$;
+
+-- The time zone of a business; settings that name no real zone fall back to the service's home zone.
+create function app.tz(business text) returns text
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  zone text;
+begin
+  select locale_prefs ->> 'timezone' into zone from business_settings where business_id = business;
+  -- Postgres also takes offsets such as "XYZ5" for a zone.
+  if zone ~ '^[A-Za-z]+([/_+-][A-Za-z0-9_+/-]+|5EDT|6CDT|7MDT|8PDT)?$' and length(zone) <= 64 then
+    perform now() at time zone zone;
+    return zone;
+  end if;
+  return 'America/New_York';
+exception when invalid_parameter_value then
+  return 'America/New_York';
+end $$;
+
+create function app.today(business text) returns date
+language sql stable as $$ select (now() at time zone app.tz(business))::date $$;
+
+reset check_function_bodies;

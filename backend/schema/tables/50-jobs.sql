@@ -1,0 +1,316 @@
+create table public.jobs (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_number int not null,
+  customer_id uuid references public.customers,
+  contact_id uuid references public.customer_contacts on delete set null,
+  notify_contact_ids uuid[] not null default '{}',
+  title text,
+  category text,
+  package text,
+  service_id uuid references public.business_services on delete set null,
+  status text default 'Quote',
+  source text default 'team',
+  notes text,
+  service_date date,
+  service_time text,
+  -- Planned moments until work starts, then the recorded ones.
+  start_time timestamptz,
+  end_time timestamptz,
+  planned_minutes int,
+  location_type text not null default 'field',
+  shop_id uuid references public.shops,
+  service_address text,
+  lat double precision,
+  lng double precision,
+  geocoded_address text,
+  dropoff_date date,
+  dropoff_time text,
+  dropped_off_at timestamptz,
+  picked_up_at timestamptz,
+  assigned_to uuid references public.employees,
+  assigned_employee_ids uuid[] not null default '{}',
+  sold_by_ids uuid[] not null default '{}',
+  tip_mode text,
+  subtotal numeric(12, 2) not null default 0,
+  addons_total numeric(12, 2) not null default 0,
+  discount_total numeric(12, 2) not null default 0,
+  fees_total numeric(12, 2) not null default 0,
+  tax_total numeric(12, 2) not null default 0,
+  total numeric(12, 2) not null default 0,
+  price_override numeric(12, 2) check (price_override >= 0),
+  price_override_reason text,
+  deposit numeric(12, 2) not null default 0,
+  balance_due numeric(12, 2) not null default 0,
+  payment_status text not null default 'Unpaid',
+  vehicle text,
+  inspection_token text not null default gen_random_uuid()::text unique,
+  created_by uuid references public.employees on delete set null,
+  unique (business_id, job_number)
+);
+create index on public.jobs (business_id, service_date);
+create index on public.jobs using gin (assigned_employee_ids);
+
+-- A person is on the jobs that name them, and for ten minutes on one they made, so that it can be read back.
+create function app.is_on_job(job public.jobs, person uuid) returns boolean
+language sql stable as $$
+  select coalesce(
+    job.assigned_to = person or person = any (job.assigned_employee_ids)
+      or (job.created_by = person and job.created_at > now() - interval '10 minutes'),
+    false)
+$$;
+
+call app.allow('select', 'jobs', $$(select app.can('jobs', 'view'))
+  and ((select app.all_jobs()) or app.is_on_job(jobs, (select app.me())))$$);
+call app.allow('insert', 'jobs', $$(select app.can('jobs', 'create'))$$);
+-- Whoever sees a job may move it along; the guard below limits them to that.
+call app.allow('update', 'jobs', $$(select app.can('jobs', 'view'))
+  and ((select app.all_jobs()) or app.is_on_job(jobs, (select app.me())))$$, 'true');
+
+create function app.guard_jobs() returns trigger
+language plpgsql as $$
+declare
+  computed constant text[] := '{job_number, created_at, created_by, inspection_token, dropped_off_at, picked_up_at,
+    discount_total, fees_total, tax_total, total, balance_due, payment_status}';
+  of_lines constant text[] := '{subtotal, addons_total, vehicle}';
+  free text[] := '{status, start_time, end_time}';
+begin
+  if not app.by_client() then
+    return new;
+  end if;
+  if tg_op = 'INSERT' then
+    new.job_number := null;
+    new.created_at := now();
+    new.created_by := app.me();
+    new.inspection_token := gen_random_uuid()::text;
+    new.dropped_off_at := null;
+    new.picked_up_at := null;
+    return new;
+  end if;
+  new := jsonb_populate_record(
+    new, (select jsonb_object_agg(name, to_jsonb(old) -> name) from unnest(computed || of_lines) name));
+  if not app.can('jobs', 'update') then
+    if app.is_manager() then
+      free := free || '{tip_mode, sold_by_ids}';
+    end if;
+    if to_jsonb(new) - free <> to_jsonb(old) - free then
+      perform app.refuse('You may not change this job.');
+    end if;
+  end if;
+  return new;
+end $$;
+create trigger b_guard before insert or update on public.jobs for each row execute function app.guard_jobs();
+
+create function app.number_job() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.job_number := app.next_number(new.business_id, 'job', new.job_number);
+  -- Old callers send only the total.
+  if new.subtotal = 0 and new.addons_total = 0 then
+    new.subtotal := new.total;
+  end if;
+  return new;
+end $$;
+create trigger c_number before insert on public.jobs for each row execute function app.number_job();
+
+create table public.job_items (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  sort int not null default 0,
+  vehicle_id uuid references public.vehicles on delete set null,
+  kind text not null check (kind in ('service', 'addon')),
+  service_id uuid references public.business_services on delete set null,
+  addon_id uuid references public.business_addons on delete set null,
+  name text not null,
+  qty int not null default 1 check (qty between 1 and 99),
+  unit_price numeric(12, 2) not null default 0,
+  list_price numeric(12, 2),
+  regular_price numeric(12, 2),
+  duration_minutes int,
+  taxable boolean not null default true
+);
+
+-- The first row is the job's vehicle.
+create table public.job_vehicles (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  vehicle_id uuid not null references public.vehicles on delete cascade,
+  vehicle_type text,
+  sort int not null default 0
+);
+
+-- Add-ons of jobs from before lines existed.
+create table public.job_addons (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  name text not null,
+  price numeric(12, 2)
+);
+
+create table public.job_discounts (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  source text not null check (source in ('auto', 'code', 'manual')),
+  name text not null,
+  -- Taken off the price, so positive.
+  amount numeric(12, 2) not null default 0,
+  discount_id uuid,
+  code_id uuid,
+  created_by text,
+  -- Copied from the rule, so that a later change of the rule leaves the job alone.
+  kind text not null default 'fixed' check (kind in ('percent', 'fixed', 'refund')),
+  value numeric not null default 0,
+  applies_to text not null default 'all',
+  service_ids uuid[] not null default '{}',
+  include_addons boolean not null default true
+);
+
+create table public.job_charges (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  kind text not null check (kind in ('fee', 'tax')),
+  name text not null,
+  mode text not null check (mode in ('fixed', 'percent')),
+  value numeric not null,
+  amount numeric(12, 2) not null default 0
+);
+create unique index job_charges_one_tax on public.job_charges (job_id) where kind = 'tax';
+
+create table public.job_inspections (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  phase text not null check (phase in ('before', 'after')),
+  marks jsonb not null default '[]',
+  checklist jsonb not null default '{}',
+  photos jsonb not null default '[]',
+  customer_present boolean not null default true,
+  signature_png text,
+  signed_name text,
+  completed_by text,
+  completed_at timestamptz,
+  unique (job_id, phase)
+);
+
+do $$
+declare
+  child text;
+begin
+  foreach child in array '{job_items, job_vehicles, job_addons, job_discounts, job_charges, job_inspections}'::text[] loop
+    call app.allow('select', child, '(select app.all_jobs()) or job_id in (select app.seen_jobs())');
+  end loop;
+end $$;
+call app.allow('insert', 'job_inspections', 'app.sees_job(job_id)');
+-- A completed inspection is evidence and never changes.
+call app.allow('update', 'job_inspections', 'completed_at is null and app.sees_job(job_id)', 'app.sees_job(job_id)');
+
+create table public.bookings (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  full_name text not null,
+  phone text,
+  email text,
+  address text,
+  location_type text,
+  shop_id uuid references public.shops,
+  vehicle text,
+  vehicle_type text,
+  category text,
+  package text,
+  service_id uuid references public.business_services on delete set null,
+  service_regular_price numeric(12, 2),
+  service_date date,
+  service_time text,
+  subtotal numeric(12, 2) not null default 0,
+  addons_total numeric(12, 2) not null default 0,
+  total numeric(12, 2) not null default 0,
+  deposit numeric(12, 2) not null default 0,
+  addons jsonb,
+  answers jsonb,
+  receive_offers boolean not null default false,
+  receive_reminders boolean not null default false,
+  status text not null default 'Pending' check (status in ('Pending', 'Converted', 'Dismissed')),
+  square_payment_id text,
+  gift_card_redemption_id uuid,
+  gift_card_amount numeric(12, 2),
+  discount_code text,
+  job_id uuid references public.jobs on delete set null
+);
+create index on public.bookings (business_id, created_at);
+
+call app.allow('select', 'bookings', '(select app.is_manager())');
+call app.allow('update', 'bookings', '(select app.is_manager())');
+create trigger b_client_columns before update on public.bookings for each row
+execute function app.client_columns('status', 'job_id');
+
+create function app.guard_booking_status() returns trigger
+language plpgsql as $$
+begin
+  perform app.refuse('This booking request was already ' || lower(old.status) || '.');
+  return null;
+end $$;
+create trigger c_guard before update on public.bookings for each row
+when (old.status <> 'Pending' and new.status <> old.status) execute function app.guard_booking_status();
+
+create table public.proposals (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  proposal_number text not null,
+  customer_id uuid references public.customers,
+  customer_name text not null default '',
+  customer_phone text,
+  customer_email text,
+  vehicle text,
+  vehicle_id uuid references public.vehicles on delete set null,
+  title text,
+  notes text,
+  items jsonb not null default '[]' check (jsonb_typeof(items) = 'array' and jsonb_array_length(items) <= 40),
+  valid_until date,
+  service_description text not null default '',
+  price numeric(12, 2) not null default 0,
+  status text not null default 'Draft',
+  public_token text unique,
+  sent_at timestamptz,
+  accepted_at timestamptz,
+  accepted_total numeric(12, 2),
+  deposit_amount numeric(12, 2),
+  signature_png text,
+  selected_options jsonb,
+  declined_at timestamptz,
+  decline_reason text,
+  converted_to_job_id uuid references public.jobs on delete set null
+);
+create index on public.proposals (business_id, created_at);
+
+call app.allow('select', 'proposals', $$(select app.can('proposals', 'view'))$$);
+call app.allow('insert', 'proposals', $$(select app.can('proposals', 'create'))$$);
+call app.allow('update', 'proposals', $$(select app.can('proposals', 'update'))$$);
+
+-- The customer's own decision on the estimate page.
+create trigger b_server_columns before insert or update on public.proposals for each row
+execute function app.server_columns('{
+  "accepted_at": null, "accepted_total": null, "deposit_amount": null, "signature_png": null,
+  "selected_options": null, "declined_at": null, "decline_reason": null}');
+
+create function app.number_proposal() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.proposal_number := 'EST-' || lpad(app.next_number(new.business_id, 'estimate')::text, 4, '0');
+  return new;
+end $$;
+create trigger c_number before insert on public.proposals for each row
+when (coalesce(new.proposal_number, '') = '') execute function app.number_proposal();

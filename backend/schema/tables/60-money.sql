@@ -1,0 +1,234 @@
+-- Every amount paid for a job is summed from these rows.
+create table public.payments (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  -- Refunds are negative.
+  amount numeric(12, 2) not null,
+  payment_method text not null,
+  payment_type text,
+  payment_date date,
+  reference_number text,
+  notes text,
+  booking_id uuid references public.bookings,
+  redemption_id uuid,
+  -- The deposit of a booking can stand only once.
+  unique (booking_id, payment_method)
+);
+
+call app.allow('select', 'payments', $$
+  ((select app.can('payments', 'view')) and ((select app.all_jobs()) or job_id in (select app.seen_jobs())))
+  or (payment_type = 'Tip' and (select app.is_manager()))$$);
+call app.allow('insert', 'payments', $$(select app.can('payments', 'create'))$$);
+call app.allow('update', 'payments', $$(select app.can('payments', 'update'))
+  or (payment_type = 'Tip' and (select app.can('payments', 'create')))$$);
+
+create trigger b_server_columns before insert or update on public.payments for each row
+execute function app.server_columns('{"booking_id": null, "redemption_id": null}');
+
+create function app.guard_payments() returns trigger
+language plpgsql as $$
+begin
+  if tg_op = 'INSERT' then
+    new.payment_date := coalesce(new.payment_date, app.today(new.business_id));
+  elsif app.by_client() and not app.can('payments', 'update') then
+    -- Whoever took a tip may correct its amount.
+    perform app.require(to_jsonb(new) - 'amount' = to_jsonb(old) - 'amount');
+  end if;
+  return new;
+end $$;
+create trigger c_guard before insert or update on public.payments for each row execute function app.guard_payments();
+
+create table public.invoices (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  customer_id uuid references public.customers,
+  service_id uuid references public.business_services on delete set null,
+  invoice_number int not null,
+  -- "Past due" is worked out from due_by and never stored.
+  status text not null default 'Draft',
+  due_by date,
+  sent_at timestamptz,
+  paid_at timestamptz,
+  signed_at timestamptz,
+  link_opened_at timestamptz,
+  link_open_count int not null default 0,
+  public_token text unique,
+  original_service_name text,
+  title text,
+  comment text,
+  original_amount numeric(12, 2),
+  final_amount numeric(12, 2),
+  amount_paid numeric(12, 2) not null default 0,
+  adjustments jsonb not null default '[]',
+  signature_png text,
+  signature_source text,
+  unique (business_id, invoice_number)
+);
+create index on public.invoices (business_id, created_at);
+
+call app.allow('select', 'invoices', $$(select app.can('payments', 'view'))
+  and ((select app.all_jobs()) or job_id in (select app.seen_jobs()))$$);
+call app.allow('insert', 'invoices', $$(select app.can('payments', 'create'))$$);
+call app.allow('update', 'invoices', $$(select app.can('payments', 'update'))$$);
+
+create function app.guard_invoices() returns trigger
+language plpgsql as $$
+begin
+  if app.by_client() then
+    if tg_op = 'INSERT' then
+      new.invoice_number := null;
+      new.paid_at := null;
+      new.link_opened_at := null;
+      new.link_open_count := 0;
+      if new.signature_png is not null then
+        new.signature_source := 'in_person';
+      end if;
+    else
+      new.invoice_number := old.invoice_number;
+      new.paid_at := old.paid_at;
+      new.link_opened_at := old.link_opened_at;
+      new.link_open_count := old.link_open_count;
+    end if;
+  end if;
+  if new.status = 'Paid' then
+    new.paid_at := coalesce(new.paid_at, now());
+  end if;
+  return new;
+end $$;
+create trigger b_guard before insert or update on public.invoices for each row execute function app.guard_invoices();
+
+create function app.number_invoice() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.invoice_number := app.next_number(new.business_id, 'invoice', new.invoice_number);
+  return new;
+end $$;
+create trigger c_number before insert on public.invoices for each row execute function app.number_invoice();
+
+create table public.invoice_payments (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  invoice_id uuid not null references public.invoices on delete cascade,
+  square_payment_id text,
+  amount numeric(12, 2) not null,
+  status text not null default 'completed',
+  method text
+);
+create index on public.invoice_payments (business_id, square_payment_id);
+
+-- A subquery of a row rule is itself held to the row rules of the table it reads.
+call app.allow('select', 'invoice_payments', 'invoice_id in (select id from public.invoices)');
+call app.allow('insert', 'invoice_payments', $$(select app.can('payments', 'create'))$$);
+
+create table public.invoice_refunds (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  payment_id uuid not null references public.invoice_payments on delete cascade,
+  amount numeric(12, 2) not null,
+  status text not null check (status in ('completed', 'pending', 'failed')),
+  reason text not null,
+  refund_id text
+);
+call app.allow('select', 'invoice_refunds', $$(select app.can('payments', 'view'))$$);
+
+-- The newest row of a card payment wins, unless money was already refunded through the older one.
+create function app.one_row_per_card_payment() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from invoice_payments p
+  where p.business_id = new.business_id and p.square_payment_id = new.square_payment_id
+    and not exists (select from invoice_refunds where payment_id = p.id);
+  if exists (
+    select from invoice_payments
+    where business_id = new.business_id and square_payment_id = new.square_payment_id
+  ) then
+    return null;
+  end if;
+  return new;
+end $$;
+create trigger c_one_row before insert on public.invoice_payments for each row
+when (new.square_payment_id is not null) execute function app.one_row_per_card_payment();
+
+create table public.invoice_reminders (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  invoice_id uuid not null references public.invoices on delete cascade,
+  n int not null,
+  channel text not null check (channel in ('email', 'sms', 'both')),
+  status text not null check (status in ('sent', 'skipped', 'failed', 'claimed')),
+  detail text,
+  unique (invoice_id, n)
+);
+call app.allow('select', 'invoice_reminders', '(select app.is_manager())');
+
+create table public.invoice_comments (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  invoice_id uuid not null references public.invoices on delete cascade,
+  author text not null,
+  author_name text,
+  body text not null,
+  read_at timestamptz
+);
+call app.allow('select', 'invoice_comments', '(select app.is_manager())');
+call app.allow('update', 'invoice_comments', '(select app.is_manager())');
+create trigger b_client_columns before update on public.invoice_comments for each row
+execute function app.client_columns('read_at');
+
+create table public.payment_events (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  job_id uuid not null references public.jobs on delete cascade,
+  invoice_id uuid references public.invoices on delete cascade,
+  event_type text not null
+    check (event_type in ('link_opened', 'payment_started', 'payment_failed', 'payment_completed')),
+  occurred_at timestamptz not null default now(),
+  metadata jsonb
+);
+call app.allow('select', 'payment_events', $$(select app.can('payments', 'view'))$$);
+
+-- Store credit; a customer's balance is the sum of their rows.
+create table public.customer_credits (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  customer_id uuid not null references public.customers on delete cascade,
+  amount numeric(12, 2) not null,
+  reason text not null,
+  job_id uuid references public.jobs on delete set null,
+  payment_id uuid
+);
+call app.allow('select', 'customer_credits', $$(select app.can('customers', 'view'))$$);
+
+create table public.customer_referrals (
+  id uuid primary key default gen_random_uuid(),
+  business_id text not null default app.business() references public.business_settings on delete cascade,
+  created_at timestamptz not null default now(),
+  referred_customer_id uuid not null references public.customers on delete cascade,
+  referrer_customer_id uuid not null references public.customers on delete cascade,
+  status text not null default 'pending' check (status in ('pending', 'rewarded', 'cancelled')),
+  job_id uuid references public.jobs on delete set null,
+  reward_job_id uuid references public.jobs on delete set null
+);
+create unique index customer_referrals_one_each on public.customer_referrals (referred_customer_id)
+where status <> 'cancelled';
+call app.allow('select', 'customer_referrals', $$(select app.can('customers', 'view'))$$);
+
+create table app.card_attempts (
+  business_id text not null references public.business_settings on delete cascade,
+  attempt_id uuid not null,
+  state text not null default 'running' check (state in ('running', 'done', 'failed')),
+  answer jsonb,
+  http_status int,
+  created_at timestamptz not null default now(),
+  primary key (business_id, attempt_id)
+);
