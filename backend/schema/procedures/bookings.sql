@@ -1,0 +1,84 @@
+-- An online request becomes a job: first its discounts move over, then what was paid with it.
+
+-- Claims the request for the job. A claim that broke off before any money was recorded may be taken over.
+create function app.claim_booking(p_booking uuid, p_job uuid) returns bookings
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs := app.job_to_change(p_job);
+  booking bookings;
+begin
+  select * into booking from bookings where id = p_booking and business_id = job.business_id for update;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif booking.job_id is distinct from p_job and booking.job_id is not null
+    and (booking.status <> 'Pending' or exists (select from payments where booking_id = p_booking)) then
+    perform app.refuse('This booking already became job #'
+      || (select job_number from jobs where id = booking.job_id) || '.');
+  end if;
+  update bookings set job_id = p_job where id = p_booking returning * into booking;
+  return booking;
+end $$;
+
+create function public.booking_link_job(p_booking uuid, p_job uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  booking bookings;
+begin
+  perform app.require(app.is_manager());
+  booking := app.claim_booking(p_booking, p_job);
+  if booking.discount_code is not null then
+    perform app.apply_code(p_job, booking.discount_code);
+  end if;
+  perform app.apply_auto_discounts(p_job);
+  perform app.reward_referrer(p_job);
+end $$;
+
+create function public.booking_deposit_record(p_booking uuid, p_job uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  booking bookings;
+  gift numeric;
+  card numeric := 0;
+begin
+  perform app.require(app.is_manager());
+  booking := app.claim_booking(p_booking, p_job);
+
+  -- Only the gift-card ledger tells what came off a card; the booking row was written by the public page.
+  select -amount into gift from gift_card_redemptions redemption
+    where id = booking.gift_card_redemption_id and business_id = booking.business_id
+      and kind = 'redeem' and place = 'booking' and job_id = p_job
+      and not exists (select from gift_card_redemptions back where back.returned_redemption_id = redemption.id);
+  gift := coalesce(gift, 0);
+  if booking.square_payment_id is not null then
+    card := booking.deposit - greatest(gift, coalesce(booking.gift_card_amount, 0));
+  end if;
+
+  if card > 0 then
+    insert into payments (business_id, job_id, booking_id, amount, payment_method, payment_type, payment_date,
+      reference_number, notes)
+    values (booking.business_id, p_job, p_booking, card, 'Square', 'Deposit', app.today(booking.business_id),
+      booking.square_payment_id, 'Online Booking')
+    on conflict (booking_id, payment_method) do nothing;
+    if found then
+      perform app.attach_card_payment(p_job, booking.square_payment_id, card);
+    end if;
+  end if;
+  if gift > 0 then
+    insert into payments (business_id, job_id, booking_id, redemption_id, amount, payment_method, payment_type,
+      payment_date, notes)
+    values (booking.business_id, p_job, p_booking, booking.gift_card_redemption_id, gift, 'Gift card', 'Deposit',
+      app.today(booking.business_id), 'Online Booking')
+    on conflict (booking_id, payment_method) do nothing;
+  end if;
+
+  update jobs set deposit = (select coalesce(sum(amount), 0) from payments where booking_id = p_booking)
+    where id = p_job;
+  update bookings set status = 'Converted' where id = p_booking;
+end $$;
+
+revoke execute on function app.claim_booking from public;
+revoke execute on function booking_link_job, booking_deposit_record from public;
+grant execute on function booking_link_job, booking_deposit_record to authenticated;

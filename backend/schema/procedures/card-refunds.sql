@@ -1,0 +1,110 @@
+-- A card refund has two halves with the card processor's call between them. `begin_card_refund` sets the
+-- amount aside, so that two refunds at once can't give back more than was paid; then either
+-- `record_card_refund` or `fail_card_refund` ends it.
+
+create function app.begin_card_refund(p_payment uuid, p_amount numeric, p_reason text) returns uuid
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  payment invoice_payments;
+  amount_left numeric;
+  wanted numeric := round(p_amount, 2);
+  refund uuid;
+begin
+  select * into payment from invoice_payments where id = p_payment for update;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif payment.square_payment_id is null then
+    perform app.refuse('This payment was not made by card, so it can''t be refunded to one.');
+  elsif coalesce(trim(p_reason), '') = '' then
+    perform app.refuse('A reason is required.');
+  elsif wanted is null or wanted <= 0 then
+    perform app.refuse('Please enter a valid refund amount.');
+  end if;
+  select payment.amount - coalesce(sum(amount), 0) into amount_left
+    from invoice_refunds where payment_id = p_payment and status <> 'failed';
+  if wanted > amount_left then
+    perform app.refuse('Only ' || app.dollars(greatest(amount_left, 0)) || ' is left to refund on this payment.');
+  end if;
+  insert into invoice_refunds (business_id, payment_id, amount, status, reason)
+  values (payment.business_id, p_payment, wanted, 'pending', trim(p_reason))
+  returning id into refund;
+  return refund;
+end $$;
+
+create function app.fail_card_refund(p_refund uuid) returns void
+language sql security definer set search_path = public, pg_temp
+as $$ update invoice_refunds set status = 'failed' where id = p_refund and status = 'pending' $$;
+
+-- Puts the refund on the job. `p_mode`: `lower_price` takes it off the price, `owed_again` leaves it to be paid
+-- again. Safe to repeat.
+create function app.record_card_refund(p_refund uuid, p_refund_id text, p_mode text, p_by_email text) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  refund invoice_refunds;
+  invoice invoices;
+begin
+  select * into strict refund from invoice_refunds where id = p_refund for update;
+  if refund.status <> 'pending' then
+    return;
+  end if;
+  select i.* into strict invoice from invoices i join invoice_payments p on p.invoice_id = i.id
+    where p.id = refund.payment_id;
+  perform from jobs where id = invoice.job_id for update;
+
+  update invoice_refunds set status = 'completed', refund_id = p_refund_id where id = p_refund;
+  if p_mode = 'lower_price' then
+    perform app.lower_price(invoice.job_id, refund.amount, p_by_email);
+  end if;
+  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number, notes)
+  values (refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund', app.today(refund.business_id),
+    p_refund_id, refund.reason);
+
+  update invoices set status = 'Refunded'
+  where id = invoice.id and status = 'Paid' and not exists (
+    select from invoice_payments p
+    where p.invoice_id = invoice.id and p.amount > (
+      select coalesce(sum(r.amount), 0) from invoice_refunds r where r.payment_id = p.id and r.status <> 'failed'
+    )
+  );
+  perform app.log_job(invoice.job_id, 'refund',
+    'Refund — ' || app.dollars(refund.amount) || ' to the card: ' || refund.reason, p_by_email);
+end $$;
+
+-- Takes the smallest whole-cent amount off the price that brings the total, tax included, down by `p_amount`.
+create function app.lower_price(p_job uuid, p_amount numeric, p_by_email text) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs;
+  base numeric;
+  too_little int := -1;
+  enough int;
+  half int;
+  off numeric;
+begin
+  select * into strict job from jobs where id = p_job for update;
+  base := job.total - job.tax_total;
+  -- In cents, by halves: a higher amount never gives a higher total.
+  enough := least(p_amount, base) * 100;
+  while enough - too_little > 1 loop
+    half := (too_little + enough) / 2;
+    off := half / 100.0;
+    if job.total - (base - off + app.job_tax(p_job, base - off)) >= p_amount then
+      enough := half;
+    else
+      too_little := half;
+    end if;
+  end loop;
+  off := enough / 100.0;
+  if off > 0 then
+    insert into job_discounts (business_id, job_id, source, name, kind, value, amount, created_by)
+    values (job.business_id, p_job, 'manual', 'Refund', 'refund', off, off, p_by_email);
+    perform app.reprice(p_job);
+  end if;
+end $$;
+
+revoke execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund, app.lower_price
+  from public;
+grant execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund to service;

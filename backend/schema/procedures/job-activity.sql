@@ -1,0 +1,29 @@
+-- The activity lines that the server itself writes on a job, in the form the apps write theirs.
+
+create function app.dollars(p_amount numeric) returns text
+language sql immutable
+as $$ select '$' || to_char(p_amount, 'FM999,999,999,990.00') $$;
+
+create function app.log_job(p_job uuid, p_action text, p_text text, p_by_email text default null) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs;
+  ref text;
+  actor text := coalesce(p_by_email, app.email());
+begin
+  select * into strict job from jobs where id = p_job;
+  ref := '#' || lpad(job.job_number::text, greatest(3, length(job.job_number::text)), '0');
+  insert into activity_log (business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
+  values (
+    job.business_id,
+    (select nullif(trim(concat_ws(' ', first_name, last_name)), '') from employees
+      where business_id = job.business_id and lower(email) = lower(actor)),
+    actor, 'job', p_action, job.id::text, ref,
+    left('Job ' || ref || coalesce(' · ' || nullif(coalesce(job.package, job.title, job.category), ''), '')
+      || ' — ' || p_text, 500)
+  );
+end $$;
+
+revoke execute on function app.log_job from public;
+grant execute on function app.log_job to service;

@@ -1,0 +1,84 @@
+-- Money that comes in on a job and goes back. Every row of `payments` settles its job again.
+
+create function app.payments_settle() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if tg_op <> 'INSERT' then
+    perform app.settle(old.job_id);
+  end if;
+  if tg_op = 'INSERT' or (tg_op = 'UPDATE' and new.job_id is distinct from old.job_id) then
+    perform app.settle(new.job_id);
+  end if;
+  return null;
+end $$;
+
+create trigger settle after insert or update or delete on payments
+  for each row execute function app.payments_settle();
+
+-- Makes a card payment refundable: it joins the job's newest invoice, or gets a paid receipt of its own.
+create function app.attach_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs;
+  invoice uuid;
+begin
+  select * into strict job from jobs where id = p_job;
+  select id into invoice from invoices where job_id = p_job order by created_at desc, invoice_number desc limit 1;
+  if invoice is null then
+    insert into invoices (business_id, job_id, customer_id, service_id, status, original_service_name,
+      original_amount, final_amount, amount_paid)
+    values (job.business_id, job.id, job.customer_id, job.service_id, 'Paid', coalesce(job.package, job.category),
+      job.total, p_amount, p_amount)
+    returning id into invoice;
+  end if;
+  insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
+  values (job.business_id, invoice, p_card_payment_id, p_amount);
+end $$;
+
+-- The payment row of a card charge. False when this charge already stands on the job.
+create function app.add_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric) returns boolean
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs;
+  paid numeric;
+  deposit numeric;
+begin
+  select * into strict job from jobs where id = p_job for update;
+  if exists (select from payments where job_id = p_job and reference_number = p_card_payment_id) then
+    return false;
+  end if;
+  select coalesce(sum(amount), 0) into paid
+    from payments where job_id = p_job and payment_type is distinct from 'Tip';
+  select round(job.total * coalesce(deposit_percentage, 25) / 100, 2) into deposit
+    from business_settings where business_id = job.business_id;
+  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number)
+  values (
+    job.business_id, p_job, p_amount, 'Square',
+    case
+      when paid > 0 then 'Balance'
+      when p_amount >= job.total then 'Full Payment'
+      when p_amount = deposit then 'Deposit'
+      else 'Custom Payment'
+    end,
+    app.today(job.business_id), p_card_payment_id
+  );
+  return true;
+end $$;
+
+-- Called after the card was charged for a job. `p_with_invoice` is false when the app that charged it
+-- writes the receipt itself. Safe to repeat.
+create function app.record_card_charge(p_job uuid, p_card_payment_id text, p_amount numeric, p_with_invoice boolean)
+returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if app.add_card_payment(p_job, p_card_payment_id, p_amount) and p_with_invoice then
+    perform app.attach_card_payment(p_job, p_card_payment_id, p_amount);
+  end if;
+end $$;
+
+revoke execute on function app.attach_card_payment, app.add_card_payment, app.record_card_charge from public;
+grant execute on function app.record_card_charge to service;
