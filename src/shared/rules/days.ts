@@ -81,3 +81,9 @@ export function datePlusDays(date: Date, count: number): Date {
 export function dayNumber(date: Date): number {
   return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
 }
+
+/** Whether a day, or the day that a longer text begins with, lies in a range with both ends included. */
+export function isWithin(value: string | null | undefined, start: Day, end: Day): boolean {
+  const day = (value ?? '').slice(0, 10)
+  return day !== '' && day >= start && day <= end
+}

@@ -1,3 +1,5 @@
+import { compareText } from './text.ts'
+
 /** Past-due reminders: the business's preferences and the one-line history of an invoice's reminders. */
 
 export type ReminderChannel = 'email' | 'sms' | 'both'
@@ -152,9 +154,7 @@ function groupText(group: InvoiceReminder[], word: string): string {
 }
 
 function newestFirst(a: InvoiceReminder, b: InvoiceReminder): number {
-  const [timeA, timeB] = [a.created_at ?? '', b.created_at ?? '']
-  if (timeA !== timeB) return timeA < timeB ? 1 : -1
-  return (b.n ?? 0) - (a.n ?? 0)
+  return compareText(b.created_at, a.created_at) || (b.n ?? 0) - (a.n ?? 0)
 }
 
 /** One line about an invoice's reminders, such as "Reminders: 2 sent, last Nov 30 by email. 1 skipped: no email." */

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import * as TovrenaDiscount from './discount.ts'
+
+it.each([
+  [' sum mer-26 ', 'SUMMER-26', true],
+  ['abc', 'ABC', false],
+  ['A'.repeat(21), 'A'.repeat(21), false],
+  ['SAVE_10', 'SAVE_10', false],
+  [null, '', false],
+])('code %o is read as %o, valid: %o', (typed, code, valid) => {
+  expect(TovrenaDiscount.normalizeCode(typed)).toBe(code)
+  expect(TovrenaDiscount.isValidCode(typed)).toBe(valid)
+})
+
+it.each([
+  [{ kind: 'percent', value: '12.50' }, '12.5% off'],
+  [{ kind: 'fixed', value: 7.5 }, '$7.50 off'],
+  [{ kind: 'fixed', value: 1250 }, '$1250.00 off'],
+  [{}, '$0.00 off'],
+])('%o reads %s', (discount, text) => expect(TovrenaDiscount.formatValue(discount)).toBe(text))
+
+it('reads domains out of whatever was typed', () => {
+  expect(TovrenaDiscount.parseDomains('Acme.com, @b.co;jo@x@fleet.io\nacme.com nodot a.b2')).toEqual([
+    'acme.com',
+    'b.co',
+    'fleet.io',
+  ])
+  expect(TovrenaDiscount.parseDomains('')).toEqual([])
+})
+
+const today = '2026-06-15'
+it.each([
+  ['Active', {}, { valid_from: today, valid_until: today }, 99],
+  ['Expired', { max_uses: 3 }, { valid_until: '2026-06-14' }, 3],
+  ['Scheduled', {}, { valid_from: '2026-06-16' }, 0],
+  ['Inactive', {}, { is_active: false, valid_until: '2026-06-14' }, 0],
+  ['Inactive', {}, null, 0],
+  ['Inactive', { is_active: false }, { valid_until: '2026-06-14' }, 0],
+  ['Used up', { max_uses: 3 }, {}, 3],
+  ['Active', { max_uses: 3 }, {}, 2],
+])('%s: code %o of rule %o with %i uses', (status, code, rule, uses) =>
+  expect(TovrenaDiscount.codeStatus(code, rule, uses, today)).toBe(status),
+)
+
+it.each([
+  [{ valid_from: today, valid_until: today, domains: 'a.com, b.com' }, []],
+  [{ value: 0.5 }, ['value']],
+  [{ value: '100.01' }, ['value']],
+  [{ kind: 'fixed', value: '' }, ['value']],
+  [{ kind: 'fixed', value: 'x' }, ['value']],
+  [{ kind: 'free', value: -1 }, ['kind']],
+  [{ name: 'n'.repeat(61), valid_from: today, valid_until: '2026-06-14' }, ['name', 'valid_until']],
+  [{ domains: 'a.com, A.com' }, ['domains']],
+  [{ domains: 'a.com, b' }, ['domains']],
+])('a rule with %o fails on %o', (change, fields) => {
+  const { ok, errors } = TovrenaDiscount.validateRule({ name: 'n'.repeat(60), kind: 'percent', value: 100, ...change })
+  expect(Object.keys(errors)).toEqual(fields)
+  expect(ok).toBe(fields.length === 0)
+})
+
+it('labels a line by where it came from', () => {
+  const label = (source: string, who?: string) => TovrenaDiscount.lineLabel({ source, name: 'Fleet' }, who)
+  expect([label('auto', 'Jo'), label('code'), label('manual'), label('manual', 'Jo')]).toEqual([
+    'Automatic · Fleet',
+    'Code Fleet',
+    'Manual · Fleet',
+    'Manual · Fleet (by Jo)',
+  ])
+})
