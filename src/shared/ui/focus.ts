@@ -31,3 +31,39 @@ export function cycleTab(event: KeyboardEvent, box: HTMLElement): void {
 export function isReachable(element: Element | null | undefined): element is HTMLElement {
   return element instanceof HTMLElement && element.isConnected && element.getClientRects().length > 0
 }
+
+/**
+ * Remembers who opened a layer and gives back the function that returns the focus there. Lists are often drawn anew
+ * after a save: then the twin of the opener takes it, else the nearest surroundings that are left.
+ */
+export function rememberOpener(opener: Element | null = document.activeElement): () => void {
+  const twin = opener ? likeness(opener) : ''
+  const surroundings = ancestors(opener)
+  return () => {
+    const target =
+      opener && isReachable(opener) && opener !== document.body
+        ? opener
+        : (findTwin(opener, twin) ?? firstReachable(surroundings.find((element) => element.isConnected)))
+    target?.focus({ preventScroll: true })
+  }
+}
+
+function likeness(element: Element): string {
+  const data = Object.entries(element instanceof HTMLElement ? element.dataset : {}).sort()
+  return JSON.stringify([element.id, [...element.classList].sort(), data])
+}
+
+function findTwin(opener: Element | null, twin: string): HTMLElement | undefined {
+  if (!opener || opener === document.body) return undefined
+  return [...document.getElementsByTagName(opener.tagName)].filter(isReachable).find((e) => likeness(e) === twin)
+}
+
+function ancestors(element: Element | null): HTMLElement[] {
+  const found: HTMLElement[] = []
+  for (let at = element?.parentElement; at && at !== document.body; at = at.parentElement) found.push(at)
+  return found
+}
+
+function firstReachable(box: HTMLElement | undefined): HTMLElement | undefined {
+  return box && (focusables(box)[0] ?? box)
+}

@@ -1,0 +1,30 @@
+import type { Db } from '../shared/platform/client.ts'
+import type { Business } from '../shared/ui/business-switch.ts'
+
+/** The businesses the signed-in person works for. */
+export async function findBusinesses(db: Db, email: string): Promise<Business[]> {
+  const { data, error } = await db.rpc('my_businesses')
+  if (!error && Array.isArray(data) && data.length > 0) return data as Business[]
+
+  // An Owner whose only business is suspended is left out of that list, and still has to reach its message.
+  const rows = await db.from('employees').select('role,is_active,business_id,email').ilike('email', exactly(email))
+  if (rows.error) throw rows.error
+  const own = rows.data.find((row) => row.is_active !== false && sameAddress(row.email, email))
+  return own ? [{ business_id: own.business_id, role: own.role }] : []
+}
+
+/** An address may hold the characters that a pattern reads as wildcards. */
+function exactly(email: string): string {
+  return email.replace(/[\\%_]/g, '\\$&')
+}
+
+/** The service also reads `*` as a wildcard and cannot escape it, so the answer is compared once more. */
+function sameAddress(a: string | null, b: string): boolean {
+  return a?.toLowerCase() === b.toLowerCase()
+}
+
+/** The one business to open without asking, or null when the person has to choose. */
+export function businessToOpen(list: Business[], lastId: string | null): Business | null {
+  if (list.length === 1) return list[0] ?? null
+  return list.find((business) => business.business_id === lastId) ?? null
+}

@@ -1,0 +1,6 @@
+import '../shared/ui/theme.css'
+import './sign-in.css'
+import { connect } from '../shared/platform/client.ts'
+import { SignIn } from './sign-in.ts'
+
+void new SignIn(document.getElementById('sign-in')!, connect()).start()

@@ -1,0 +1,153 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { homeFor } from '../shared/platform/app-route.ts'
+import type { Db } from '../shared/platform/client.ts'
+import { deviceStore } from '../shared/platform/device-store.ts'
+import { type Business, choose, LAST_KEY } from '../shared/ui/business-switch.ts'
+import { addForgotPassword } from '../shared/ui/forgot-password.ts'
+import { logo } from '../shared/ui/logo.ts'
+import { businessToOpen, findBusinesses } from './businesses.ts'
+
+const NO_PROFILE = 'No active employee profile matches this account. Ask the business owner to add you.'
+const WRONG_PASSWORD = 'Invalid email or password.'
+const NO_CONNECTION = 'Could not sign in. Check your connection and try again.'
+
+type Panel = 'checking' | 'form' | 'chooser'
+
+/** One sign-in for every role: finds the person's businesses and opens the right app of the right one. */
+export class SignIn {
+  private panel: Panel = 'checking'
+  private busy = false
+  private error = ''
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly db: Db,
+  ) {}
+
+  async start(): Promise<void> {
+    this.draw()
+    addForgotPassword(this.host.querySelector('form')!, this.email)
+    try {
+      const { data } = await this.db.auth.getSession()
+      const email = data.session?.user.email
+      if (email) await this.goHome(email)
+      else this.showForm()
+    } catch {
+      // Nobody asked to sign in yet, so a failed restore needs no message.
+      this.showForm()
+    }
+  }
+
+  private get email(): HTMLInputElement {
+    return this.host.querySelector<HTMLInputElement>('#app-email')!
+  }
+
+  private get password(): HTMLInputElement {
+    return this.host.querySelector<HTMLInputElement>('#app-password')!
+  }
+
+  private async submit(event: Event): Promise<void> {
+    event.preventDefault()
+    if (this.busy) return
+    const email = this.email.value.trim()
+    const password = this.password.value.trim()
+    if (!email || !password) return this.show({ error: 'Enter your email and password.' })
+
+    this.show({ busy: true, error: '' })
+    try {
+      const { error } = await this.db.auth.signInWithPassword({ email, password })
+      if (error) throw error
+      await this.goHome(email)
+    } catch (error) {
+      const message = String((error as { message?: unknown }).message ?? error)
+      this.showForm(/invalid|credentials/i.test(message) ? WRONG_PASSWORD : NO_CONNECTION)
+    }
+  }
+
+  private async goHome(email: string): Promise<void> {
+    const list = await findBusinesses(this.db, email)
+    if (list.length === 0) {
+      await this.signOut()
+      return this.showForm(NO_PROFILE)
+    }
+    const business = businessToOpen(list, deviceStore.get(LAST_KEY))
+    if (business) open(business)
+    else this.showChooser(list)
+  }
+
+  private async useAnotherAccount(): Promise<void> {
+    await this.signOut()
+    this.email.value = ''
+    this.password.value = ''
+    this.showForm()
+  }
+
+  private async signOut(): Promise<void> {
+    await this.db.auth.signOut().catch(() => undefined)
+  }
+
+  private showForm(error = ''): void {
+    this.show({ panel: 'form', busy: false, error })
+    if (!this.email.value) this.email.focus()
+  }
+
+  private showChooser(list: Business[]): void {
+    this.show({ panel: 'chooser' })
+    choose(list, { into: this.host.querySelector<HTMLElement>('.si-businesses')!, onPick: open })
+    this.host.querySelector<HTMLElement>('#si-choose')!.focus()
+  }
+
+  private show(change: { panel?: Panel; busy?: boolean; error?: string }): void {
+    this.panel = change.panel ?? this.panel
+    this.busy = change.busy ?? this.busy
+    this.error = change.error ?? this.error
+    this.draw()
+  }
+
+  private draw(): void {
+    render(
+      html`<section class="si-card">
+        ${logo()}
+        <p class="loading" ?hidden=${this.panel !== 'checking'}>Signing you in…</p>
+        ${this.formView()}
+        ${this.panel === 'chooser' ? this.chooserView() : nothing}
+      </section>`,
+      this.host,
+    )
+  }
+
+  /** Always in the page, so that what was typed and the password manager's hold on the fields survive. */
+  private formView(): TemplateResult {
+    return html`<div ?hidden=${this.panel !== 'form'}>
+      <form id="app-login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
+        <h1>Sign in</h1>
+        <p class="si-lead">One sign-in for owners, managers and technicians.</p>
+        <div class="fld">
+          <label for="app-email">Email</label>
+          <input id="app-email" type="email" autocomplete="username" autocapitalize="none" />
+        </div>
+        <div class="fld">
+          <label for="app-password">Password</label>
+          <input id="app-password" type="password" autocomplete="current-password" />
+        </div>
+        <p class="si-error" role="alert">${this.error}</p>
+        <button class="btn btn-primary btn-block" ?disabled=${this.busy}>
+          ${this.busy ? 'Signing in…' : 'Sign in'}
+        </button>
+      </form>
+    </div>`
+  }
+
+  private chooserView(): TemplateResult {
+    return html`<h1 id="si-choose" tabindex="-1">Choose a business</h1>
+      <p class="si-lead">You work for more than one business. You can switch any time from the menu.</p>
+      <div class="si-businesses"></div>
+      <button type="button" class="btn btn-text" @click=${() => this.useAnotherAccount()}>
+        Sign in with another account
+      </button>`
+  }
+}
+
+function open(business: Business): void {
+  location.replace(homeFor(business.role, business.business_id))
+}
