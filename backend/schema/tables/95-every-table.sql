@@ -87,3 +87,10 @@ grant all on all tables in schema public, app, auth, storage to service;
 revoke select on public.time_entries from anon, authenticated;
 grant select (id, business_id, created_at, employee_id, clock_in, clock_out, auto_closed, estimated, approved_at, source)
 on public.time_entries to authenticated;
+
+-- Triggers give these to a new row. The generator of the row types reads the comment and lets callers leave them out.
+comment on column public.jobs.job_number is 'Given by the database';
+comment on column public.invoices.invoice_number is 'Given by the database';
+comment on column public.proposals.proposal_number is 'Given by the database';
+comment on column public.gift_cards.code is 'Given by the database';
+comment on column public.gift_cards.balance is 'Given by the database';
