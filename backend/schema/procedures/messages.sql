@@ -1,0 +1,241 @@
+-- Texts with customers and chats between colleagues.
+
+-- The form a phone is texted in; null when it can't be. The same rule as the apps' own.
+create function app.e164(p_phone text) returns text
+language sql immutable
+as $$
+  select case
+    when digits ~ '^\d{10}$' then '+1' || digits
+    when digits ~ '^1\d{10}$' then '+' || digits
+  end
+  from regexp_replace(p_phone, '\D', '', 'g') digits
+$$;
+
+-- The texts that the caller may read, each with the key of its conversation.
+create function app.seen_texts() returns table (thread_key text, message sms_messages)
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+declare
+  business constant text := app.business();
+  everyone constant boolean := not app.can('misc', 'assigned_only');
+begin
+  if app.can('messages', 'view') then
+    return query select coalesce(m.customer_id::text, m.phone), m from sms_messages m
+      where m.business_id = business
+        and (everyone or m.customer_id in (select app.customers_of_seen_jobs()));
+  end if;
+end $$;
+
+create function public.sms_thread_list(p_limit int)
+returns table (thread_key text, customer_id uuid, phone text, last_at timestamptz, last_body text,
+  last_direction text, last_action text, unread int)
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+#variable_conflict use_column
+begin
+  perform app.require(app.can('messages', 'view'));
+  return query
+    with texts as materialized (
+      select t.thread_key, (t.message).* from app.seen_texts() t
+    ), newest as (
+      select distinct on (t.thread_key) t.* from texts t order by t.thread_key, t.created_at desc, t.id
+    ), waiting as (
+      select t.thread_key, count(*)::int as texts
+      from texts t
+      left join app.sms_reads mark on mark.employee_id = app.me() and mark.thread_key = t.thread_key
+      where t.direction = 'inbound'
+        and t.created_at > coalesce(mark.read_at, (select created_at from employees where id = app.me()))
+        and t.phone not in (select phone from sms_blocks where business_id = app.business())
+      group by t.thread_key
+    )
+    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0)
+    from newest n left join waiting w on w.thread_key = n.thread_key
+    order by n.created_at desc, n.id
+    limit p_limit;
+end $$;
+
+create function public.sms_unread_count() returns int
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+begin
+  if not app.can('messages', 'view') then
+    return 0;
+  end if;
+  return (select coalesce(sum(unread), 0) from sms_thread_list(null));
+end $$;
+
+create function public.sms_mark_read(p_thread text) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.can('messages', 'view'));
+  insert into app.sms_reads (employee_id, thread_key, read_at)
+  select app.me(), p_thread, now()
+  where exists (select from app.seen_texts() where thread_key = p_thread)
+  on conflict (employee_id, thread_key) do update set read_at = excluded.read_at;
+end $$;
+
+create function public.sms_set_star(p_thread text, p_on boolean) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.can('messages', 'view'));
+  -- A customer's conversation can be starred before its first text.
+  if not exists (select from app.seen_texts() where thread_key = p_thread)
+    and not exists (select from app.seen_customers() id where id::text = p_thread) then
+    perform app.refuse('Not found.');
+  end if;
+  insert into sms_thread_flags (business_id, thread_key, starred) values (app.business(), p_thread, coalesce(p_on, false))
+  on conflict (business_id, thread_key) do update set starred = excluded.starred;
+end $$;
+
+create function public.sms_set_block(p_phone text, p_on boolean) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  number constant text := app.e164(p_phone);
+begin
+  perform app.require(app.is_manager());
+  if number is null then
+    perform app.refuse('This is not a phone number that can be texted.');
+  elsif p_on then
+    insert into sms_blocks (business_id, phone) values (app.business(), number) on conflict do nothing;
+  else
+    delete from sms_blocks where business_id = app.business() and phone = number;
+  end if;
+end $$;
+
+-- Takes in a customer's text. Answers {keyword, customer_id, repeated}: the keyword is stop, start, help or null, and
+-- the caller replies to it; a text that the provider delivers twice is kept once.
+create function app.receive_text(p_business text, p_from text, p_body text, p_media jsonb default null,
+  p_provider_id text default null) returns jsonb
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  number constant text := coalesce(app.e164(p_from), p_from);
+  word constant text := upper(regexp_replace(coalesce(p_body, ''), '[^[:alpha:]]', '', 'g'));
+  keyword constant text := case
+    when word in ('STOP', 'STOPALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT') then 'stop'
+    when word in ('START', 'UNSTOP', 'YES') then 'start'
+    when word in ('HELP', 'INFO') then 'help'
+  end;
+  customer uuid;
+begin
+  perform pg_advisory_xact_lock(hashtext(p_business || number));
+  if exists (select from sms_messages where business_id = p_business and phone = number and provider_id = p_provider_id) then
+    return jsonb_build_object('keyword', keyword, 'customer_id', null, 'repeated', true);
+  end if;
+
+  -- An answer belongs to the conversation it answers; else to whoever has this phone, before their companies' contacts.
+  select customer_id into customer from sms_messages
+  where business_id = p_business and phone = number and customer_id is not null
+  order by created_at desc limit 1;
+  if customer is null then
+    select id into customer from (
+      select id, phone, 1 as rank, created_at from customers where business_id = p_business
+      union all
+      select id, entry ->> 'number', 2, created_at from customers, jsonb_array_elements(phones) entry
+      where business_id = p_business and jsonb_typeof(phones) = 'array'
+      union all
+      select customer_id, phone, 3, created_at from customer_contacts where business_id = p_business
+    ) known
+    where app.e164(phone) = number
+    order by rank, created_at desc limit 1;
+  end if;
+
+  insert into sms_messages (business_id, customer_id, phone, direction, body, status, media, provider_id)
+  values (p_business, customer, number, 'inbound', coalesce(p_body, ''), 'received', p_media, p_provider_id);
+  if keyword = 'stop' then
+    insert into sms_opt_outs (business_id, phone, opted_out_at) values (p_business, number, now())
+    on conflict (business_id, phone) do update set opted_out_at = excluded.opted_out_at;
+  elsif keyword = 'start' then
+    update sms_opt_outs set opted_out_at = null where business_id = p_business and phone = number;
+  end if;
+  return jsonb_build_object('keyword', keyword, 'customer_id', customer, 'repeated', false);
+end $$;
+
+create function public.team_thread_list(p_limit int)
+returns table (thread_key text, a uuid, b uuid, last_at timestamptz, last_body text, last_sender uuid,
+  unread int, mine boolean)
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+#variable_conflict use_column
+declare
+  person constant uuid := app.me();
+begin
+  perform app.require(person is not null);
+  return query
+    with pairs as (
+      select least(sender_id, recipient_id) as a, greatest(sender_id, recipient_id) as b, m.*
+      from team_messages m
+      where business_id = app.business() and (app.is_manager() or person in (sender_id, recipient_id))
+    )
+    select 't:' || a || ':' || b, a, b, max(created_at),
+      (array_agg(body order by created_at desc, id))[1], (array_agg(sender_id order by created_at desc, id))[1],
+      (count(*) filter (where recipient_id = person and read_at is null))::int, person in (a, b)
+    from pairs group by a, b
+    order by max(created_at) desc, a, b
+    limit p_limit;
+end $$;
+
+create function public.team_unread_count() returns int
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.me() is not null);
+  return (select count(*) from team_messages where recipient_id = app.me() and read_at is null);
+end $$;
+
+create function public.team_members() returns table (id uuid, name text, role text, active boolean)
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select e.id, coalesce(nullif(btrim(concat_ws(' ', e.first_name, e.last_name)), ''), e.email), e.role, e.is_active
+  from employees e where e.business_id = app.business()
+  order by e.created_at, e.id
+$$;
+
+create function public.team_send(p_to uuid, p_body text, p_media text default null) returns json
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  person constant uuid := app.me();
+  business constant text := app.business();
+  text_sent constant text := btrim(coalesce(p_body, ''), E' \t\r\n');
+  photo constant text := nullif(p_media, '');
+  peer employees;
+  sent team_messages;
+begin
+  perform app.require(person is not null);
+  select * into peer from employees where id = p_to and business_id = business;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif p_to = person then
+    perform app.refuse('You can''t send a message to yourself.');
+  elsif not peer.is_active then
+    perform app.refuse('This team member is no longer active, so they can''t get new messages.');
+  elsif text_sent = '' and photo is null then
+    perform app.refuse('Write a message or add a photo.');
+  elsif not starts_with(photo, business || '/team/' || person || '/') then
+    -- A message opens its photo to both people, so nobody may name a picture that isn't theirs.
+    perform app.refuse('This photo can''t be sent. Please attach it again.');
+  end if;
+  insert into team_messages (business_id, sender_id, recipient_id, body, media)
+  values (business, person, p_to, text_sent, case when photo is not null then jsonb_build_array(photo) end)
+  returning * into sent;
+  return json_build_object('id', sent.id, 'created_at', sent.created_at, 'sender_id', sent.sender_id,
+    'recipient_id', sent.recipient_id, 'body', sent.body, 'media', sent.media);
+end $$;
+
+create function public.team_mark_read(p_peer uuid) returns void
+language sql security definer set search_path = public, pg_temp
+as $$
+  update team_messages set read_at = now() where recipient_id = app.me() and sender_id = p_peer and read_at is null
+$$;
+
+revoke execute on function app.seen_texts, app.receive_text, public.sms_thread_list, public.sms_unread_count,
+  public.sms_mark_read, public.sms_set_star, public.sms_set_block, public.team_thread_list, public.team_unread_count,
+  public.team_members, public.team_send, public.team_mark_read from public;
+grant execute on function app.receive_text to service;
+grant execute on function public.sms_thread_list, public.sms_unread_count, public.sms_mark_read, public.sms_set_star,
+  public.sms_set_block, public.team_thread_list, public.team_unread_count, public.team_members, public.team_send,
+  public.team_mark_read to authenticated;

@@ -1,0 +1,195 @@
+-- The clock, lunches, corrections of shifts and the weekly pay sheets.
+
+-- A new shift keeps the rate the person has today; a raise next month doesn't change it.
+create function app.rate_of(p_employee uuid, p_business text) returns numeric
+language sql stable security definer set search_path = public, pg_temp
+as $$ select hourly_rate from employee_pay where employee_id = p_employee and business_id = p_business $$;
+
+create function app.give_shift_its_rate() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  new.hourly_rate := app.rate_of(new.employee_id, new.business_id);
+  return new;
+end $$;
+create trigger e_rate before insert on public.time_entries for each row
+when (new.hourly_rate is null) execute function app.give_shift_its_rate();
+
+-- Somebody who corrects the times of a forgotten clock-out has settled it.
+create function app.settle_corrected_shift() returns trigger
+language plpgsql as $$
+begin
+  new.auto_closed := false;
+  return new;
+end $$;
+create trigger e_settle before update on public.time_entries for each row
+when (app.by_client() and (new.clock_in, new.clock_out) is distinct from (old.clock_in, old.clock_out))
+execute function app.settle_corrected_shift();
+
+create function app.log_shift(p_kind text, p_action text, p_before time_entries, p_after time_entries) returns void
+language sql security definer set search_path = public, pg_temp
+as $$
+  insert into time_entry_edits (business_id, time_entry_id, kind, action, before, after, by_email)
+  select coalesce(p_after.business_id, p_before.business_id), coalesce(p_after.id, p_before.id), p_kind, p_action,
+    case when p_before.id is not null then jsonb_build_object(
+      'clock_in', p_before.clock_in, 'clock_out', p_before.clock_out, 'hourly_rate', p_before.hourly_rate) end,
+    case when p_after.id is not null then jsonb_build_object(
+      'clock_in', p_after.clock_in, 'clock_out', p_after.clock_out, 'hourly_rate', p_after.hourly_rate) end,
+    app.email()
+$$;
+
+create function app.log_shift_by_hand() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.log_shift('shift', lower(tg_op), old, new);
+  return null;
+end $$;
+-- Clock-ins, estimates and imports are written by the server and need no line of their own.
+create trigger z_log after insert or update or delete on public.time_entries for each row
+when (app.by_client()) execute function app.log_shift_by_hand();
+
+-- The last sign of work after a clock-in on its business day: a drive, work on a job, the recorded end of a job.
+create function app.last_activity(p_shift time_entries) returns timestamptz
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select max(moment) from (
+    select sent_at as moment from drive_legs where employee_id = p_shift.employee_id
+    union all
+    select unnest(array[started_at, ended_at]) from job_work_sessions where employee_id = p_shift.employee_id
+    union all
+    select end_time from jobs
+    where business_id = p_shift.business_id and status = 'Completed'
+      and (assigned_to = p_shift.employee_id or p_shift.employee_id = any (assigned_employee_ids))
+  ) activity
+  where moment > p_shift.clock_in and moment <= now()
+    and (moment at time zone app.tz(p_shift.business_id))::date
+      = (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date
+$$;
+
+create function public.clock_toggle() returns json
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  person constant uuid := app.me();
+  business constant text := app.business();
+  shift time_entries;
+  left_behind boolean := false;
+  last_seen timestamptz;
+begin
+  perform app.require(person is not null);
+  -- Two taps, or two devices, wait for each other.
+  perform from employees where id = person for no key update;
+  select * into shift from time_entries where employee_id = person and clock_out is null;
+
+  if shift.id is not null then
+    left_behind := shift.clock_in < now() - interval '16 hours'
+      and (shift.clock_in at time zone app.tz(business))::date < app.today(business);
+    last_seen := case when left_behind then app.last_activity(shift) else greatest(now(), shift.clock_in) end;
+    update time_entries
+    set clock_out = coalesce(last_seen, clock_in), estimated = left_behind and last_seen is not null,
+      auto_closed = last_seen is null
+    where id = shift.id
+    returning * into shift;
+    update time_breaks set end_at = greatest(start_at, shift.clock_out)
+    where time_entry_id = shift.id and end_at is null;
+    if not left_behind then
+      return json_build_object('on', false, 'stale_closed', false);
+    end if;
+  end if;
+
+  insert into time_entries (business_id, employee_id, clock_in) values (business, person, now());
+  return json_build_object('on', true, 'stale_closed', left_behind);
+end $$;
+
+create function public.lunch_toggle() returns json
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  shift time_entries;
+begin
+  perform app.require(app.me() is not null);
+  select * into shift from time_entries where employee_id = app.me() and clock_out is null for update;
+  if not found then
+    perform app.refuse('You are not clocked in.');
+  end if;
+  update time_breaks set end_at = greatest(start_at, now()) where time_entry_id = shift.id and end_at is null;
+  if found then
+    return json_build_object('on_lunch', false);
+  end if;
+  insert into time_breaks (business_id, time_entry_id, start_at) values (shift.business_id, shift.id, now());
+  return json_build_object('on_lunch', true);
+end $$;
+
+create function public.time_entry_rates(p_ids uuid[]) returns table (id uuid, hourly_rate numeric)
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.is_manager());
+  return query select t.id, t.hourly_rate from time_entries t
+    where t.id = any (p_ids) and t.business_id = app.business();
+end $$;
+
+create function public.shift_approve(p_entry uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  before time_entries;
+  after time_entries;
+begin
+  perform app.require(app.is_manager());
+  select * into before from time_entries where id = p_entry and business_id = app.business() for update;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif before.approved_at is null then
+    update time_entries set approved_at = now() where id = p_entry returning * into after;
+    perform app.log_shift('approval', 'update', before, after);
+  end if;
+end $$;
+
+-- A shift worked out from the day's activity, for somebody who never clocked in.
+create function public.shift_estimate_save(p_employee uuid, p_start timestamptz, p_end timestamptz) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  shift time_entries;
+begin
+  perform app.require(app.is_manager());
+  perform from employees where id = p_employee and business_id = app.business() for no key update;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif p_start is null or p_end is null or p_end < p_start then
+    perform app.refuse('The clock-out must not be before the clock-in.');
+  elsif exists (select from time_entries where employee_id = p_employee and clock_in = p_start) then
+    return;
+  end if;
+  insert into time_entries (business_id, employee_id, clock_in, clock_out, source, approved_at)
+  values (app.business(), p_employee, p_start, p_end, 'estimate', now())
+  returning * into shift;
+  perform app.log_shift('estimate', 'insert', null, shift);
+end $$;
+
+-- Reporting a week again replaces its sheet; the version tells the person that something changed.
+create function public.pay_report_save(p_employee uuid, p_week_start date, p_data json) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.is_manager());
+  if not exists (select from employees where id = p_employee and business_id = app.business()) then
+    perform app.refuse('Not found.');
+  elsif p_week_start is null or extract(isodow from p_week_start) <> 1 then
+    perform app.refuse('A pay week starts on a Monday.');
+  elsif json_typeof(p_data) is distinct from 'object' then
+    perform app.refuse('The pay sheet is empty.');
+  end if;
+  insert into pay_reports as r (business_id, employee_id, week_start, data, reported_by)
+  values (app.business(), p_employee, p_week_start, p_data, app.email())
+  on conflict (employee_id, week_start) do update set data = excluded.data, version = r.version + 1,
+    reported_at = now(), reported_by = excluded.reported_by;
+end $$;
+
+revoke execute on function app.rate_of, app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,
+  app.last_activity, public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
+  public.shift_estimate_save, public.pay_report_save from public;
+grant execute on function public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
+  public.shift_estimate_save, public.pay_report_save to authenticated;

@@ -1,0 +1,46 @@
+-- Who worked on which job, and when: follows the job's status and its assigned people.
+
+create function app.follow_job_work() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  working uuid[] := '{}';
+begin
+  if new.status = 'In Progress' then
+    working := new.assigned_employee_ids || new.assigned_to;
+  else
+    update job_alerts set resolved_at = now() where job_id = new.id and resolved_at is null;
+  end if;
+
+  update job_work_sessions set ended_at = greatest(started_at, now())
+  where job_id = new.id and ended_at is null and array_position(working, employee_id) is null;
+
+  -- Rate and percent are copied, so that a later raise doesn't change what this work earned.
+  insert into job_work_sessions (business_id, job_id, employee_id, started_at, hourly_rate, commission_pct)
+  select new.business_id, new.id, e.id, now(), pay.hourly_rate, pay.commission_pct
+  from employees e
+  left join employee_pay pay on pay.employee_id = e.id
+  where e.id = any (working) and e.business_id = new.business_id
+    and not exists (select from job_work_sessions where job_id = new.id and employee_id = e.id and ended_at is null);
+  return null;
+end $$;
+
+create trigger z_work_starts after insert on public.jobs for each row
+when (new.status = 'In Progress') execute function app.follow_job_work();
+create trigger z_work_changes after update on public.jobs for each row
+when ((new.status, new.assigned_to, new.assigned_employee_ids)
+  is distinct from (old.status, old.assigned_to, old.assigned_employee_ids)
+  and 'In Progress' in (new.status, old.status))
+execute function app.follow_job_work();
+
+create function app.mark_corrected_session() returns trigger
+language plpgsql as $$
+begin
+  new.edited := true;
+  return new;
+end $$;
+create trigger c_edited before update on public.job_work_sessions for each row
+when (app.by_client() and (new.started_at, new.ended_at) is distinct from (old.started_at, old.ended_at))
+execute function app.mark_corrected_session();
+
+revoke execute on function app.follow_job_work from public;
