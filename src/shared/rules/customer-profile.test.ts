@@ -40,6 +40,13 @@ describe('gathering', () => {
     expect(profile.vehicles).toMatchObject([{ year: '2020', make: 'Ford', model: 'F-150 XL', vehicleType: 'Truck' }])
   })
 
+  it('makes a vehicle known from a job the stored one when its row arrives', () => {
+    const profile = newProfile('a@x.test')
+    addFromJob(profile, { vehicle: '2020 Ford' })
+    addFromRow(profile, { vehicles: [{ id: 'v1', year: '2020', make: 'Ford', license_plate: 'AB1' }] })
+    expect(profile.vehicles).toMatchObject([{ supabaseId: 'v1', plate: 'AB1', isDefault: true }])
+  })
+
   it('takes a customers row over, and a second load adds nothing', () => {
     const row = {
       notes: 'Dog',

@@ -85,8 +85,11 @@ export function addAddress(profile: CustomerProfile, data: AddressData): Profile
 }
 
 export function addVehicle(profile: CustomerProfile, data: VehicleData): ProfileVehicle {
-  return append(profile.vehicles, {
-    id: ++lastVehicleId,
+  return append(profile.vehicles, { id: ++lastVehicleId, ...vehicleOf(data) })
+}
+
+function vehicleOf(data: VehicleData) {
+  return {
     year: data.year || '',
     make: data.make || '',
     model: data.model || '',
@@ -96,7 +99,7 @@ export function addVehicle(profile: CustomerProfile, data: VehicleData): Profile
     notes: data.notes || '',
     isDefault: Boolean(data.isDefault),
     matchString: data.matchString || formatVehicleLine(data),
-  })
+  }
 }
 
 interface Entry {
@@ -161,25 +164,30 @@ export function addFromRow(profile: CustomerProfile, row: ProfileSource): void {
     addAddress(profile, { ...entry, street: entry.street || address, isDefault, matchString: address })
   }
   for (const vehicle of row.vehicles ?? []) {
-    const known = profile.vehicles.find((each) => each.supabaseId === vehicle.id)
-    if (known) {
-      known.raw = vehicle
-      continue
-    }
-    const added = addVehicle(profile, {
-      year: String(vehicle.year ?? ''),
-      make: vehicle.make,
-      model: vehicle.model,
-      color: vehicle.color,
-      plate: vehicle.license_plate,
-      vehicleType: vehicle.vehicle_type,
-      notes: vehicle.notes,
-      isDefault: vehicle.is_default,
-      matchString: label(vehicle),
-    })
-    added.supabaseId = vehicle.id
-    added.raw = vehicle
+    const known = profile.vehicles.find((each) => each.supabaseId === vehicle.id) ?? addStored(profile, vehicle)
+    known.raw = vehicle
   }
+}
+
+/** A vehicle first seen in the text of a job becomes the stored one instead of standing beside it. */
+function addStored(profile: CustomerProfile, row: VehicleRecord): ProfileVehicle {
+  const data = {
+    year: String(row.year ?? ''),
+    make: row.make,
+    model: row.model,
+    color: row.color,
+    plate: row.license_plate,
+    vehicleType: row.vehicle_type,
+    notes: row.notes,
+    isDefault: row.is_default,
+    matchString: label(row),
+  }
+  const unsaved = profile.vehicles.find((each) => !each.supabaseId && each.matchString === data.matchString)
+  if (!unsaved) return Object.assign(addVehicle(profile, data), { supabaseId: row.id })
+  const wasDefault = unsaved.isDefault
+  Object.assign(unsaved, vehicleOf(data), { supabaseId: row.id })
+  if (wasDefault || unsaved.isDefault) setDefault(profile.vehicles, unsaved.id)
+  return unsaved
 }
 
 /** The list as `customers.addresses` stores it. */
