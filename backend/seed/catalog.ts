@@ -1,0 +1,160 @@
+import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES } from '../../src/shared/platform/demo-tenant.ts'
+import { ADDON, CATEGORY, GIFT_PRODUCT, SERVICE, SHOP, seedId } from './ids.ts'
+import { PLACES, type PlaceName } from './places.ts'
+import { type Calendar, type Database, insert, type Row } from './rows.ts'
+
+const CATEGORIES: [key: keyof typeof CATEGORY, name: string, visibility: string][] = [
+  ['full', 'Full Detail', 'public'],
+  ['interior', 'Interior Only', 'public'],
+  ['exterior', 'Exterior Only', 'public'],
+  ['members', 'Members', 'private'],
+  ['fleet', 'Fleet', 'hidden'],
+]
+
+export interface CatalogEntry {
+  id: string
+  category: string | null
+  name: string
+  price: number
+  /** Set while the price is a sale price. */
+  regular?: number
+  minutes: number | null
+}
+
+const demoServices = DEMO_SERVICES.map((service, index) => ({
+  ...service,
+  id: seedId(7, 101 + index),
+  category_id: CATEGORY[service.category as keyof typeof CATEGORY],
+  sort_order: index,
+}))
+
+const demoAddons = DEMO_ADDONS.map((addon, index) => ({
+  ...addon,
+  id: seedId(8, 101 + index),
+  business_id: DEMO_ID,
+  sort_order: index,
+}))
+
+/** A package of the demo business at its price for one type of vehicle. */
+export function demoService(name: string, vehicleType: string): CatalogEntry {
+  const row = demoServices.find((service) => service.package === name && service.vehicle_type === vehicleType)
+  if (!row) throw new Error(`No package ${name} for ${vehicleType}`)
+  return { id: row.id, category: row.category, name, price: row.price, minutes: row.duration_minutes }
+}
+
+export function demoAddon(name: string): CatalogEntry {
+  const row = demoAddons.find((addon) => addon.name === name)
+  if (!row) throw new Error(`No add-on ${name}`)
+  return { id: row.id, category: null, name, price: row.price, minutes: null }
+}
+
+export const CERAMIC = {
+  id: SERVICE.ceramic,
+  category: 'exterior',
+  name: 'Ceramic Coating',
+  price: 799,
+  regular: 899,
+  minutes: 480,
+} satisfies CatalogEntry
+
+export const FLEET_WASH = {
+  id: SERVICE.fleetWash,
+  category: 'fleet',
+  name: 'Fleet Wash',
+  price: 89,
+  minutes: 60,
+} satisfies CatalogEntry
+
+const single = (
+  key: keyof typeof SERVICE,
+  category: keyof typeof CATEGORY,
+  name: string,
+  price: number,
+  more: Row = {},
+) => ({
+  id: SERVICE[key],
+  business_id: DEMO_ID,
+  category,
+  category_id: CATEGORY[category],
+  package: name,
+  pricing: 'single',
+  price,
+  duration_minutes: 60,
+  sort_order: 100,
+  ...more,
+})
+
+const shop = (key: keyof typeof SHOP, name: string, place: PlaceName, more: Row) => ({
+  id: SHOP[key],
+  business_id: DEMO_ID,
+  name,
+  ...PLACES[place],
+  phone: '(732) 555-0100',
+  ...more,
+})
+
+export async function seedCatalog(db: Database, calendar: Calendar): Promise<void> {
+  await insert(
+    db,
+    'service_categories',
+    CATEGORIES.map(([key, name, visibility], sort_order) => ({
+      id: CATEGORY[key],
+      business_id: DEMO_ID,
+      name,
+      slug: key,
+      visibility,
+      sort_order,
+    })),
+  )
+  await insert(db, 'business_services', [
+    ...demoServices,
+    single('memberWash', 'members', 'Member Wash', 49),
+    single('fleetWash', 'fleet', FLEET_WASH.name, FLEET_WASH.price),
+    single('ceramic', 'exterior', CERAMIC.name, CERAMIC.regular, {
+      description: 'Two-year ceramic protection with paint correction.',
+      duration_minutes: CERAMIC.minutes,
+      at_shop: true,
+      sale_price: CERAMIC.price,
+      sale_on: true,
+      sale_start: calendar.today,
+      sale_end: calendar.day(14),
+    }),
+    single('retired', 'exterior', 'Winter Wash', 79, { is_active: false }),
+  ])
+  await insert(db, 'business_addons', [
+    ...demoAddons,
+    {
+      id: ADDON.untaxed,
+      business_id: DEMO_ID,
+      name: 'Child Seat Cleaning',
+      price: 35,
+      category: 'interior',
+      duration_minutes: 20,
+      taxable: false,
+      sort_order: 20,
+    },
+  ])
+  await insert(db, 'service_commissions', [
+    { service_id: SERVICE.ceramic, business_id: DEMO_ID, commission_pct: 15 },
+    { service_id: demoService('premium', 'Cars/Sedans').id, business_id: DEMO_ID, commission_pct: 12 },
+    { service_id: demoService('premium', 'Large SUVs/Trucks').id, business_id: DEMO_ID, commission_pct: 12.5 },
+  ])
+  await insert(db, 'shops', [
+    shop('main', 'Main Street Shop', 'mainShop', { is_main: true, capacity_per_slot: 2 }),
+    shop('airport', 'Airport Bay', 'airportShop', {}),
+    shop('garage', 'Old Garage', 'garage', { is_active: false, lat: null, lng: null }),
+  ])
+  await insert(db, 'gift_card_products', [
+    {
+      id: GIFT_PRODUCT.egift,
+      business_id: DEMO_ID,
+      category_id: CATEGORY.full,
+      name: 'eGift Card',
+      description: 'A clean car for somebody you like.',
+      fixed_amounts: [50, 100, 200],
+      allow_custom: true,
+      min_amount: 25,
+      max_amount: 500,
+    },
+  ])
+}

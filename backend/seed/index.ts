@@ -1,0 +1,63 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
+import { DEFAULT as HOME_ZONE } from '../../src/shared/rules/tz.ts'
+import { seedActivity } from './activity.ts'
+import { seedCatalog } from './catalog.ts'
+import { seedCustomers } from './customers.ts'
+import { seedEvents } from './events.ts'
+import { seedGiftCards } from './gift-cards.ts'
+import { seedJobEvents, seedJobs } from './jobs.ts'
+import { seedMessages } from './messages.ts'
+import { seedMoney } from './money.ts'
+import { seedPeople } from './people.ts'
+import { demoJobs, TEST_JOBS } from './plan.ts'
+import { seedRequests } from './requests.ts'
+import { Calendar } from './rows.ts'
+import { seedTime } from './time.ts'
+
+/** `demo` is a business in full swing, `test` has a few jobs to start from, `empty` only businesses and people. */
+export type SeedKind = 'demo' | 'test' | 'empty'
+
+/** Fills a new database. All days are counted from `now`. */
+export async function seed(db: PGlite, kind: SeedKind, now = new Date()): Promise<void> {
+  const calendar = new Calendar(now, HOME_ZONE)
+  await db.transaction(async (tx) => {
+    await seedPeople(tx, calendar)
+    if (kind === 'empty') return
+    await seedCatalog(tx, calendar)
+    if (kind === 'test') {
+      await seedCustomers(tx, calendar, ['nora', 'siobhan', 'priya'])
+      await seedJobs(tx, calendar, TEST_JOBS)
+      return
+    }
+    const jobs = demoJobs(calendar)
+    await seedCustomers(tx, calendar)
+    await seedJobs(tx, calendar, jobs)
+    await seedJobEvents(tx, calendar)
+    await seedGiftCards(tx, calendar)
+    await seedMoney(tx, calendar, jobs)
+    await seedRequests(tx, calendar)
+    await seedMessages(tx, calendar)
+    await seedTime(tx, calendar, jobs)
+    await seedEvents(tx, calendar)
+    await tx.exec('delete from activity_log')
+    await seedActivity(tx, calendar, jobs)
+  })
+}
+
+/** More events and customers than one answer of the server holds, for everything that reads in pages. */
+export async function seedMany(db: PGlite): Promise<void> {
+  await db.query(
+    `insert into events (business_id, title, event_type, event_date, end_date, all_day)
+      select $1, 'Reminder ' || n, 'Reminder', app.today($1) + n % 365, app.today($1) + n % 365, true
+      from generate_series(1, 1050) n`,
+    [DEMO_ID],
+  )
+  await db.query(
+    `insert into customers (business_id, full_name, last_name, phone, email)
+      select $1, 'Customer ' || lpad(n::text, 4, '0'), lpad(n::text, 4, '0'),
+        '(' || 201 + n / 100 || ') 555-01' || lpad((n % 100)::text, 2, '0'), 'customer' || n || '@example.com'
+      from generate_series(1, 1200) n`,
+    [DEMO_ID],
+  )
+}
