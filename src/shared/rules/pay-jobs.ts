@@ -3,6 +3,7 @@ import { isWithin } from './days.ts'
 import {
   type EmployeePay,
   empRow,
+  groupByJob,
   type JobLine,
   type JobPay,
   jobTipTotal,
@@ -68,24 +69,16 @@ export function sharedDriving(
       minutes: num(leg.minutes),
       shared,
     })
-  const announced = new Set<string>()
-  const othersByJob = new Map<string, DriveLeg[]>()
-  for (const leg of rowsOf(legs)) {
-    if (!isWithin(leg.day, week.start, week.end)) continue
-    const jobId = leg.kind === 'omw' ? leg.job_id : null
-    if (leg.employee_id === employeeId) {
-      add(leg, false)
-      if (jobId) announced.add(jobId)
-    } else if (jobId) {
-      const others = othersByJob.get(jobId)
-      if (others) others.push(leg)
-      else othersByJob.set(jobId, [leg])
-    }
-  }
+  const inWeek = rowsOf(legs).filter((leg) => isWithin(leg.day, week.start, week.end))
+  for (const leg of inWeek) if (leg.employee_id === employeeId) add(leg, false)
+
+  const announcements = groupByJob(inWeek.filter((leg) => leg.kind === 'omw'))
   for (const job of rowsOf(jobs)) {
     const team = job.assigned_employee_ids ?? []
-    if (job.status === 'Cancelled' || announced.has(job.id) || !team.includes(employeeId)) continue
-    const [first] = (othersByJob.get(job.id) ?? [])
+    const drives = announcements.get(job.id) ?? []
+    if (job.status === 'Cancelled' || !team.includes(employeeId)) continue
+    if (drives.some((leg) => leg.employee_id === employeeId)) continue
+    const [first] = drives
       .filter((leg) => leg.employee_id != null && team.includes(leg.employee_id))
       .sort((a, b) => compareText(a.sent_at, b.sent_at))
     if (first) add(first, true)

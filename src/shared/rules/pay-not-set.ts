@@ -6,6 +6,7 @@ import {
   empRow,
   type JobLine,
   type JobPay,
+  jobTipTotal,
   known,
   type PaidJob,
   payRow,
@@ -49,31 +50,26 @@ export function payNotSet(week: BusinessWeek, rows: PayWeekRows): NotSetItem[] {
 
 function openOnJob(job: PaidJob, { items, jobPay, tips }: PayWeekRows): NotSetItem[] {
   const team = uniq(job.assigned_employee_ids)
-  const item = (type: NotSetItem['type']) => (employee_id: string) => ({ type, job_id: job.id, employee_id })
+  const item =
+    (type: NotSetItem['type'], more: { reason?: string } = {}) =>
+    (employee_id: string): NotSetItem => ({ type, job_id: job.id, employee_id, ...more })
   const withoutPercent = team.filter((id) => known(payRow(jobPay, job.id, id)?.commission_pct) === null)
   const sellersWithoutPercent = uniq(job.sold_by_ids).filter((id) => saleCommission(job, items, jobPay, id) === null)
+  const shares = tipShares(job, tips, null, jobPay)
+  const people = [...team].sort()
+  const withoutShare = people.filter((id) => shares[id] === null)
+  const inCents = people.reduce((sum, id) => sum + toCents(shares[id]), 0)
+  const mismatch =
+    team.length > 1 &&
+    job.tip_mode === 'custom' &&
+    withoutShare.length === 0 &&
+    inCents !== toCents(jobTipTotal(job, tips))
   return [
     ...(team.length > 1 ? withoutPercent.map(item('commission')) : []),
     ...sellersWithoutPercent.map(item('sale')),
-    ...openTips(job, tips, jobPay, team).map((open) => ({ ...item('tip')(open.employee_id), ...open })),
+    ...withoutShare.map(item('tip')),
+    ...(mismatch ? people.map(item('tip', { reason: "custom tips don't match" })) : []),
   ]
-}
-
-function openTips(
-  job: PaidJob,
-  tips: Rows<Tip>,
-  jobPay: Rows<JobPay>,
-  team: string[],
-): { employee_id: string; reason?: string }[] {
-  const shares = tipShares(job, tips, null, jobPay)
-  const people = [...team].sort()
-  const open = people.filter((id) => shares[id] === null)
-  if (open.length > 0 || team.length < 2 || job.tip_mode !== 'custom')
-    return open.map((employee_id) => ({ employee_id }))
-  const given = people.reduce((sum, id) => sum + toCents(shares[id]), 0)
-  // The total is what a single person would get.
-  const total = toCents(tipShares(job, tips, 'all', jobPay).all)
-  return given === total ? [] : people.map((employee_id) => ({ employee_id, reason: "custom tips don't match" }))
 }
 
 function openOnShifts(

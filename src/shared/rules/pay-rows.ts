@@ -118,6 +118,18 @@ export function ofJob<T extends { job_id?: string | null }>(rows: Rows<T>, job: 
   return rowsOf(rows).filter((row) => isOf(row.job_id, job.id))
 }
 
+/** Rows by the job they name; rows without one are left out. */
+export function groupByJob<T extends { job_id?: string | null }>(rows: readonly T[]): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const row of rows) {
+    if (row.job_id == null) continue
+    const group = groups.get(row.job_id)
+    if (group) group.push(row)
+    else groups.set(row.job_id, [row])
+  }
+  return groups
+}
+
 export function jobTipTotal(job: PaidJob, tips: Rows<Tip>): number {
   return roundPay(ofJob(tips, job).reduce((sum, tip) => sum + num(tip.amount), 0))
 }

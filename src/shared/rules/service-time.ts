@@ -1,4 +1,13 @@
-import { type JobLine, known, ofJob, type PaidJob, type Rows, rowsOf, type WorkSession } from './pay-rows.ts'
+import {
+  groupByJob,
+  type JobLine,
+  known,
+  ofJob,
+  type PaidJob,
+  type Rows,
+  rowsOf,
+  type WorkSession,
+} from './pay-rows.ts'
 
 /** How long each service really takes, measured on finished jobs. */
 
@@ -60,7 +69,7 @@ export function serviceDurations(
   jobs: Rows<PaidJob>,
   items: Rows<JobLine>,
 ): ServiceDuration[] {
-  const sessionsByJob = Map.groupBy(rowsOf(sessions), (session) => session.job_id ?? '')
+  const sessionsByJob = groupByJob(rowsOf(sessions))
   const services = new Map<string, Measured[]>()
   for (const job of rowsOf(jobs)) {
     const wall = job.status === 'Cancelled' ? 0 : wallMinutes(sessionsByJob.get(job.id) ?? [])
