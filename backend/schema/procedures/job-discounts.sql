@@ -211,16 +211,14 @@ create function public.discount_new_code(p_business text) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  code text;
+  free_code text;
 begin
   perform app.require(app.is_manager() and app.business() = lower(p_business));
   loop
-    code := app.random_code(8);
-    exit when not exists (
-      select from discount_codes where business_id = app.business() and discount_codes.code = discount_new_code.code
-    );
+    free_code := app.random_code(8);
+    exit when not exists (select from discount_codes where business_id = app.business() and code = free_code);
   end loop;
-  return code;
+  return free_code;
 end $$;
 
 revoke execute on function app.today_within, app.auto_discounts, app.add_rule_discount, app.apply_auto_discounts,

@@ -308,8 +308,10 @@ execute function app.server_columns('{
 
 create function app.number_proposal() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  number constant text := app.next_number(new.business_id, 'estimate');
 begin
-  new.proposal_number := 'EST-' || lpad(app.next_number(new.business_id, 'estimate')::text, 4, '0');
+  new.proposal_number := 'EST-' || lpad(number, greatest(4, length(number)), '0');
   return new;
 end $$;
 create trigger c_number before insert on public.proposals for each row

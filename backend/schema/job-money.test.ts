@@ -1,0 +1,545 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openDatabase } from '../database.ts'
+import { as, type Identity, SERVICE } from '../identity.ts'
+
+const WASH = '00000000-0000-4000-8000-000000000001'
+const POLISH = '00000000-0000-4000-8000-000000000002'
+const BOOK = '00000000-0000-4000-8000-000000000003'
+
+const person = (email: string, business = 'demo'): Identity => ({ role: 'authenticated', email, business })
+const manager = person('manager@example.com')
+const tech = person('tech@example.com')
+
+type Row = Record<string, unknown>
+/** Money comes from the driver as text. */
+const plain = (value: unknown) => (typeof value === 'string' && /^-?\d+\.\d+$/.test(value) ? Number(value) : value)
+
+let db: PGlite
+beforeAll(async () => {
+  db = await openDatabase()
+  await db.exec(`
+    insert into business_settings (business_id, name, referral_prefs, deposit_percentage) values
+      ('demo', 'Demo', '{"enabled": true, "new_kind": "fixed", "new_value": 15, "referrer_kind": "percent", "referrer_value": 10}', 25),
+      ('other', 'Other', null, null);
+    insert into employees (business_id, email, role) values
+      ('demo', 'manager@example.com', 'Manager'), ('demo', 'tech@example.com', 'Technician'),
+      ('other', 'stranger@example.com', 'Owner');
+    insert into business_services (id, business_id, category, package, price, taxable) values
+      ('${WASH}', 'demo', 'exterior', 'Wash', 100, true), ('${POLISH}', 'demo', 'exterior', 'Polish', 200, true),
+      ('${BOOK}', 'demo', 'exterior', 'Manual', 50, false);
+    insert into service_commissions (business_id, service_id, commission_pct) values ('demo', '${POLISH}', 12.5);`)
+}, 60_000)
+afterAll(() => db.close())
+
+async function rows(sql: string, values: unknown[] = [], who?: Identity): Promise<Row[]> {
+  const result = who ? await as(db, who, (tx) => tx.query<Row>(sql, values)) : await db.query<Row>(sql, values)
+  return result.rows.map((row) => Object.fromEntries(Object.entries(row).map(([key, value]) => [key, plain(value)])))
+}
+async function one(sql: string, values: unknown[] = [], who?: Identity): Promise<Row> {
+  const [row] = await rows(sql, values, who)
+  if (!row) throw new Error(`no row: ${sql}`)
+  return row
+}
+async function call(name: string, args: unknown[] = [], who: Identity = manager): Promise<unknown> {
+  return (await one(`select ${name}(${args.map((_, i) => `$${i + 1}`).join(', ')}) as answer`, args, who)).answer
+}
+async function newCustomer(email: string | null = null): Promise<string> {
+  return (
+    await one(`insert into customers (business_id, full_name, email) values ('demo', 'Ann', $1) returning id`, [email])
+  ).id as string
+}
+async function newJob(columns: Row = {}, who: Identity = manager): Promise<string> {
+  const names = ['status', ...Object.keys(columns)]
+  const sql = `insert into jobs (${names}) values (${names.map((_, i) => `$${i + 1}`)}) returning id`
+  return (await one(sql, ['Confirmed', ...Object.values(columns)], who)).id as string
+}
+const service = (id: string, price: number, more: Row = {}) => ({
+  kind: 'service',
+  service_id: id,
+  name: 'Service',
+  unit_price: price,
+  ...more,
+})
+const addon = (price: number) => ({ kind: 'addon', name: 'Add-on', unit_price: price })
+const saveLines = (job: string, lines: Row[]) => call('job_save_items', [job, JSON.stringify(lines)])
+const money = (job: string, columns = 'total, balance_due, payment_status') =>
+  one(`select ${columns} from jobs where id = $1`, [job])
+const pay = (job: string, amount: number, type = 'Custom Payment', method = 'Cash') =>
+  rows(
+    `insert into payments (job_id, amount, payment_method, payment_type) values ($1, $2, $3, $4)`,
+    [job, amount, method, type],
+    manager,
+  )
+
+async function newRule(rule: Row = {}): Promise<string> {
+  const all: Row = { business_id: 'demo', name: 'Rule', kind: 'percent', value: 10, ...rule }
+  const sql = `insert into discounts (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)}) returning id`
+  return (await one(sql, Object.values(all))).id as string
+}
+async function newCode(code: string, rule: Row = {}, limits: Row = {}): Promise<void> {
+  const all: Row = {
+    business_id: 'demo',
+    code,
+    scope: 'group',
+    discount_id: await newRule({ is_code_only: true, ...rule }),
+    ...limits,
+  }
+  await rows(
+    `insert into discount_codes (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)})`,
+    Object.values(all),
+  )
+}
+
+describe('price of a job', () => {
+  interface Case {
+    name: string
+    lines?: Row[]
+    inserted?: Row
+    override?: number
+    rule?: Row
+    manual?: [kind: string, value: number][]
+    fees?: [mode: string, value: number][]
+    tax?: number
+    expected: Row
+  }
+  const cases: Case[] = [
+    {
+      name: 'a rule on some services takes its share of an override',
+      lines: [service(WASH, 100), service(POLISH, 200), addon(50)],
+      override: 280,
+      rule: { applies_to: 'services', service_ids: [POLISH], include_addons: false },
+      // 200 of 350 are covered, which is 160 of 280.
+      expected: { subtotal: 300, addons_total: 50, discount_total: 16, total: 264 },
+    },
+    {
+      name: 'a rule covers a quote whose lines carry no price',
+      lines: [service(WASH, 0)],
+      override: 80,
+      rule: {},
+      expected: { discount_total: 8, total: 72 },
+    },
+    {
+      name: 'each discount takes at most what the earlier ones left',
+      lines: [service(WASH, 100)],
+      manual: [
+        ['percent', 10],
+        ['fixed', 95],
+      ],
+      expected: { discount_total: 100, total: 0 },
+    },
+    {
+      name: 'percent fees come after discounts, tax after fees',
+      lines: [service(WASH, 50, { qty: 4 })],
+      manual: [['percent', 25]],
+      fees: [
+        ['percent', 3],
+        ['fixed', 25],
+      ],
+      tax: 8.25,
+      // 150 + 4.50 + 25 = 179.50; tax 14.80875
+      expected: { discount_total: 50, fees_total: 29.5, tax_total: 14.81, total: 194.31 },
+    },
+    {
+      name: 'only the taxable share is taxed',
+      lines: [service(WASH, 100), service(BOOK, 50)],
+      manual: [['fixed', 30]],
+      tax: 8.25,
+      // 120 left, two thirds of it taxable
+      expected: { tax_total: 6.6, total: 126.6 },
+    },
+    {
+      name: 'half cents go up',
+      lines: [service(WASH, 20.1)],
+      tax: 5,
+      expected: { tax_total: 1.01, total: 21.11 },
+    },
+    {
+      name: 'a job without lines keeps the price it came with',
+      inserted: { total: 90 },
+      manual: [['percent', 10]],
+      expected: { subtotal: 90, addons_total: 0, discount_total: 9, total: 81 },
+    },
+  ]
+  it.each(cases)('$name', async ({ lines, inserted, override, rule, manual = [], fees = [], tax, expected }) => {
+    const job = await newJob({ customer_id: await newCustomer(), ...inserted })
+    if (lines) await saveLines(job, lines)
+    if (override !== undefined)
+      await rows('update jobs set price_override = $2 where id = $1', [job, override], manager)
+    if (rule) {
+      const code = `C-${expected.total}`.replace('.', '-').padEnd(6, '0')
+      await newCode(code, rule)
+      expect(await call('job_discount_apply_code', [job, code])).toMatchObject({
+        ok: true,
+        amount: expected.discount_total,
+      })
+    }
+    for (const [kind, value] of manual) await call('job_discount_add_manual', [job, 'Loyalty', kind, value])
+    for (const [mode, value] of fees) await call('job_charge_add', [job, 'Fee', mode, value])
+    if (tax !== undefined) await call('job_tax_set', [job, tax])
+    expect(await money(job, [...Object.keys(expected), 'balance_due'].join())).toEqual({
+      ...expected,
+      balance_due: expected.total,
+    })
+  })
+
+  it('keeps the amounts of discounts once money came in, and still prices new ones', async () => {
+    const job = await newJob({ customer_id: await newCustomer() })
+    await saveLines(job, [service(WASH, 100)])
+    await call('job_discount_add_manual', [job, 'Early', 'percent', 10])
+    await pay(job, 5, 'Tip', 'Tip')
+    await saveLines(job, [service(WASH, 150)])
+    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
+    await pay(job, 20)
+    await saveLines(job, [service(WASH, 200)])
+    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
+    await call('job_discount_add_manual', [job, 'Late', 'percent', 10])
+    expect(await money(job, 'discount_total')).toEqual({ discount_total: 35 })
+    await rows('update jobs set price_override = 12 where id = $1', [job], manager)
+    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 12, total: 0 })
+  })
+
+  it('taxes new jobs by the settings and ignores computed columns that a client sends', async () => {
+    await db.exec(`update business_settings set tax_prefs = '{"enabled": true, "rate": 10}' where business_id = 'demo'`)
+    const job = await newJob({ subtotal: 100, total: 1, payment_status: 'Paid in Full' })
+    await db.exec(`update business_settings set tax_prefs = null where business_id = 'demo'`)
+    await rows(
+      `update jobs set total = 3, balance_due = 0, payment_status = 'Paid in Full' where id = $1`,
+      [job],
+      manager,
+    )
+    expect(await money(job)).toEqual({ total: 110, balance_due: 110, payment_status: 'Unpaid' })
+  })
+})
+
+it('follows every payment with balance and status, tips left out', async () => {
+  const job = await newJob({ subtotal: 100 })
+  const steps: [number, string, number, string][] = [
+    [10, 'Tip', 100, 'Unpaid'],
+    [25, 'Deposit', 75, 'Deposit Paid'],
+    [75.004, 'Balance', 0, 'Paid in Full'],
+    [-60, 'Refund', 60, 'Deposit Paid'],
+    [-40, 'Refund', 100, 'Refunded'],
+  ]
+  for (const [amount, type, balance_due, payment_status] of steps) {
+    await pay(job, amount, type)
+    expect(await money(job, 'balance_due, payment_status'), `${type} ${amount}`).toEqual({
+      balance_due,
+      payment_status,
+    })
+  }
+})
+
+describe('lines', () => {
+  it('can be saved again: the same lines, vehicles, commission and automatic discount stand once', async () => {
+    const customer = await newCustomer('ann@fleet.example.com')
+    const rule = await newRule({ name: 'Fleet' })
+    await rows(
+      `insert into discount_domains (business_id, discount_id, domain) values ('demo', $1, 'fleet.example.com')`,
+      [rule],
+    )
+    const [first, second] = (
+      await rows(
+        `insert into vehicles (business_id, customer_id, year, make, model) values
+        ('demo', $1, '2020', 'Ford', 'F-150'), ('demo', $1, '2019', 'Kia', null) returning id`,
+        [customer],
+      )
+    ).map((row) => row.id)
+    const job = await newJob({ customer_id: customer })
+    const lines = [
+      service(POLISH, 200, { name: 'Polish', vehicle_id: second }),
+      service(WASH, 100, { vehicle_id: first }),
+      { ...addon(20), vehicle_id: second },
+    ]
+    for (let time = 0; time < 2; time++) {
+      await saveLines(job, lines)
+      expect(await money(job, 'total, discount_total, vehicle, package, service_id')).toEqual({
+        total: 288,
+        discount_total: 32,
+        vehicle: '2019 Kia',
+        package: 'Polish',
+        service_id: POLISH,
+      })
+      expect(await rows('select vehicle_id from job_vehicles where job_id = $1 order by sort', [job])).toEqual([
+        { vehicle_id: second },
+        { vehicle_id: first },
+      ])
+      expect(
+        await rows(
+          'select commission_pct from job_item_commissions c join job_items i on i.id = c.job_item_id where job_id = $1',
+          [job],
+        ),
+      ).toEqual([{ commission_pct: 12.5 }])
+    }
+    await saveLines(job, [])
+    expect(await money(job, 'total')).toEqual({ total: 0 })
+  })
+
+  it('stay closed to other businesses and to people without the right', async () => {
+    const job = await newJob()
+    const args = [job, '[]']
+    await expect(call('job_save_items', args, person('stranger@example.com', 'other'))).rejects.toThrow('Not found.')
+    await expect(call('job_save_items', args, tech)).rejects.toThrow('Not found.')
+    await rows(
+      `update jobs set assigned_to = (select id from employees where email = 'tech@example.com') where id = $1`,
+      [job],
+    )
+    await expect(call('job_save_items', args, tech)).rejects.toThrow('You may not do this.')
+    await expect(as(db, tech, (tx) => tx.query('select app.reprice($1)', [job]))).rejects.toThrow('permission denied')
+  })
+
+  it('discards a broken new job, but none that money hangs on', async () => {
+    const broken = await newJob()
+    const paid = await newJob({ subtotal: 10 })
+    await pay(paid, 10)
+    await call('job_discard_new', [broken])
+    await call('job_discard_new', [paid])
+    expect(await rows('select id from jobs where id in ($1, $2)', [broken, paid])).toEqual([{ id: paid }])
+  })
+})
+
+it('counts the uses of a code and gives them back', async () => {
+  await newCode('ONCE', { kind: 'fixed', value: 20 }, { max_uses: 1 })
+  await newCode('PAST', { valid_until: '2020-01-01' })
+  await newCode('POLISH', { applies_to: 'services', service_ids: [POLISH] })
+  await newCode('MINE', {}, { scope: 'individual', customer_id: await newCustomer() })
+  const [first, second] = [
+    await newJob({ customer_id: await newCustomer() }),
+    await newJob({ customer_id: await newCustomer() }),
+  ]
+  await saveLines(first, [service(WASH, 100), addon(10)])
+  await saveLines(second, [service(WASH, 15)])
+  const apply = (job: string, code: string) => call('job_discount_apply_code', [job, code])
+
+  expect(await apply(first, 'NOPE')).toMatchObject({ ok: false, error: 'invalid' })
+  expect(await apply(first, 'MINE')).toMatchObject({ error: 'invalid' })
+  expect(await apply(first, 'PAST')).toMatchObject({ error: 'expired' })
+  expect(await apply(first, 'POLISH')).toMatchObject({ error: 'not_applicable' })
+  expect(await apply(first, ' once ')).toEqual({ ok: true, error: null, amount: 20 })
+  expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })
+  expect(await apply(second, 'ONCE')).toMatchObject({ error: 'used' })
+
+  const line = await one('select id from job_discounts where job_id = $1', [first])
+  await call('job_discount_remove', [line.id, 'mistake'])
+  expect(await money(first, 'total')).toEqual({ total: 110 })
+  expect(await apply(second, 'ONCE')).toMatchObject({ ok: true, amount: 15 })
+  await rows(`update jobs set status = 'Cancelled' where id = $1`, [second], manager)
+  expect(await apply(first, 'ONCE')).toMatchObject({ ok: true })
+})
+
+describe('online bookings', () => {
+  async function booking(columns: Row): Promise<string> {
+    const all: Row = { business_id: 'demo', full_name: 'Ann', ...columns }
+    const sql = `insert into bookings (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)}) returning id`
+    return (await one(sql, Object.values(all))).id as string
+  }
+
+  it('record a deposit from gift card and card once', async () => {
+    await newCode('BOOKED', { kind: 'fixed', value: 10 })
+    const card = await one(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Gift', 30) returning id`,
+    )
+    const gift = await one(
+      `insert into gift_card_redemptions (business_id, gift_card_id, kind, place, amount)
+       values ('demo', $1, 'redeem', 'booking', -30) returning id`,
+      [card.id],
+    )
+    const request = await booking({
+      total: 200,
+      deposit: 50,
+      square_payment_id: 'sqp_1',
+      gift_card_redemption_id: gift.id,
+      gift_card_amount: 30,
+      discount_code: 'BOOKED',
+    })
+    const job = await newJob({ source: 'online_booking', customer_id: await newCustomer() })
+    const abandoned = await newJob({ source: 'online_booking' })
+    await saveLines(job, [service(POLISH, 200)])
+    await call('booking_link_job', [request, abandoned])
+    await call('booking_link_job', [request, job])
+    await call('booking_link_job', [request, job])
+    await rows('update gift_card_redemptions set job_id = $1 where id = $2', [job, gift.id])
+    for (let time = 0; time < 2; time++) {
+      await call('booking_deposit_record', [request, job])
+      expect(
+        await rows('select payment_method, amount from payments where job_id = $1 order by amount', [job]),
+      ).toEqual([
+        { payment_method: 'Square', amount: 20 },
+        { payment_method: 'Gift card', amount: 30 },
+      ])
+      expect(
+        await rows(
+          `select p.amount, i.status from invoice_payments p join invoices i on i.id = p.invoice_id where i.job_id = $1`,
+          [job],
+        ),
+      ).toEqual([{ amount: 20, status: 'Paid' }])
+      expect(await money(job, 'total, deposit, balance_due')).toEqual({ total: 190, deposit: 50, balance_due: 140 })
+    }
+    expect(await one('select status, job_id from bookings where id = $1', [request])).toEqual({
+      status: 'Converted',
+      job_id: job,
+    })
+    await expect(call('booking_link_job', [request, abandoned])).rejects.toThrow(/already became job #\d+\./)
+  })
+
+  it('never count a gift card that the ledger does not confirm', async () => {
+    const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45 })
+    const job = await newJob({ subtotal: 100 })
+    await call('booking_deposit_record', [request, job])
+    expect(await money(job, 'deposit')).toEqual({ deposit: 5 })
+  })
+})
+
+it('rewards a referral with the next job, once the referred one is done', async () => {
+  const [referrer, referred] = [await newCustomer(), await newCustomer()]
+  const job = await newJob({ customer_id: referred })
+  await saveLines(job, [service(WASH, 100)])
+  await expect(call('job_referral_set', [job, referred])).rejects.toThrow("can't refer themselves")
+  await call('job_referral_set', [job, await newCustomer()])
+  await call('job_referral_set', [job, referrer])
+  await call('job_referral_set', [job, referrer])
+  expect(await money(job, 'total')).toEqual({ total: 85 })
+
+  const priceOfNextJob = async () => {
+    const next = await newJob({ customer_id: referrer })
+    await saveLines(next, [service(WASH, 100)])
+    return (await money(next, 'total')).total
+  }
+  expect(await priceOfNextJob()).toBe(100)
+  await rows(`update jobs set status = 'Completed' where id = $1`, [job], manager)
+  expect(await priceOfNextJob()).toBe(90)
+  expect(await priceOfNextJob()).toBe(100)
+  await expect(call('job_referral_set', [job, referrer])).rejects.toThrow('already rewarded')
+})
+
+it('moves money between a job and the store credit without making or losing any', async () => {
+  const customer = await newCustomer()
+  const job = await newJob({ customer_id: customer, subtotal: 100 })
+  const balance = async () => Number(await call('customer_credit_balance', [customer]))
+  await pay(job, 130)
+  expect(Number(await call('job_overpayment_to_credit', [job]))).toBe(30)
+  expect(Number(await call('job_overpayment_to_credit', [job]))).toBe(0)
+  expect(await balance()).toBe(30)
+  expect(await money(job)).toEqual({ total: 100, balance_due: 0, payment_status: 'Paid in Full' })
+
+  const next = await newJob({ customer_id: customer, subtotal: 20 })
+  expect(Number(await call('job_credit_apply', [next, 50]))).toBe(20)
+  expect(await balance()).toBe(10)
+  const payment = await one('select id from payments where job_id = $1', [next])
+  await call('job_credit_unapply', [payment.id])
+  await call('job_credit_unapply', [payment.id])
+  expect(await balance()).toBe(30)
+  expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
+})
+
+describe('cards', () => {
+  const charge = (job: string, id: string, amount: number) =>
+    call('app.record_card_charge', [job, id, amount, true], SERVICE)
+  const cardPayment = async (id: string) =>
+    (await one('select id from invoice_payments where square_payment_id = $1', [id])).id
+
+  it('name a charge by what it pays and record it once', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await charge(job, 'sqp_a', 25)
+    await charge(job, 'sqp_a', 25)
+    await charge(job, 'sqp_b', 75)
+    expect(await rows('select payment_type, amount from payments where job_id = $1 order by amount', [job])).toEqual([
+      { payment_type: 'Deposit', amount: 25 },
+      { payment_type: 'Balance', amount: 75 },
+    ])
+    expect(await rows('select amount_paid from invoices where job_id = $1', [job])).toEqual([{ amount_paid: 25 }])
+  })
+
+  it.each([
+    { mode: 'owed_again', total: 110, balance_due: 33.33, status: 'Deposit Paid' },
+    // 30.30 off the price bring the total down by 33.33.
+    { mode: 'lower_price', total: 76.67, balance_due: 0, status: 'Paid in Full' },
+  ])('refund part of a payment: $mode', async ({ mode, total, balance_due, status }) => {
+    const job = await newJob({ subtotal: 100 })
+    await call('job_tax_set', [job, 10])
+    await charge(job, `sqp_${mode}`, 110)
+    const payment = await cardPayment(`sqp_${mode}`)
+    const begin = (amount: number) => call('app.begin_card_refund', [payment, amount, 'Scratch'], SERVICE)
+    const refund = await begin(33.33)
+    await expect(begin(100)).rejects.toThrow('Only $76.67 is left to refund on this payment.')
+    for (let time = 0; time < 2; time++) {
+      await call('app.record_card_refund', [refund, 'sqr_1', mode, 'manager@example.com'], SERVICE)
+      expect(await money(job)).toEqual({ total, balance_due, payment_status: status })
+    }
+    await call('app.fail_card_refund', [await begin(76.67)], SERVICE)
+    await call('app.record_card_refund', [await begin(76.67), 'sqr_2', mode, null], SERVICE)
+    expect(await one('select status from invoices where job_id = $1', [job])).toEqual({ status: 'Refunded' })
+    expect((await money(job)).payment_status).toBe('Refunded')
+  })
+
+  it('pay an invoice from its link', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await rows(
+      `insert into invoices (job_id, status, final_amount, public_token) values ($1, 'Sent', 100, 'token')`,
+      [job],
+      manager,
+    )
+    await call('app.open_invoice', ['token'], SERVICE)
+    await call('app.fail_invoice_payment', ['token', 40, 'Card was declined.'], SERVICE)
+    const state = () =>
+      one(`select status, amount_paid, link_open_count, paid_at is not null as dated from invoices where job_id = $1`, [
+        job,
+      ])
+    for (const id of ['sqp_l1', 'sqp_l1']) await call('app.pay_invoice', ['token', 40, id], SERVICE)
+    expect(await state()).toEqual({ status: 'Sent', amount_paid: 40, link_open_count: 1, dated: false })
+    await call('app.pay_invoice', ['token', 60, 'sqp_l2', 'Visa', '1111'], SERVICE)
+    expect(await state()).toMatchObject({ status: 'Paid', amount_paid: 100, dated: true })
+    expect(await money(job)).toEqual({ total: 100, balance_due: 0, payment_status: 'Paid in Full' })
+  })
+})
+
+it('records when a vehicle came to the shop, and lets managers correct it', async () => {
+  const job = await newJob({
+    location_type: 'shop',
+    assigned_to: (await one(`select id from employees where email = 'tech@example.com'`)).id,
+  })
+  expect(await call('job_shop_mark', [job, 'dropped_off'], tech)).toMatchObject({
+    dropped_off_at: expect.any(String),
+    picked_up_at: null,
+  })
+  await expect(call('job_shop_mark', [job, 'dropped_off', null, true], tech)).rejects.toThrow('You may not do this.')
+  await call('job_shop_mark', [job, 'dropped_off', '2026-03-03T13:12:00Z'])
+  expect(await call('job_shop_mark', [job, 'dropped_off', null, true])).toEqual({
+    dropped_off_at: null,
+    picked_up_at: null,
+  })
+  const lines = await rows(`select message from activity_log where entity_id = $1 order by created_at`, [job])
+  expect(lines.map((line) => String(line.message).split('— ')[1]).slice(1)).toEqual([
+    'Dropped off 8:12 AM',
+    'Drop-off time cleared',
+  ])
+})
+
+it('offers the automatic discounts a job lacks, until it is paid on', async () => {
+  const customer = await newCustomer()
+  const rule = await newRule({ name: 'Regular' })
+  await newRule({ name: 'For nobody' })
+  const job = await newJob({ customer_id: customer, subtotal: 100 })
+  const paid = await newJob({ customer_id: customer, subtotal: 100 })
+  await pay(paid, 10)
+  await rows(`insert into discount_customers (discount_id, customer_id) values ($1, $2)`, [rule, customer], manager)
+  expect(await rows('select id, name, value from customer_auto_discounts($1)', [customer], manager)).toEqual([
+    { id: rule, name: 'Regular', value: '10' },
+  ])
+  for (const one of [job, job, paid]) await call('job_apply_auto_discounts', [one])
+  expect([(await money(job)).total, (await money(paid)).total]).toEqual([90, 100])
+  expect(await call('discount_new_code', ['demo'])).toMatch(/^[A-HJ-NP-Z2-9]{8}$/)
+  await expect(call('discount_new_code', ['other'])).rejects.toThrow('You may not do this.')
+})
+
+it('keeps the latest drive back from a job of the day', async () => {
+  const me = (await one(`select id from employees where email = 'tech@example.com'`)).id
+  const job = await newJob({ assigned_to: me })
+  const drive = (miles: number, minutes: number) => call('drive_return_add', [job, miles, minutes], tech)
+  expect(await drive(5, 12)).toBeNull()
+  await rows(`insert into shops (business_id, name, address, is_main) values ('demo', 'Main', '1 Main St', true)`)
+  await drive(5, 12)
+  expect(await drive(6.25, 15)).toMatchObject({ kind: 'return', miles: 6.3, minutes: 15, to_text: '1 Main St' })
+  expect(await drive(6, 601)).toBeNull()
+  expect(await rows('select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
+})
