@@ -1,0 +1,292 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openDatabase } from '../database.ts'
+import { as, type Identity } from '../identity.ts'
+
+let db: PGlite
+
+const person = (name: string, business?: string): Identity => ({
+  role: 'authenticated',
+  email: `${name}@example.com`,
+  business,
+})
+const owner = person('owner', 'alpha')
+const manager = person('manager', 'alpha')
+const tech = person('tech', 'alpha')
+const stranger = person('beta.tech', 'beta')
+
+type Rows = Record<string, unknown>[]
+
+const ask = (who: Identity, sql: string, values: unknown[] = []) =>
+  as(db, who, async (tx) => (await tx.query<Rows[number]>(sql, values)).rows)
+
+/** How many rows a write reached. */
+const write = (who: Identity, sql: string) => as(db, who, async (tx) => (await tx.query(sql)).affectedRows)
+
+/** Looks past every rule. */
+const stored = async (sql: string) => (await db.query<Rows[number]>(sql)).rows[0]
+
+beforeAll(async () => {
+  db = await openDatabase()
+  await db.exec(`
+    insert into business_settings (business_id, name) values ('alpha', 'Alpha'), ('beta', 'Beta');
+    insert into employees (business_id, email, role) values
+      ('alpha', 'owner@example.com', 'Owner'), ('alpha', 'manager@example.com', 'Manager'),
+      ('alpha', 'Tech@Example.com', 'Technician'), ('alpha', 'intern@example.com', 'Intern'),
+      ('beta', 'beta.owner@example.com', 'Owner'), ('beta', 'beta.tech@example.com', 'Technician');
+    insert into employees (business_id, email, role, is_active) values ('alpha', 'former@example.com', 'Manager', false);
+    insert into app.business_secrets (business_id, square_access_token) values ('alpha', 'secret-token');
+    insert into customers (business_id, full_name) values ('alpha', 'Ann'), ('alpha', 'Bob');
+    insert into vehicles (business_id, customer_id, make) select 'alpha', id, 'Ford' from customers;
+    insert into jobs (business_id, title, customer_id, assigned_to, subtotal)
+      select 'alpha', 'mine', (select id from customers where full_name = 'Ann'), id, 100
+      from employees where email = 'Tech@Example.com';
+    insert into jobs (business_id, title, customer_id, subtotal)
+      select 'alpha', 'other', id, 50 from customers where full_name = 'Bob';
+    insert into job_items (business_id, job_id, kind, name, unit_price) select 'alpha', id, 'service', title, 10 from jobs;
+    insert into payments (business_id, job_id, amount, payment_method) select 'alpha', id, 5, 'Cash' from jobs;
+    insert into invoices (business_id, job_id, status) select 'alpha', id, 'Sent' from jobs;
+    insert into sms_messages (business_id, customer_id, phone, direction, status)
+      select 'alpha', id, '+15125550100', 'inbound', 'received' from customers;
+    insert into time_entries (business_id, employee_id, clock_in, hourly_rate)
+      select 'alpha', id, now(), 30 from employees where business_id = 'alpha' and is_active;
+  `)
+})
+afterAll(() => db.close())
+
+describe('another business', () => {
+  test('reads and changes nothing, whatever the table', async () => {
+    const { rows: tables } = await db.query<{ name: string }>(
+      `select relname as name from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r'`,
+    )
+    expect(tables.length).toBeGreaterThan(40)
+    for (const { name } of tables) {
+      const found = await ask(stranger, `select business_id from ${name} where business_id = 'alpha'`)
+      expect(found, name).toEqual([])
+    }
+    for (const set of [`jobs set status = 'Cancelled'`, `customers set full_name = 'x'`, `payments set amount = 1`]) {
+      expect(await write(stranger, `update ${set} where business_id = 'alpha'`), set).toBe(0)
+    }
+    expect(await write(stranger, `delete from vehicles`)).toBe(0)
+  })
+
+  test('is not opened by its header, nor by a deactivated account', async () => {
+    for (const who of [person('beta.owner', 'alpha'), person('tech', 'beta'), person('former', 'alpha')]) {
+      expect(await ask(who, 'select id from jobs'), who.email).toEqual([])
+      expect(await ask(who, 'select id from employees'), who.email).toEqual([])
+    }
+  })
+
+  test('cannot be written into through a foreign key or a named business', async () => {
+    const boss = person('beta.owner', 'beta')
+    const job = (await stored(`select id from jobs where title = 'mine'`))!.id
+    await expect(
+      ask(boss, `insert into payments (job_id, amount, payment_method) values ($1, 900, 'Cash')`, [job]),
+    ).rejects.toMatchObject({ code: '23503' })
+    await expect(
+      ask(boss, `insert into customers (business_id, full_name) values ('alpha', 'x')`),
+    ).rejects.toMatchObject({ code: '42501' })
+  })
+})
+
+describe('without a header', () => {
+  test('a person finds the places they work at, and is in their only business', async () => {
+    expect(
+      await ask(person('tech'), `select business_id, role from employees where email ilike 'tech@example.com'`),
+    ).toEqual([{ business_id: 'alpha', role: 'Technician' }])
+    expect(await ask(person('tech'), 'select title from jobs')).toEqual([{ title: 'mine' }])
+  })
+
+  test('an address with wildcards finds nobody else', async () => {
+    expect(await ask(person('nobody'), `select id from employees where email ilike '%'`)).toEqual([])
+  })
+})
+
+describe('the public key', () => {
+  test('reads settings without secrets, and no table of the business', async () => {
+    const [settings] = await ask({ role: 'anon' }, `select * from business_settings_public where business_id = 'alpha'`)
+    expect(settings).toMatchObject({ name: 'Alpha' })
+    expect(JSON.stringify(settings)).not.toContain('secret-token')
+    expect(Object.keys(settings!).filter((column) => /token|secret|api_key|password/.test(column))).toEqual([])
+    expect(await ask({ role: 'anon', business: 'alpha' }, 'select id from customers')).toEqual([])
+    for (const role of ['anon', 'authenticated'] as const) {
+      await expect(ask({ ...owner, role }, `update business_settings_public set name = 'x'`)).rejects.toMatchObject({
+        code: '42501',
+      })
+    }
+  })
+
+  test('sees active services outside hidden categories', async () => {
+    await db.exec(`
+      insert into service_categories (business_id, name, slug, visibility)
+        values ('beta', 'Fleet', 'fleet', 'hidden'), ('beta', 'Full', 'full', 'public');
+      insert into business_services (business_id, category, package, category_id)
+        select 'beta', slug, slug, id from service_categories;
+      insert into business_services (business_id, category, package, is_active) values ('beta', 'full', 'old', false)`)
+    expect(await ask({ role: 'anon' }, 'select package from business_services')).toEqual([{ package: 'full' }])
+  })
+})
+
+test('nobody reads or writes the server-only tables', async () => {
+  const { rows: tables } = await db.query<{ name: string }>(
+    `select oid::regclass::text as name from pg_class
+     where relnamespace in ('app'::regnamespace, 'auth'::regnamespace, 'storage'::regnamespace) and relkind = 'r'`,
+  )
+  expect(tables.length).toBeGreaterThan(8)
+  for (const { name } of tables) {
+    for (const role of ['anon', 'authenticated'] as const) {
+      await expect(ask({ ...owner, role }, `select * from ${name}`), name).rejects.toMatchObject({ code: '42501' })
+      await expect(ask({ ...owner, role }, `delete from ${name}`), name).rejects.toMatchObject({ code: '42501' })
+    }
+  }
+})
+
+describe('business settings', () => {
+  test('are the Owner’s, except what only the server writes', async () => {
+    expect(await write(manager, `update business_settings set name = 'x'`)).toBe(0)
+    expect(
+      await write(
+        owner,
+        `update business_settings set name = 'Alpha Two', status = 'rejected', square_enabled = true,
+        past_due_prefs = '{"enabled": true}', business_id = 'gamma'`,
+      ),
+    ).toBe(1)
+    expect(
+      await stored(`select name, status, square_enabled, past_due_prefs from business_settings
+      where business_id = 'alpha'`),
+    ).toEqual({
+      name: 'Alpha Two',
+      status: 'approved',
+      square_enabled: false,
+      past_due_prefs: null,
+    })
+  })
+})
+
+describe('jobs', () => {
+  test('"assigned only" holds for the job and all that hangs on it', async () => {
+    expect(await ask(tech, 'select title from jobs')).toEqual([{ title: 'mine' }])
+    expect(await ask(tech, 'select name from job_items')).toEqual([{ name: 'mine' }])
+    expect(await ask(tech, 'select full_name from customers')).toEqual([{ full_name: 'Ann' }])
+    for (const table of ['vehicles', 'payments', 'invoices', 'sms_messages']) {
+      expect(await ask(tech, `select id from ${table}`), table).toHaveLength(1)
+      expect(await ask(manager, `select id from ${table}`), table).toHaveLength(2)
+    }
+  })
+
+  test('a Technician moves an own job along and changes nothing else', async () => {
+    expect(await write(tech, `update jobs set status = 'In Progress', start_time = now(), total = 1`)).toBe(1)
+    expect(await stored(`select status, total > 1 as priced from jobs where title = 'mine'`)).toEqual({
+      status: 'In Progress',
+      priced: true,
+    })
+    await expect(write(tech, `update jobs set price_override = 1`)).rejects.toThrow('You may not change this job.')
+    await expect(write(tech, `insert into jobs (title) values ('x')`)).rejects.toMatchObject({ code: '42501' })
+  })
+
+  test('numbers, tokens and computed amounts are never the client’s', async () => {
+    const [job] = await ask(
+      manager,
+      `insert into jobs (title, job_number, subtotal, balance_due, payment_status, inspection_token)
+       values ('new', 900, 80, 0, 'Paid in Full', 'guess') returning id, job_number`,
+    )
+    expect(job!.job_number).toBe(3)
+    expect(
+      await stored(`select total::float, balance_due::float, payment_status, inspection_token = 'guess' as guessed,
+        created_by = (select id from employees where email = 'manager@example.com') as signed
+        from jobs where title = 'new'`),
+    ).toEqual({ total: 80, balance_due: 80, payment_status: 'Unpaid', guessed: false, signed: true })
+  })
+
+  test('rights of the settings count key by key, and an unknown role is a Contractor', async () => {
+    const intern = person('intern', 'alpha')
+    expect(await ask(intern, `select app.role() as role, app.can('payments', 'view') as money`)).toEqual([
+      { role: 'Contractor', money: false },
+    ])
+    await db.exec(`update business_settings set role_prefs = '{"Contractor": {"misc": {"assigned_only": false},
+      "jobs": {"view": "no", "create": true}, "giftcards": {"view": false, "create": true}}}' where business_id = 'alpha'`)
+    expect(
+      await ask(
+        intern,
+        `select app.can('jobs', 'view') as jobs, app.can('jobs', 'create') as creates,
+        app.can('giftcards', 'create') as cards`,
+      ),
+    ).toEqual([{ jobs: true, creates: true, cards: false }])
+    expect((await ask(intern, 'select id from jobs')).length).toBeGreaterThan(1)
+  })
+})
+
+describe('people', () => {
+  test('only an Owner decides about roles and Owners', async () => {
+    const refused = [
+      `update employees set role = 'Owner' where email = 'manager@example.com'`,
+      `update employees set is_active = false where role = 'Owner'`,
+      `update employees set email = 'manager2@example.com' where role = 'Owner'`,
+    ]
+    for (const sql of refused) await expect(write(manager, sql), sql).rejects.toThrow('You may not do this.')
+    expect(await write(manager, `update employees set phone = '1' where email = 'Tech@Example.com'`)).toBe(1)
+    expect(await write(owner, `delete from employees`)).toBe(0)
+  })
+
+  test('the last active Owner stays, also when all are switched off at once', async () => {
+    const last = 'A business needs at least one active Owner.'
+    await expect(write(owner, `update employees set role = 'Manager' where role = 'Owner'`)).rejects.toThrow(last)
+    await write(owner, `insert into employees (email, role) values ('second@example.com', 'Owner')`)
+    await expect(write(owner, `update employees set is_active = false where role = 'Owner'`)).rejects.toThrow()
+    await expect(db.exec(`update employees set is_active = false where business_id = 'alpha'`)).rejects.toThrow(last)
+    expect(await write(owner, `update employees set is_active = false where email = 'second@example.com'`)).toBe(1)
+  })
+
+  test('a shift’s rate is written but never read directly', async () => {
+    await expect(ask(manager, 'select hourly_rate from time_entries')).rejects.toMatchObject({ code: '42501' })
+    expect(await write(manager, `update time_entries set hourly_rate = 31`)).toBe(4)
+    expect(await ask(tech, 'select id from time_entries')).toHaveLength(1)
+  })
+})
+
+describe('money rows', () => {
+  test('a Technician corrects the amount of a tip and of nothing else', async () => {
+    await db.exec(`insert into payments (business_id, job_id, amount, payment_method, payment_type)
+      select 'alpha', id, 10.005, 'Tip', 'Tip' from jobs where title = 'mine'`)
+    expect(await write(tech, 'update payments set amount = amount + 1')).toBe(1)
+    expect(await stored(`select amount::float from payments where payment_type = 'Tip'`)).toEqual({ amount: 11.01 })
+    await expect(write(tech, `update payments set payment_type = 'Refund'`)).rejects.toThrow('You may not do this.')
+  })
+
+  test('one card payment stands once, and stays when money went back through it', async () => {
+    const pay = (amount: number) =>
+      ask(
+        manager,
+        `insert into invoice_payments (invoice_id, square_payment_id, amount)
+        select id, 'sqp_1', ${amount} from invoices limit 1 returning id`,
+      )
+    await pay(10)
+    await pay(20)
+    expect(await stored(`select count(*)::int, sum(amount)::float from invoice_payments`)).toEqual({
+      count: 1,
+      sum: 20,
+    })
+    await db.exec(`insert into invoice_refunds (business_id, payment_id, amount, status, reason)
+      select 'alpha', id, 5, 'completed', 'late' from invoice_payments`)
+    expect(await pay(30)).toEqual([])
+    expect(await stored(`select sum(amount)::float from invoice_payments`)).toEqual({ sum: 20 })
+  })
+
+  test('a gift card gets its code and keeps its balance from clients', async () => {
+    const [card] = await ask(
+      owner,
+      `insert into gift_cards (name, initial_amount, balance, code)
+      values ('Card', 50, 5000, 'AAAAAAAAAAAA') returning code, balance::float`,
+    )
+    expect(card).toEqual({ code: expect.stringMatching(/^[A-HJ-NP-Z2-9]{12}$/), balance: 50 })
+    expect(card!.code).not.toBe('AAAAAAAAAAAA')
+    expect(await write(owner, `update gift_cards set balance = 900, name = 'Gift'`)).toBe(1)
+    expect(await stored('select name, balance::float from gift_cards')).toEqual({ name: 'Gift', balance: 50 })
+  })
+})
+
+test('a completed inspection no longer changes', async () => {
+  await ask(tech, `insert into job_inspections (job_id, phase) select id, 'before' from jobs where title = 'mine'`)
+  expect(await write(tech, `update job_inspections set completed_at = now()`)).toBe(1)
+  expect(await write(tech, `update job_inspections set marks = '[1]'`)).toBe(0)
+})
