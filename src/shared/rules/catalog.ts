@@ -1,0 +1,25 @@
+/** The catalog as the Products & Services editor works on it: names, one editable draft, its checks and its writes. */
+
+export {
+  type CatalogBaseline,
+  type CatalogOps,
+  commissionOps,
+  type DiffOptions,
+  diff,
+  opCount,
+} from './catalog-diff.ts'
+export {
+  type AddonRow,
+  buildDraft,
+  type CatalogDraft,
+  type CategoryRow,
+  type CommissionRow,
+  type DraftAddon,
+  type DraftCategory,
+  type DraftPackage,
+  type DraftRow,
+  type ServiceRow,
+} from './catalog-draft.ts'
+export { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility, vehicleTypes } from './catalog-names.ts'
+export { type SaleFields, saleError, saleState, setSaleDate } from './catalog-sales.ts'
+export { validate } from './catalog-validate.ts'
