@@ -1,3 +1,4 @@
+import { ConnectionLost } from '../../functions/call.ts'
 import { Failure } from '../http.ts'
 
 const STATUS: Record<string, number> = {
@@ -19,8 +20,8 @@ function isDatabaseError(error: unknown): error is DatabaseError {
 }
 
 /** What the database refused, told in the form and with the status that the client library expects. */
-export function restFailure(error: unknown, anonymous: boolean): Failure {
-  if (error instanceof Failure) return error
+export function restFailure(error: unknown, anonymous: boolean): Failure | ConnectionLost {
+  if (error instanceof Failure || error instanceof ConnectionLost) return error
   if (!isDatabaseError(error)) {
     console.error(error)
     return new Failure(500, 'The server could not answer this request.', 'XX000')

@@ -32,7 +32,7 @@ export async function answerCall(
   const given = taken.map((argument) => `${quote(argument.name)} => sent.${quote(argument.name)}`).join(', ')
   const types = taken.map((argument) => `${quote(argument.name)} ${argument.type}`).join(', ')
   const call = `public.${quote(name)}(${given})`
-  const source = taken.length ? `json_to_record($1::json) as sent(${types})` : '(select 1) as sent'
+  const source = taken.length ? `json_to_record($1::text::json) as sent(${types})` : '(select 1) as sent'
   const values = taken.length ? [body.text] : []
 
   if (procedure.returns === 'rows') {
@@ -44,6 +44,9 @@ export async function answerCall(
     await tx.query(`select ${call} from ${source}`, values)
     return { status: 204 }
   }
-  const { rows } = await tx.query<{ body: string | null }>(`select to_json(${call})::text as body from ${source}`, values)
+  const { rows } = await tx.query<{ body: string | null }>(
+    `select to_json(${call})::text as body from ${source}`,
+    values,
+  )
   return { status: 200, headers: { 'Content-Type': 'application/json; charset=utf-8' }, body: rows[0]?.body ?? 'null' }
 }

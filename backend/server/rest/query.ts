@@ -2,9 +2,7 @@ import { Failure } from '../http.ts'
 
 /** One entry of `select=`. */
 export type Selected =
-  | { kind: 'all' }
-  | { kind: 'column'; name: string }
-  | { kind: 'embed'; table: string; select: Selected[] | 'count' }
+  { kind: 'all' } | { kind: 'column'; name: string } | { kind: 'embed'; table: string; select: Selected[] | 'count' }
 
 export const OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte', 'like', 'ilike', 'is', 'in', 'cs'] as const
 export type Operator = (typeof OPERATORS)[number]
@@ -62,7 +60,10 @@ class Reader {
 
   /** A value inside a list or a group: quoted, in braces, or plain up to the next comma or bracket. */
   value(): string {
-    if (this.text[this.at] === '"') return this.match(/"(?:[^"\\]|\\.)*"/s).slice(1, -1).replace(/\\(.)/gs, '$1')
+    if (this.text[this.at] === '"')
+      return this.match(/"(?:[^"\\]|\\.)*"/s)
+        .slice(1, -1)
+        .replace(/\\(.)/gs, '$1')
     if (this.text[this.at] === '{') return this.match(/\{(?:[^"}]|"(?:[^"\\]|\\.)*")*\}/)
     return this.match(/[^,)]*/)
   }

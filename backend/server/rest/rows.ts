@@ -82,7 +82,12 @@ async function readRows(tx: Transaction, statement: string, values: string[]): P
 /** The answer to rows that stand: as a list, or as the one object that was asked for. */
 export function answerRows(status: number, { body, rows }: Rows, single: boolean, headers = {}): Answer {
   if (single && rows !== 1)
-    throw new Failure(406, 'Cannot coerce the result to a single JSON object', 'PGRST116', `The result contains ${rows} rows`)
+    throw new Failure(
+      406,
+      'Cannot coerce the result to a single JSON object',
+      'PGRST116',
+      `The result contains ${rows} rows`,
+    )
   return {
     status,
     headers: { 'Content-Type': 'application/json; charset=utf-8', ...headers },
@@ -171,12 +176,19 @@ export async function answerInsert(tx: Transaction, catalog: Catalog, request: R
   const bodies: string[] = []
   for (const { columns, rows } of groups) {
     // One group is sent on as it came: the order of keys and the digits of numbers stay the client's.
-    const json = groups.length === 1 && Array.isArray(body.value) ? body.text : JSON.stringify(rows)
+    const asSent = Array.isArray(body.value) ? body.text : `[${body.text}]`
+    const json = groups.length === 1 ? asSent : JSON.stringify(rows)
     const names = columns.map(quote).join(', ')
     const insert = columns.length
-      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, '$1')}`
+      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, '$1::text')}`
       : `insert into public.${quote(table.name)} as t default values`
-    const answer = await change(tx, catalog, request, insert + conflictSql(request, columns), columns.length ? [json] : [])
+    const answer = await change(
+      tx,
+      catalog,
+      request,
+      insert + conflictSql(request, columns),
+      columns.length ? [json] : [],
+    )
     if (answer.rows) bodies.push(answer.body.slice(1, -1))
     done.rows += answer.rows
   }

@@ -1,0 +1,27 @@
+-- Tells the server which rows changed, once the change is committed. It reads each row again as the person who listens.
+
+create function app.tell_change() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform pg_notify('row_changes', json_build_object(
+    'table', tg_table_name, 'type', tg_op, 'id', case when tg_op = 'DELETE' then old.id else new.id end)::text);
+  return null;
+end $$;
+
+do $$
+declare
+  watched record;
+begin
+  for watched in select * from (values
+    ('bookings', 'insert'),
+    ('payment_events', 'insert'),
+    ('invoice_comments', 'insert'),
+    ('gift_card_orders', 'insert'),
+    ('team_messages', 'insert'),
+    ('sms_messages', 'insert or update or delete'),
+    ('jobs', 'insert or update')
+  ) as list (name, changes) loop
+    execute format('create trigger z_tell_change after %s on public.%I for each row execute function app.tell_change()',
+      watched.changes, watched.name);
+  end loop;
+end $$;

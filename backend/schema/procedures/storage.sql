@@ -1,0 +1,43 @@
+-- Who may see and add stored files. A file's path says to whom it belongs.
+
+create function app.may_read_file(p_bucket text, p_path text) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  folders constant text[] := string_to_array(p_path, '/');
+begin
+  if folders[1] is distinct from app.business() then
+    return false;
+  elsif p_bucket = 'inspection-photos' then
+    return exists (select from app.seen_jobs() job where job::text = folders[2]);
+  elsif p_bucket = 'message-photos' and folders[2] = 'sms' then
+    return app.can('messages', 'view');
+  elsif p_bucket = 'message-photos' and folders[2] = 'team' then
+    return app.is_manager() or folders[3] = app.me()::text or exists (
+      select from team_messages
+      where business_id = app.business() and app.me() in (sender_id, recipient_id) and media ? p_path);
+  end if;
+  return false;
+end $$;
+
+create function app.may_add_file(p_bucket text, p_path text) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  folders constant text[] := string_to_array(p_path, '/');
+begin
+  -- Photos of jobs are filed by job number, without a business.
+  if p_bucket = 'job-photos' then
+    return app.me() is not null;
+  elsif folders[1] is distinct from app.business() then
+    return false;
+  elsif p_bucket = 'catalog-photos' then
+    return app.is_owner();
+  elsif p_bucket = 'inspection-photos' then
+    return app.may_read_file(p_bucket, p_path);
+  elsif p_bucket = 'message-photos' then
+    return folders[2] in ('sms', 'team') and folders[3] = app.me()::text;
+  end if;
+  return false;
+end $$;
+
+create function app.may_delete_file(p_bucket text, p_path text) returns boolean
+language sql stable as $$ select p_bucket = 'catalog-photos' and app.may_add_file(p_bucket, p_path) $$;

@@ -1,0 +1,62 @@
+import type { IncomingMessage } from 'node:http'
+import type { Call } from '../functions/call.ts'
+import { SERVICE } from '../identity.ts'
+import type { SeedKind } from '../seed/index.ts'
+import { SEED_KINDS } from './data.ts'
+import { callFailure } from './functions.ts'
+import { type Answer, Failure, readFields } from './http.ts'
+import type { Backend } from './server.ts'
+
+// TODO static import once the file stands
+const { customerSide = {} } = (await import('./customer-side.ts' as string).catch(() => ({}))) as {
+  customerSide?: Record<string, (call: Call) => Promise<object>>
+}
+
+const DONE: Answer = { status: 200, body: {} }
+
+async function reset(backend: Backend, seed: unknown): Promise<Answer> {
+  if (!SEED_KINDS.includes(seed as SeedKind)) throw new Failure(400, `"seed" is one of ${SEED_KINDS.join(', ')}.`)
+  backend.switches.clear()
+  backend.recoveries.clear()
+  await backend.data.reset(seed as SeedKind)
+  return DONE
+}
+
+function setSwitches(backend: Backend, values: Record<string, unknown>): Answer {
+  backend.switches.set(values as Record<string, string>)
+  if ('realtime' in values && backend.switches.take('realtime') === 'drop') backend.realtime.dropAll()
+  return DONE
+}
+
+/** `/local/v1/…`: what tests and developers do to the server itself, and what customers and providers do from outside. */
+export async function control(backend: Backend, req: IncomingMessage, path: string, url: URL): Promise<Answer> {
+  const call = `${req.method} ${path}`
+  if (call === 'POST reset') return reset(backend, (await readFields(req)).seed ?? 'demo')
+  if (call === 'POST switches') return setSwitches(backend, await readFields(req))
+  if (call === 'DELETE switches') {
+    backend.switches.clear()
+    return DONE
+  }
+  const db = await backend.data.open
+  if (call === 'GET outbox') {
+    const { rows } = await db.query(
+      `select * from app.outbox where ($1::text is null or kind = $1) and ($2::text is null or to_address = $2)
+       order by created_at`,
+      [url.searchParams.get('kind'), url.searchParams.get('to')],
+    )
+    return { status: 200, body: rows }
+  }
+  if (call === 'DELETE outbox') {
+    await db.query('delete from app.outbox')
+    return DONE
+  }
+  const outside = req.method === 'POST' && Object.hasOwn(customerSide, path) && customerSide[path]
+  if (!outside) throw new Failure(404, 'There is no such call.')
+  const body = await readFields(req)
+  try {
+    const answer = await outside({ db, body, caller: SERVICE, switches: backend.switches, origin: backend.origin() })
+    return { status: 200, body: answer }
+  } catch (error) {
+    throw callFailure(error)
+  }
+}

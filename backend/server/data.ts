@@ -1,0 +1,109 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { PGlite } from '@electric-sql/pglite'
+import { openDatabase } from '../database.ts'
+import { type SeedKind, seed } from '../seed/index.ts'
+
+export const SEED_KINDS: readonly SeedKind[] = ['demo', 'test', 'empty']
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const COPIES = at('../../.data/copies/')
+
+/** Everything a fresh database is made of. */
+const SOURCES = [
+  '../schema/',
+  '../seed/',
+  '../../src/shared/rules/',
+  '../../src/shared/platform/demo-tenant.ts',
+  '../../package-lock.json',
+]
+
+function sourceFiles(path: string): string[] {
+  if (!path.endsWith('/')) return [path]
+  return readdirSync(path, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort()
+}
+
+/** Changes with the schema, the seed and the business day, on which all dates of the seed hang. */
+function copyName(kind: SeedKind): string {
+  const hash = createHash('sha256')
+  for (const file of SOURCES.flatMap((path) => sourceFiles(at(path)))) hash.update(readFileSync(file))
+  const day = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/New_York' }).format()
+  return `seed-${kind}-${hash.digest('hex').slice(0, 16)}-${day}`
+}
+
+/** A freshly seeded database. Making one takes seconds, so that copies are kept for the next reset or test server. */
+async function seededCopy(kind: SeedKind): Promise<Blob> {
+  const name = copyName(kind)
+  const file = join(COPIES, name)
+  if (existsSync(file)) return new Blob([readFileSync(file)])
+
+  const db = await openDatabase()
+  try {
+    await seed(db, kind)
+    const copy = await db.dumpDataDir('none')
+    mkdirSync(COPIES, { recursive: true })
+    // Other servers may start at this moment: they find either the whole file or none.
+    const unfinished = `${file}.${process.pid}`
+    writeFileSync(unfinished, Buffer.from(await copy.arrayBuffer()))
+    renameSync(unfinished, file)
+    for (const old of readdirSync(COPIES))
+      if (old.startsWith(`seed-${kind}-`) && !old.startsWith(name)) rmSync(join(COPIES, old), { force: true })
+    return copy
+  } finally {
+    await db.close()
+  }
+}
+
+/** The server's one database, which a reset replaces under running requests. */
+export class Data {
+  /** Settles when the database can be asked; a reset puts a new promise here. */
+  open: Promise<PGlite>
+
+  constructor(
+    /** Where the data stays over restarts; without a folder it lives in memory. */
+    private readonly folder: string | undefined,
+    seed: SeedKind,
+    /** Runs on every newly opened database before anybody else asks it. */
+    private readonly opened: (db: PGlite) => Promise<void>,
+  ) {
+    this.open = this.start(seed)
+    this.open.catch(() => {})
+  }
+
+  private async start(seed: SeedKind): Promise<PGlite> {
+    const kept = this.folder !== undefined && existsSync(join(this.folder, 'PG_VERSION'))
+    return this.load(kept ? undefined : await seededCopy(seed))
+  }
+
+  private async load(copy?: Blob): Promise<PGlite> {
+    const db = await openDatabase({ folder: this.folder, copy })
+    await this.opened(db)
+    return db
+  }
+
+  async reset(kind: SeedKind): Promise<void> {
+    const copy = await seededCopy(kind)
+    const old = this.open
+    this.open = (async () => {
+      await closeWhenIdle(await old)
+      if (this.folder) rmSync(this.folder, { recursive: true, force: true })
+      return this.load(copy)
+    })()
+    await this.open
+  }
+
+  async close(): Promise<void> {
+    await closeWhenIdle(await this.open)
+  }
+}
+
+/** Transactions wait for each other, so that an empty one ends after all that were asked for before it. */
+async function closeWhenIdle(db: PGlite): Promise<void> {
+  await db.transaction(async () => {})
+  await db.close()
+}

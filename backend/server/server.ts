@@ -1,0 +1,130 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { ConnectionLost } from '../functions/call.ts'
+import type { SeedKind } from '../seed/index.ts'
+import { auth } from './auth.ts'
+import { control } from './control.ts'
+import { Data } from './data.ts'
+import { functions } from './functions.ts'
+import { type Answer, Failure, send } from './http.ts'
+import { Realtime } from './realtime.ts'
+import { rest } from './rest/rest.ts'
+import { maps } from './stand-ins/maps.ts'
+import { PUBLIC_PAGES, publicPage, script } from './stand-ins/pages.ts'
+import { vehicles } from './stand-ins/vehicles.ts'
+import { storage } from './storage.ts'
+import { Switches } from './switches.ts'
+import { newSigningKey, Tokens } from './tokens.ts'
+
+export interface BackendOptions {
+  /** Folder that keeps the database over restarts; without one it lives in memory. */
+  folder?: string
+  /** What a new database begins with. */
+  seed?: SeedKind
+  /** Signs sessions and file links. Without one, sessions end with the process. */
+  signingKey?: string
+  /** The address this server is reached at, for links in mails and texts. */
+  origin: () => string
+}
+
+/** What the services share. */
+export interface Backend {
+  data: Data
+  tokens: Tokens
+  switches: Switches
+  realtime: Realtime
+  origin: () => string
+  /** When password resets were asked for, by address. */
+  recoveries: Map<string, number[]>
+}
+
+interface Service {
+  answer: (backend: Backend, req: IncomingMessage, path: string, url: URL) => Promise<Answer>
+  /** The service's own form of an error. */
+  error: (failure: Failure) => object
+}
+
+const plainError = ({ message }: Failure) => ({ error: message })
+
+/** The first address that a request's path begins with decides. */
+const SERVICES: Record<string, Service> = {
+  '/rest/v1/': { answer: rest, error: ({ code, message, details, hint }) => ({ code, message, details, hint }) },
+  '/auth/v1/': {
+    answer: auth,
+    error: ({ status, code, message }) => ({ code: status, error_code: code, msg: message }),
+  },
+  '/storage/v1/': {
+    answer: storage,
+    error: ({ status, code, message }) => ({ statusCode: String(status), error: code, message }),
+  },
+  '/functions/v1/': { answer: functions, error: plainError },
+  '/local/v1/': { answer: control, error: plainError },
+  '/local/vpic/api/vehicles/': { answer: vehicles, error: plainError },
+  '/local/maps/': { answer: maps, error: plainError },
+  '/local/': { answer: script, error: plainError },
+  ...Object.fromEntries(Object.keys(PUBLIC_PAGES).map((start) => [start, { answer: publicPage, error: plainError }])),
+}
+
+const REALTIME = '/realtime/v1/websocket'
+
+export interface LocalServer {
+  /** Settles when the database stands. */
+  ready: Promise<void>
+  /** Answers a request, or gives false when it is not for the back end. */
+  handle(req: IncomingMessage, res: ServerResponse): Promise<boolean>
+  /** Takes over a socket, or gives false when it is not for the back end. */
+  upgrade(req: IncomingMessage, socket: Duplex, head: Buffer): boolean
+  reset(seed: SeedKind): Promise<void>
+  close(): Promise<void>
+}
+
+export function createBackend(options: BackendOptions): LocalServer {
+  const tokens = new Tokens(options.signingKey ?? newSigningKey())
+  const switches = new Switches()
+  const realtime = new Realtime(tokens, switches)
+  const data = new Data(options.folder, options.seed ?? 'demo', (db) => realtime.watch(db))
+  const backend: Backend = { data, tokens, switches, realtime, origin: options.origin, recoveries: new Map() }
+  const ready = data.open.then(() => {})
+  ready.catch(() => {})
+
+  return {
+    ready,
+    reset: (seed) => data.reset(seed),
+    async handle(req, res) {
+      const url = addressOf(req)
+      const prefix = url && Object.keys(SERVICES).find((start) => url.pathname.startsWith(start))
+      const service = prefix && SERVICES[prefix]
+      if (!service) return false
+      try {
+        const path = url.pathname.slice(prefix.length)
+        send(res, req.method === 'OPTIONS' ? { status: 204 } : await service.answer(backend, req, path, url))
+      } catch (error) {
+        if (error instanceof ConnectionLost) res.destroy()
+        else sendFailure(res, service, error)
+      }
+      return true
+    },
+    upgrade(req, socket, head) {
+      const url = addressOf(req)
+      if (url?.pathname !== REALTIME) return false
+      realtime.upgrade(req, socket, head, url)
+      return true
+    },
+    async close() {
+      realtime.close()
+      await data.close()
+    },
+  }
+}
+
+function addressOf(req: IncomingMessage): URL | undefined {
+  const address = `http://local${req.url}`
+  return URL.canParse(address) ? new URL(address) : undefined
+}
+
+function sendFailure(res: ServerResponse, service: Service, error: unknown): void {
+  if (!(error instanceof Failure)) console.error(error)
+  const failure = error instanceof Failure ? error : new Failure(500, 'Something went wrong on the server.', 'XX000')
+  if (res.headersSent) res.destroy()
+  else send(res, { status: failure.status, body: service.error(failure) })
+}

@@ -1,0 +1,134 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+import { SEED_KINDS } from './server/data.ts'
+import { createBackend } from './server/server.ts'
+import { newSigningKey } from './server/tokens.ts'
+import { staticSite } from './static-site.ts'
+
+const DATA = fileURLToPath(new URL('../.data/', import.meta.url))
+
+const { values: options } = parseArgs({
+  options: {
+    port: { type: 'string', default: process.env.PORT || '5173' },
+    host: { type: 'string', default: '127.0.0.1' },
+    /** Serve this built site instead of the sources. */
+    site: { type: 'string' },
+    memory: { type: 'boolean', default: false },
+    seed: { type: 'string', default: 'demo' },
+    'reset-only': { type: 'boolean', default: false },
+  },
+})
+
+function fail(message: string): never {
+  console.error(message)
+  process.exit(1)
+}
+
+const port = Number(options.port)
+if (!Number.isInteger(port) || port < 0 || port > 65535) fail(`"${options.port}" is not a port.`)
+const seed = SEED_KINDS.find((kind) => kind === options.seed) ?? fail(`--seed is one of ${SEED_KINDS.join(', ')}.`)
+
+/** Two processes on the same files would destroy them. */
+function claimData(): void {
+  const file = join(DATA, 'process')
+  const owner = existsSync(file) ? Number(readFileSync(file, 'utf8')) : 0
+  if (owner && owner !== process.pid && isRunning(owner))
+    fail(`Process ${owner} is using the data in .data. Stop it first, or start with --memory.`)
+  mkdirSync(DATA, { recursive: true })
+  writeFileSync(file, String(process.pid))
+  process.on('exit', () => rmSync(file, { force: true }))
+}
+
+function isRunning(id: number): boolean {
+  try {
+    return process.kill(id, 0)
+  } catch {
+    return false
+  }
+}
+
+/** Made once for each data folder, so that people stay signed in over a restart. */
+function signingKey(): string {
+  const file = join(DATA, 'signing-key')
+  if (!existsSync(file)) writeFileSync(file, newSigningKey(), { mode: 0o600 })
+  return readFileSync(file, 'utf8')
+}
+
+type Pages = (req: IncomingMessage, res: ServerResponse) => void
+
+/** The pages from their sources, rebuilt as they change. */
+async function sources(server: Server): Promise<{ pages: Pages; close: () => Promise<void> }> {
+  const { createServer: createVite } = await import('vite')
+  const vite = await createVite({
+    configFile: fileURLToPath(new URL('../vite.config.ts', import.meta.url)),
+    server: { middlewareMode: true, hmr: { server } },
+  })
+  return { pages: vite.middlewares, close: () => vite.close() }
+}
+
+const folder = options.memory ? undefined : join(DATA, 'database')
+if (folder) claimData()
+if (folder && options['reset-only']) rmSync(folder, { recursive: true, force: true })
+
+const server = createServer()
+const origin = () => `http://localhost:${(server.address() as AddressInfo).port}`
+const backend = createBackend({ folder, seed, signingKey: folder && signingKey(), origin })
+
+if (options['reset-only']) {
+  await backend.ready
+  await backend.close()
+  console.log(`The data in .data is new (seed "${seed}").`)
+  process.exit(0)
+}
+
+const site = options.site ? { pages: staticSite(options.site), close: async () => {} } : await sources(server)
+await backend.ready
+
+server.on('request', async (req, res) => {
+  try {
+    if (!(await backend.handle(req, res))) site.pages(req, res)
+  } catch (error) {
+    console.error(error)
+    res.destroy()
+  }
+})
+server.on('upgrade', (req, socket, head) => {
+  const isReload = req.headers['sec-websocket-protocol']?.startsWith('vite-')
+  if (!backend.upgrade(req, socket, head) && !isReload) socket.destroy()
+})
+server.on('error', (error: NodeJS.ErrnoException) =>
+  fail(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another with --port.` : error.message),
+)
+server.listen(port, options.host, () => {
+  console.log(`
+  Tovrena runs at ${origin()}
+
+  Sign in as   owner@example.com     the demo business's Owner
+               manager@example.com   Manager
+               tech@example.com      Technician
+               both@example.com      works for two businesses
+  Password     demo-1234
+`)
+  process.send?.({ port: (server.address() as AddressInfo).port })
+})
+
+// One request that goes wrong must not end the server for everybody.
+process.on('uncaughtException', console.error)
+process.on('unhandledRejection', console.error)
+
+let stopping = false
+async function stop(): Promise<void> {
+  if (stopping) return
+  stopping = true
+  server.close()
+  server.closeAllConnections()
+  await Promise.allSettled([backend.close(), site.close()])
+  process.exit(0)
+}
+process.on('SIGINT', stop)
+process.on('SIGTERM', stop)
+process.on('disconnect', stop)
