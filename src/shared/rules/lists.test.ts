@@ -19,7 +19,11 @@ describe('a customer and their jobs', () => {
     ['no identity, no jobs', { supabaseId: null, email: '' }, []],
   ])('%s', (_, who, expected) => {
     expect(TovrenaLists.customerJobs(who, jobs).map((job) => job.n)).toEqual(expected)
-    expect(TovrenaLists.jobsByCustomer(jobs)(who).map((job) => job.n)).toEqual(expected)
+    expect(
+      TovrenaLists.jobsByCustomer(jobs)(who)
+        .map((job) => job.n)
+        .sort(),
+    ).toEqual(expected)
   })
 
   it.each([

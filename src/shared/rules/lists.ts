@@ -1,5 +1,6 @@
 import { round2 } from './cents.ts'
 import { minutesOf } from './clock.ts'
+import { dayNumber } from './days.ts'
 import { normalizeStatus, STATUSES } from './job-status.ts'
 import { csvCell, digits, fold } from './text.ts'
 
@@ -52,29 +53,29 @@ export function customerJobs<J extends CustomersJob>(customer: CustomerIdentity,
 }
 
 /**
- * `customerJobs` for a whole list of customers: the jobs are read once, not once for every customer. What it answers
- * can be handed to `customerStage` and `spentSince` in place of all jobs.
+ * `customerJobs` for a whole list of customers, in no particular order: the jobs are read once, not once for every
+ * customer. What it answers can be handed to `customerStage` and `spentSince` in place of all jobs.
  */
 export function jobsByCustomer<J extends CustomersJob>(jobs: readonly J[]): (customer: CustomerIdentity) => J[] {
-  const byKey = new Map<string, number[]>()
-  const file = (key: string, position: number) => {
-    const positions = byKey.get(key)
-    if (positions) positions.push(position)
-    else byKey.set(key, [position])
+  const ofId = grouped(jobs, (job) => job.customerId)
+  const ofEmail = grouped(jobs, (job) => job.customer?.email)
+  const withoutId = grouped(jobs, (job) => (job.customerId ? null : job.customer?.email))
+  return ({ supabaseId, email }) => {
+    if (!supabaseId) return ofEmail.get(email ?? '') ?? []
+    return [...(ofId.get(supabaseId) ?? []), ...(withoutId.get(email ?? '') ?? [])]
   }
-  jobs.forEach((job, position) => {
-    if (job.customerId) file(`id:${job.customerId}`, position)
-    if (job.customer?.email) file(`mail:${job.customer.email}`, position)
-  })
-  return (customer) => {
-    const byId = byKey.get(`id:${customer.supabaseId}`) ?? []
-    const byMail = byKey.get(`mail:${customer.email}`) ?? []
-    const positions = [...new Set([...byId, ...byMail])].sort((a, b) => a - b)
-    return customerJobs(
-      customer,
-      positions.map((position) => jobs[position]!),
-    )
+}
+
+function grouped<T>(records: readonly T[], keyOf: (record: T) => Text): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const record of records) {
+    const key = keyOf(record)
+    if (!key) continue
+    const group = groups.get(key)
+    if (group) group.push(record)
+    else groups.set(key, [record])
   }
+  return groups
 }
 
 /** "contacted" is only ever set by hand; the other stages follow from the customer's jobs. */
@@ -110,8 +111,8 @@ export function filterCustomers<C extends ListedCustomer>(
   const phone = digits(options.query)
   return customers.filter(
     (customer) =>
-      (!stage || customerStage(customer, jobsOf(customer)) === stage) &&
-      (found(customer.name, customer.email) || (phone.length >= 3 && digits(customer.phone).includes(phone))),
+      (found(customer.name, customer.email) || (phone.length >= 3 && digits(customer.phone).includes(phone))) &&
+      (!stage || customerStage(customer, jobsOf(customer)) === stage),
   )
 }
 
@@ -180,7 +181,9 @@ export function countByStatus(jobs: readonly Pick<ListedJob, 'status'>[]) {
 
 /** An unreadable time counts as midnight. */
 export function sortJobs<J extends Pick<ListedJob, 'date' | 'time'>>(jobs: readonly J[], direction?: Text): J[] {
-  return sorted(jobs, direction, (job) => [timeOf(job.date), minutesOf(job.time) ?? 0])
+  return sorted(jobs, direction, (job) =>
+    job.date ? dayNumber(job.date) * DAY_MINUTES + (minutesOf(job.time) ?? 0) : OLDEST,
+  )
 }
 
 // ---------------------------------------------------------------- proposals
@@ -214,7 +217,7 @@ export function sortProposals<P extends Pick<ListedProposal, 'createdDate'>>(
   proposals: readonly P[],
   direction?: Text,
 ): P[] {
-  return sorted(proposals, direction, (proposal) => [timeOf(proposal.createdDate)])
+  return sorted(proposals, direction, (proposal) => timeOf(proposal.createdDate))
 }
 
 /** Only an offer that still waits for an answer expires, and not before its last valid day is over. */
@@ -270,7 +273,7 @@ export function countPayments(rows: readonly Pick<PaymentListRow, 'status' | 'pa
 }
 
 export function sortPayments<R extends Pick<PaymentListRow, 'last'>>(rows: readonly R[], direction?: Text): R[] {
-  return sorted(rows, direction, (row) => [timeOf(row.last)])
+  return sorted(rows, direction, (row) => timeOf(row.last))
 }
 
 // ---------------------------------------------------------------- shared by the lists
@@ -280,11 +283,11 @@ function chip(value: Text): string {
   return value && value !== 'all' ? value : ''
 }
 
-/** A test of one record's fields; the query is folded once. */
+/** A test of one record's fields. They are folded as one text, which costs a fraction of folding each. */
 function search(query: Text): (...fields: unknown[]) => boolean {
   const wanted = fold(query)
   if (!wanted) return () => true
-  return (...fields) => fields.some((field) => fold(field).includes(wanted))
+  return (...fields) => fold(fields.join('\n')).includes(wanted)
 }
 
 function count<T, K extends string>(records: readonly T[], keys: readonly K[], keyOf: (record: T) => Text) {
@@ -299,19 +302,19 @@ function count<T, K extends string>(records: readonly T[], keys: readonly K[], k
   return counts
 }
 
-/** Records without a date are the oldest. */
+const DAY_MINUTES = 1440
+/** Records without a date come before all others. */
+const OLDEST = Number.MIN_SAFE_INTEGER
+
 function timeOf(date: DateLike): number {
-  return date ? date.getTime() : Number.NEGATIVE_INFINITY
+  return date ? date.getTime() : OLDEST
 }
 
 /** A sorted copy, newest first unless asked for "asc"; equal records keep their order. Keys are worked out once. */
-function sorted<T>(records: readonly T[], direction: Text, keysOf: (record: T) => number[]): T[] {
+function sorted<T>(records: readonly T[], direction: Text, keyOf: (record: T) => number): T[] {
   const sign = direction === 'asc' ? 1 : -1
-  const keyed = records.map((record) => ({ record, keys: keysOf(record) }))
-  keyed.sort((a, b) => {
-    const at = a.keys.findIndex((key, n) => key !== b.keys[n])
-    if (at < 0) return 0
-    return a.keys[at]! < b.keys[at]! ? -sign : sign
-  })
-  return keyed.map(({ record }) => record)
+  return records
+    .map((record) => ({ record, key: sign * keyOf(record) }))
+    .sort((a, b) => a.key - b.key)
+    .map(({ record }) => record)
 }
