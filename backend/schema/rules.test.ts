@@ -163,6 +163,20 @@ describe('business settings', () => {
   })
 })
 
+test.each([
+  ['"Pacific/Auckland"', 'Pacific/Auckland'],
+  ['"XYZ5"', 'America/New_York'],
+  ['"Mars/Base"', 'America/New_York'],
+  ['7', 'America/New_York'],
+])('time zone %s counts as %s', async (stored, zone) => {
+  await db.query(`update business_settings set locale_prefs = $1 where business_id = 'beta'`, [
+    `{"timezone": ${stored}}`,
+  ])
+  expect(await ask(stranger, `select app.tz('beta') as zone, app.today('beta') is not null as today`)).toEqual([
+    { zone, today: true },
+  ])
+})
+
 describe('jobs', () => {
   test('"assigned only" holds for the job and all that hangs on it', async () => {
     expect(await ask(tech, 'select title from jobs')).toEqual([{ title: 'mine' }])

@@ -159,22 +159,18 @@ begin
   end if;
 end $$;
 
+-- Postgres takes any text like "XYZ5" for a zone, and its own list of real ones is slow to read.
+create table app.time_zones as select lower(name) as name from pg_timezone_names;
+create unique index on app.time_zones (name);
+
 -- The time zone of a business; settings that name no real zone fall back to the service's home zone.
 create function app.tz(business text) returns text
-language plpgsql stable security definer set search_path = public, pg_temp as $$
-declare
-  zone text;
-begin
-  select locale_prefs ->> 'timezone' into zone from business_settings where business_id = business;
-  -- Postgres also takes offsets such as "XYZ5" for a zone.
-  if zone ~ '^[A-Za-z]+([/_+-][A-Za-z0-9_+/-]+|5EDT|6CDT|7MDT|8PDT)?$' and length(zone) <= 64 then
-    perform now() at time zone zone;
-    return zone;
-  end if;
-  return 'America/New_York';
-exception when invalid_parameter_value then
-  return 'America/New_York';
-end $$;
+language sql stable security definer set search_path = public, pg_temp as $$
+  select coalesce(
+    (select locale_prefs ->> 'timezone' from business_settings
+      where business_id = business and lower(locale_prefs ->> 'timezone') in (select name from app.time_zones)),
+    'America/New_York')
+$$;
 
 create function app.today(business text) returns date
 language sql stable as $$ select (now() at time zone app.tz(business))::date $$;
