@@ -1,4 +1,4 @@
-import { legacyName, packageLabel } from './catalog.ts'
+import { legacyName, packageLabel } from './catalog-names.ts'
 import { num } from './cents.ts'
 import type { Catalog, CatalogEntry } from './job-duration.ts'
 

@@ -4,12 +4,12 @@ import { num, round2 } from './cents.ts'
 
 export interface JobPayment {
   label?: string | null
-  amount?: number | null
+  amount?: unknown
   date?: Date | null
 }
 
 export interface PaidJob {
-  total?: number | null
+  total?: unknown
   payments?: readonly JobPayment[] | null
 }
 

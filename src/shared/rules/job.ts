@@ -1,5 +1,6 @@
 import { num, round2 } from './cents.ts'
 import { minutesOf } from './clock.ts'
+import { balanceDue, totalPaid } from './job-balance.ts'
 import { normalizeStatus } from './job-status.ts'
 import { STAGES } from './lists.ts'
 import { initials as firstLetters } from './text.ts'
@@ -80,9 +81,6 @@ export function lineItems(job: JobWithMoney): JobMoneySummary {
   const rows = [moneyRow(job.service || 'Service', job.subtotal), ...addons]
   if (gap > 0) rows.push(moneyRow('Add-ons', gap))
 
-  // Tips go to the crew and never lower what the customer owes.
-  const paid = sumOf(job.payments ?? [], (payment) => (payment.label === 'Tip' ? 0 : num(payment.amount)))
-  const total = cents(job.total)
   const discounts = (job.discounts ?? []).map((line) => ({
     id: line.id,
     source: line.source,
@@ -94,9 +92,9 @@ export function lineItems(job: JobWithMoney): JobMoneySummary {
   return {
     rows,
     subtotal: sumOf(rows, (row) => row.total),
-    total,
-    paid,
-    due: Math.max(0, round2(total - paid)),
+    total: cents(job.total),
+    paid: totalPaid(job),
+    due: balanceDue(job),
     discounts,
     discountTotal: sumOf(discounts, (line) => line.amount),
     override: override ? { reason: override.reason || '', original: cents(override.originalTotal) } : null,
