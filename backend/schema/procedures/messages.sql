@@ -32,6 +32,10 @@ returns table (thread_key text, customer_id uuid, phone text, last_at timestampt
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 #variable_conflict use_column
+declare
+  business constant text := app.business();
+  person constant uuid := app.me();
+  joined constant timestamptz := (select created_at from employees where id = person);
 begin
   perform app.require(app.can('messages', 'view'));
   return query
@@ -42,10 +46,10 @@ begin
     ), waiting as (
       select t.thread_key, count(*)::int as texts
       from texts t
-      left join app.sms_reads mark on mark.employee_id = app.me() and mark.thread_key = t.thread_key
+      left join app.sms_reads mark on mark.employee_id = person and mark.thread_key = t.thread_key
       where t.direction = 'inbound'
-        and t.created_at > coalesce(mark.read_at, (select created_at from employees where id = app.me()))
-        and t.phone not in (select phone from sms_blocks where business_id = app.business())
+        and t.created_at > coalesce(mark.read_at, joined)
+        and t.phone not in (select phone from sms_blocks where business_id = business)
       group by t.thread_key
     )
     select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0)
@@ -82,7 +86,11 @@ begin
   perform app.require(app.can('messages', 'view'));
   -- A customer's conversation can be starred before its first text.
   if not exists (select from app.seen_texts() where thread_key = p_thread)
-    and not exists (select from app.seen_customers() id where id::text = p_thread) then
+    and not exists (
+      select from customers
+      where id::text = p_thread and business_id = app.business()
+        and (app.all_customers() or id in (select app.customers_of_seen_jobs()))
+    ) then
     perform app.refuse('Not found.');
   end if;
   insert into sms_thread_flags (business_id, thread_key, starred) values (app.business(), p_thread, coalesce(p_on, false))
@@ -161,14 +169,16 @@ language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 #variable_conflict use_column
 declare
+  business constant text := app.business();
   person constant uuid := app.me();
+  manager constant boolean := app.is_manager();
 begin
   perform app.require(person is not null);
   return query
     with pairs as (
       select least(sender_id, recipient_id) as a, greatest(sender_id, recipient_id) as b, m.*
       from team_messages m
-      where business_id = app.business() and (app.is_manager() or person in (sender_id, recipient_id))
+      where business_id = business and (manager or person in (sender_id, recipient_id))
     )
     select 't:' || a || ':' || b, a, b, max(created_at),
       (array_agg(body order by created_at desc, id))[1], (array_agg(sender_id order by created_at desc, id))[1],

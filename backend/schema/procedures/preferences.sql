@@ -54,7 +54,8 @@ create function public.past_due_backlog_count(p_first_after_days int) returns in
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 declare
-  today date := app.today(app.business());
+  business constant text := app.business();
+  today constant date := app.today(business);
 begin
   perform app.require(app.is_owner());
   if p_first_after_days is null or p_first_after_days not between 0 and 90 then
@@ -65,7 +66,7 @@ begin
       select distinct on (i.job_id) i.id, i.due_by
       from invoices i
       join jobs j on j.id = i.job_id
-      where i.business_id = app.business() and i.status not in ('Draft', 'Paid', 'Refunded')
+      where i.business_id = business and i.status not in ('Draft', 'Paid', 'Refunded')
         and j.status is distinct from 'Cancelled' and j.balance_due > 0 and i.final_amount > i.amount_paid
       order by i.job_id, i.created_at desc, i.id
     ) newest
