@@ -37,34 +37,34 @@ begin
   values (job.business_id, invoice, p_card_payment_id, p_amount);
 end $$;
 
+-- What a payment of this amount is to the job.
+create function app.payment_type(p_job jobs, p_amount numeric) returns text
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select case
+    when (select coalesce(sum(amount), 0) from payments
+      where job_id = p_job.id and payment_type is distinct from 'Tip') > 0 then 'Balance'
+    when p_amount >= p_job.total then 'Full Payment'
+    when p_amount = round(p_job.total * coalesce(deposit_percentage, 25) / 100, 2) then 'Deposit'
+    else 'Custom Payment'
+  end
+  from business_settings where business_id = p_job.business_id
+$$;
+
 -- The payment row of a card charge. False when this charge already stands on the job.
 create function app.add_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric) returns boolean
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   job jobs;
-  paid numeric;
-  deposit numeric;
 begin
   select * into strict job from jobs where id = p_job for update;
   if exists (select from payments where job_id = p_job and reference_number = p_card_payment_id) then
     return false;
   end if;
-  select coalesce(sum(amount), 0) into paid
-    from payments where job_id = p_job and payment_type is distinct from 'Tip';
-  select round(job.total * coalesce(deposit_percentage, 25) / 100, 2) into deposit
-    from business_settings where business_id = job.business_id;
   insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number)
-  values (
-    job.business_id, p_job, p_amount, 'Square',
-    case
-      when paid > 0 then 'Balance'
-      when p_amount >= job.total then 'Full Payment'
-      when p_amount = deposit then 'Deposit'
-      else 'Custom Payment'
-    end,
-    app.today(job.business_id), p_card_payment_id
-  );
+  values (job.business_id, p_job, p_amount, 'Square', app.payment_type(job, p_amount), app.today(job.business_id),
+    p_card_payment_id);
   return true;
 end $$;
 
@@ -80,5 +80,6 @@ begin
   end if;
 end $$;
 
-revoke execute on function app.attach_card_payment, app.add_card_payment, app.record_card_charge from public;
+revoke execute on function app.payment_type, app.attach_card_payment, app.add_card_payment, app.record_card_charge
+  from public;
 grant execute on function app.record_card_charge to service;

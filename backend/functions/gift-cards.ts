@@ -1,0 +1,160 @@
+import { formatCode, normalizeCode } from '../../src/shared/rules/gift.ts'
+import { usd } from '../../src/shared/rules/usd.ts'
+import { type Call, Refusal, type ServerFunction } from './call.ts'
+import { businessOf } from './lib/business.ts'
+import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
+import { giftLink } from './lib/links.ts'
+import { sendMail } from './lib/mail.ts'
+import { callerWith, type Person } from './lib/people.ts'
+import { find, rowOf } from './lib/rows.ts'
+import { refundCard } from './lib/square.ts'
+
+interface GiftCard {
+  id: string
+  business_id: string
+  name: string
+  code: string
+  public_token: string
+  balance: number
+  voided_at: string | null
+  source: string
+  message: string | null
+}
+
+const cardOf = (call: Call) => rowOf<GiftCard>(call.db, 'gift_cards', call.body.giftCardId)
+
+const placeOf = (person: Person) => (person.role === 'Owner' || person.role === 'Manager' ? 'admin' : 'team')
+
+/** Runs one of the procedures that move money on cards. */
+async function ask<T>(call: Call, sql: string, values: unknown[]): Promise<T> {
+  const { rows } = await call.db.query<{ answer: T }>(`select to_jsonb(${sql}) as answer`, values)
+  return rows[0]?.answer as T
+}
+
+/** The card to change, by a manager who may change gift cards. */
+async function managedCard(call: Call): Promise<{ card: GiftCard; by: Person }> {
+  const card = await cardOf(call)
+  await callerWith(call, card.business_id, 'manager')
+  return { card, by: await callerWith(call, card.business_id, 'giftcards.update') }
+}
+
+async function send(call: Call) {
+  const card = await cardOf(call)
+  await callerWith(call, card.business_id, 'manager')
+  await callerWith(call, card.business_id, 'giftcards.view')
+  const to = mailAddress(call.body.email)
+  if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
+  const business = await businessOf(call.db, card.business_id)
+  await sendMail(call, business, {
+    to,
+    subject: `A gift card from ${business.name}`,
+    body: [
+      card.message,
+      `${card.name}: ${usd(card.balance)}`,
+      `Code: ${formatCode(card.code)}`,
+      giftLink(call.origin, card.public_token),
+    ],
+  })
+  await call.db.query('update gift_cards set sent_at = now() where id = $1', [card.id])
+  return {}
+}
+
+async function adjust(call: Call) {
+  const { card, by } = await managedCard(call)
+  const values = [card.id, dollars(call.body.amount), text(call.body.reason), by.name]
+  return { balance: await ask<number>(call, 'app.adjust_gift_card($1, $2, $3, $4)', values) }
+}
+
+async function voidCard(call: Call) {
+  const { card, by } = await managedCard(call)
+  await call.db.query('select app.void_gift_card($1, $2, $3)', [card.id, text(call.body.reason), by.name])
+  return {}
+}
+
+/** Sets the amount aside on the order before the card is refunded, and gives it free again when that fails. */
+async function refundSale(call: Call) {
+  const { card, by } = await managedCard(call)
+  const amount = dollars(call.body.amount)
+  if (card.source !== 'online') throw new Refusal(400, 'Only a gift card that was sold online can be refunded.')
+  if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
+  if (amount === null || amount <= 0) throw new Refusal(400, 'Enter an amount.')
+  const raise = (change: number) =>
+    call.db.query(
+      `update gift_card_orders set refunded_amount = refunded_amount + $2,
+          status = case when refunded_amount + $2 >= amount then 'refunded' else 'paid' end
+        where gift_card_id = $1 and refunded_amount + $2 <= amount returning id`,
+      [card.id, change],
+    )
+  if (!(await raise(amount)).rows.length) throw new Refusal(400, 'This is more than is left of the sale.')
+  try {
+    refundCard(call.switches.take('refund'))
+  } catch (error) {
+    await raise(-amount)
+    throw error
+  }
+  await call.db.query('select app.void_gift_card($1, $2, $3)', [card.id, `Refunded ${usd(amount)}`, by.name])
+  return { refunded: amount }
+}
+
+async function redeemJob(call: Call) {
+  const { business_id } = await businessOf(call.db, call.body.businessId)
+  const by = await callerWith(call, business_id, 'payments.create')
+  const [job] = await find<{ id: string }>(call.db, 'jobs', 'business_id = $1 and job_number::text = $2', [
+    business_id,
+    text(call.body.jobNumber),
+  ])
+  if (!job) throw new Refusal(404, 'Job not found.')
+  const [card] = call.body.giftCardId
+    ? await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and id = $2', [
+        business_id,
+        id(call.body.giftCardId),
+      ])
+    : await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and code = $2', [
+        business_id,
+        normalizeCode(call.body.code),
+      ])
+  if (!card) throw new Refusal(404, 'There is no gift card with this code.')
+  const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name]
+  const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5)', values)
+  return { applied }
+}
+
+interface Redemption {
+  id: string
+  business_id: string
+  kind: string
+  job_id: string | null
+}
+
+const redemptionOf = (call: Call) => rowOf<Redemption>(call.db, 'gift_card_redemptions', call.body.redemptionId)
+
+async function returnToCard(call: Call) {
+  const redemption = await redemptionOf(call)
+  const by = await callerWith(call, redemption.business_id, 'payments.update')
+  const values = [redemption.id, placeOf(by), by.name]
+  return { returned: await ask<number>(call, 'app.return_gift_money($1, $2, $3)', values) }
+}
+
+/** A booking paid by gift card became a job. */
+async function linkJob(call: Call) {
+  const redemption = await redemptionOf(call)
+  await callerWith(call, redemption.business_id, 'manager')
+  const job = await rowOf<{ id: string; business_id: string }>(call.db, 'jobs', call.body.jobId)
+  if (job.business_id !== redemption.business_id || redemption.kind !== 'redeem') throw new Refusal(404, 'Not found.')
+  const linked = await call.db.query(
+    'update gift_card_redemptions set job_id = $2 where id = $1 and coalesce(job_id, $2) = $2 returning id',
+    [redemption.id, job.id],
+  )
+  if (!linked.rows.length) throw new Refusal(400, 'Another job already holds this gift card payment.')
+  return {}
+}
+
+export default byAction<object>({
+  send,
+  adjust,
+  void: voidCard,
+  refund_sale: refundSale,
+  redeem_job: redeemJob,
+  return_to_card: returnToCard,
+  link_job: linkJob,
+}) satisfies ServerFunction

@@ -1,0 +1,74 @@
+import { type Day, dateOfDay } from '../../../src/shared/rules/days.ts'
+import * as Locale from '../../../src/shared/rules/locale.ts'
+import { mergeLocale } from '../../../src/shared/rules/prefs.ts'
+import * as TovrenaTZ from '../../../src/shared/rules/tz.ts'
+import { Refusal } from '../call.ts'
+import { text } from './fields.ts'
+import { type Database, find } from './rows.ts'
+
+type Text = string | null
+
+/** The settings of a business that its messages are made from. */
+export interface Business {
+  business_id: string
+  name: string
+  email: Text
+  phone: Text
+  address: Text
+  city: Text
+  state: Text
+  zip: Text
+  notification_email: Text
+  link_domain: Text
+  locale_prefs: unknown
+  job_prefs: unknown
+  legal_prefs: { terms_text?: string; privacy_text?: string }
+  email_toggles: Record<string, boolean> | null
+  sms_toggles: Record<string, boolean> | null
+  deposit_percentage: number | null
+  resend_from_name: Text
+  resend_from_email: Text
+  email_mode: 'platform' | 'own_key'
+  email_domain: Text
+  email_domain_status: string
+  email_domain_records: unknown[]
+  square_enabled: boolean
+  square_app_id: Text
+  square_location_id: Text
+  square_environment: string
+  twilio_enabled: boolean
+  twilio_phone: Text
+}
+
+/** The business that a request names by its id. */
+export async function businessOf(db: Database, given: unknown): Promise<Business> {
+  const [row] = await find<Business>(db, 'business_settings', 'business_id = $1', [text(given).toLowerCase()])
+  if (!row) throw new Refusal(404, 'Not found.')
+  return row
+}
+
+const inFormatsOf = (business: Business) => Locale.set(mergeLocale(business.locale_prefs))
+
+export function moneyText(business: Business, amount: unknown): string {
+  inFormatsOf(business)
+  return Locale.formatMoney(amount)
+}
+
+/** A day, or the business's day at a moment, in words. */
+export function dayText(business: Business, day: unknown): string {
+  inFormatsOf(business)
+  const moment = typeof day === 'string' && day.length > 10 ? Date.parse(day) : Number.NaN
+  return Locale.formatDate(dateOfDay(Number.isNaN(moment) ? day : todayOf(business, moment)), 'long')
+}
+
+export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.today(TovrenaTZ.of(business), at)
+
+export function timeText(business: Business, label: string | null | undefined): string {
+  inFormatsOf(business)
+  return Locale.formatTime(label)
+}
+
+export function addressOf(business: Business): string {
+  const region = [business.state, business.zip].filter(Boolean).join(' ')
+  return [business.address, business.city, region].filter(Boolean).join(', ')
+}

@@ -1,0 +1,43 @@
+import { round2 } from '../../../src/shared/rules/cents.ts'
+import { objectOf } from '../../../src/shared/rules/stored.ts'
+import { type Call, Refusal } from '../call.ts'
+
+/** Reading of request bodies, which anybody may send. */
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
+
+export const dataOf = (call: Call) => objectOf(call.body.data)
+
+/** A text without outer blanks; numbers count as text, anything else is empty. */
+export function text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+}
+
+/** The id of a row; whatever can't be one names no row. */
+export function id(value: unknown): string {
+  if (typeof value !== 'string' || !UUID.test(value)) throw new Refusal(404, 'Not found.')
+  return value.toLowerCase()
+}
+
+/** Dollars rounded to cents, or null for anything that is no amount. */
+export function dollars(value: unknown): number | null {
+  const amount = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof amount === 'number' && Number.isFinite(amount) ? round2(amount) : null
+}
+
+export function mailAddress(value: unknown): string {
+  const address = text(value)
+  if (!MAIL.test(address)) throw new Refusal(400, 'Enter a valid email address.')
+  return address
+}
+
+/** Runs the action that the body names. */
+export function byAction<Answer>(actions: Record<string, (call: Call) => Promise<Answer>>) {
+  return (call: Call): Promise<Answer> => {
+    const name = text(call.body.action)
+    const action = Object.hasOwn(actions, name) ? actions[name] : undefined
+    if (!action) throw new Refusal(400, 'There is no such action.')
+    return action(call)
+  }
+}

@@ -1,0 +1,82 @@
+import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/contacts.ts'
+import { firstName } from '../../../src/shared/rules/job.ts'
+import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/place.ts'
+import { type Business, businessOf, dayText, timeText } from './business.ts'
+import { type Database, find, rowOf } from './rows.ts'
+
+type Text = string | null
+
+export interface Job {
+  id: string
+  business_id: string
+  job_number: number
+  customer_id: Text
+  contact_id: Text
+  notify_contact_ids: string[]
+  status: Text
+  package: Text
+  title: Text
+  category: Text
+  service_date: Text
+  service_time: Text
+  location_type: string
+  shop_id: Text
+  service_address: Text
+  vehicle: Text
+  total: number
+  balance_due: number
+  inspection_token: string
+}
+
+export interface Customer {
+  id: string
+  business_id: string
+  customer_type: string
+  full_name: string
+  phone: Text
+  phones: unknown
+  email: Text
+  address: Text
+}
+
+/** A job with everything that a message about it says. */
+export interface JobToTellOf {
+  job: Job
+  business: Business
+  customer: Customer | undefined
+  recipients: MessageRecipients
+  place: JobPlace
+}
+
+export async function jobToTellOf(db: Database, given: unknown): Promise<JobToTellOf> {
+  const job = await rowOf<Job>(db, 'jobs', given)
+  const business = await businessOf(db, job.business_id)
+  const [customer] = await find<Customer>(db, 'customers', 'id = $1', [job.customer_id])
+  const contacts = await find<Contact>(db, 'customer_contacts', 'customer_id = $1 order by is_main desc, sort', [
+    job.customer_id,
+  ])
+  const shops = await find<Shop>(db, 'shops', 'id = $1', [job.shop_id])
+  return {
+    job,
+    business,
+    customer,
+    recipients: recipients(job, customer, contacts),
+    place: placeOf({ ...job, address: customer?.address }, shops),
+  }
+}
+
+export const serviceOf = (job: Job) => job.package || job.title || job.category || 'Service'
+
+/** What the placeholders of the business's text templates stand for. */
+export function templateValues({ job, business, recipients, place }: JobToTellOf): Record<string, string> {
+  return {
+    first_name: firstName(recipients.name),
+    name: recipients.name,
+    business: business.name || 'your detailer',
+    address: placeLine(place),
+    date: dayText(business, job.service_date),
+    time: timeText(business, job.service_time),
+    service: serviceOf(job),
+    job_number: `#${job.job_number}`,
+  }
+}

@@ -1,0 +1,45 @@
+import { type Call, Refusal } from '../call.ts'
+import type { Business } from './business.ts'
+
+const DEFAULT_SENDER = 'notifications@tovrena.example.com'
+
+export interface Mail {
+  to: string
+  subject: string
+  /** Paragraphs; empty ones are left out. */
+  body: readonly (string | false | null | undefined)[]
+}
+
+export type MailResult = { sent: true } | { error: string }
+
+function senderOf(business: Business) {
+  const own = business.email_domain_status === 'verified' && business.resend_from_email
+  return {
+    from: `${business.resend_from_name || business.name} <${own || DEFAULT_SENDER}>`,
+    reply_to: business.email || business.notification_email,
+  }
+}
+
+/** The local back end sends nothing: mails end in the outbox. */
+export async function trySendMail(call: Call, business: Business, mail: Mail): Promise<MailResult> {
+  const outcome = call.switches.take('email')
+  if (outcome === 'fail') throw new Refusal(502, 'The email could not be sent.')
+  if (outcome === 'error200') return { error: 'The email service refused this email.' }
+  await call.db.query(
+    `insert into app.outbox (kind, to_address, subject, body, payload, business_id)
+      values ('email', $1, $2, $3, $4, $5)`,
+    [
+      mail.to,
+      mail.subject,
+      [...mail.body, business.name].filter(Boolean).join('\n\n'),
+      JSON.stringify(senderOf(business)),
+      business.business_id,
+    ],
+  )
+  return { sent: true }
+}
+
+export async function sendMail(call: Call, business: Business, mail: Mail): Promise<void> {
+  const result = await trySendMail(call, business, mail)
+  if ('error' in result) throw new Refusal(502, result.error)
+}

@@ -1,0 +1,40 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { PGlite } from '@electric-sql/pglite'
+import { Refusal } from '../call.ts'
+import type { Business } from './business.ts'
+import { secretsOf } from './secrets.ts'
+
+/** Stands in for the card processor: its accounts, charges and refunds. */
+
+const SLOW = 3_000
+/** What the card field gives for the card number that is always declined. */
+const DECLINED_TOKEN = 'cnon:card-nonce-declined'
+
+const newId = (kind: 'sqp' | 'sqr') => `${kind}_${randomUUID().replaceAll('-', '').slice(0, 20)}`
+
+export function squareLocations(accessToken: string): { id: string; name: string }[] {
+  if (accessToken === 'bad') throw new Refusal(400, 'Square did not accept this access token.')
+  const main = { id: 'L-MAIN', name: 'Main location' }
+  return accessToken === 'two-locations' ? [main, { id: 'L-SECOND', name: 'Second location' }] : [main]
+}
+
+export async function requireSquare(db: PGlite, business: Business): Promise<void> {
+  const { square_access_token } = await secretsOf(db, business.business_id)
+  if (!business.square_enabled || !square_access_token) {
+    throw new Refusal(400, "Square isn't connected for this business.")
+  }
+}
+
+/** Charges the card and gives the payment's id. `outcome` is the test switch for this charge. */
+export async function chargeCard(token: string, outcome: string | undefined): Promise<string> {
+  if (outcome === 'slow') await wait(SLOW)
+  if (!token || token === DECLINED_TOKEN || outcome === 'decline') throw new Refusal(400, 'Card was declined.')
+  return newId('sqp')
+}
+
+/** Gives money back to the card and answers the refund's id. */
+export function refundCard(outcome: string | undefined): string {
+  if (outcome === 'fail') throw new Refusal(502, 'The card processor refused the refund.')
+  return newId('sqr')
+}

@@ -1,0 +1,77 @@
+import { toE164 } from '../../../src/shared/rules/sms.ts'
+import { type Call, Refusal } from '../call.ts'
+import type { Business } from './business.ts'
+
+const MINUTES = 5
+const TEXTS_IN_THAT_TIME = 10
+
+export interface TextMessage {
+  /** In any form. */
+  to: unknown
+  body: string
+  action: string
+  customerId?: string | null
+  sentBy?: string
+  /** A path in `message-photos`. */
+  photo?: string
+}
+
+export type TextResult = { sent: true } | { skipped: string } | { failed: string }
+
+/** Why the business can't text this number now, or null. */
+async function obstacle(call: Call, business: Business, phone: string | null): Promise<string | null> {
+  if (!business.twilio_enabled || !business.twilio_phone) return 'texting off'
+  if (!phone) return 'no phone'
+  const { rows } = await call.db.query<{ reason: string | null }>(
+    `select case
+        when exists (select from sms_blocks where business_id = $1 and phone = $2) then 'blocked'
+        when exists (select from sms_opt_outs where business_id = $1 and phone = $2 and opted_out_at is not null)
+          then 'opted_out'
+        when (select count(*) from sms_messages where business_id = $1 and phone = $2 and direction = 'outbound'
+          and created_at > now() - make_interval(mins => $3)) >= $4 then 'rate_limited'
+      end as reason`,
+    [business.business_id, phone, MINUTES, TEXTS_IN_THAT_TIME],
+  )
+  return rows[0]?.reason ?? null
+}
+
+/** Sends one text and keeps it in the conversation. A text that must not go out is skipped, which is no error. */
+export async function sendText(call: Call, business: Business, message: TextMessage): Promise<TextResult> {
+  const phone = toE164(message.to)
+  const reason = await obstacle(call, business, phone)
+  if (reason) return { skipped: reason }
+  const outcome = call.switches.take('sms')
+  if (outcome?.startsWith('skip:')) return { skipped: outcome.slice(5) }
+
+  const media = message.photo ? JSON.stringify([message.photo]) : null
+  const { rows } = await call.db.query<{ id: string }>(
+    `insert into sms_messages (business_id, customer_id, phone, direction, body, status, action, sent_by, media)
+      values ($1, $2, $3, 'outbound', $4, 'queued', $5, $6, $7) returning id`,
+    [
+      business.business_id,
+      message.customerId ?? null,
+      phone,
+      message.body,
+      message.action,
+      message.sentBy ?? null,
+      media,
+    ],
+  )
+  const failed = outcome === 'fail'
+  if (!failed) {
+    await call.db.query(
+      `insert into app.outbox (kind, to_address, body, payload, business_id) values ('sms', $1, $2, $3, $4)`,
+      [phone, message.body, JSON.stringify({ from: business.twilio_phone, media }), business.business_id],
+    )
+  }
+  await call.db.query('update sms_messages set status = $2 where id = $1', [rows[0]?.id, failed ? 'failed' : 'sent'])
+  return failed ? { failed: 'The text could not be sent.' } : { sent: true }
+}
+
+/** The answer to a person who sent one message: it went out when it reached anybody. */
+export function textAnswer(results: readonly TextResult[]): { sent: true } | { skipped: string } {
+  if (results.some((result) => 'sent' in result)) return { sent: true }
+  for (const result of results) if ('failed' in result) throw new Refusal(502, result.failed)
+  const skipped = results.find((result) => 'skipped' in result)
+  return { skipped: skipped?.skipped ?? 'no phone' }
+}

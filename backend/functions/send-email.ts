@@ -1,0 +1,111 @@
+import { items, totalOf } from '../../src/shared/rules/estimates.ts'
+import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
+import { usd } from '../../src/shared/rules/usd.ts'
+import type { Call, ServerFunction } from './call.ts'
+import { type Business, businessOf, dayText, moneyText, timeText } from './lib/business.ts'
+import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
+import { estimateLink, payLink } from './lib/links.ts'
+import { type Mail, trySendMail } from './lib/mail.ts'
+import { callerWith, type Right } from './lib/people.ts'
+
+type Data = Record<string, unknown>
+type Letter = Omit<Mail, 'to'>
+
+const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
+
+function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
+  const money = (amount: unknown) => moneyText(business, amount)
+  const when = [dayText(business, data.date), timeText(business, text(data.time))].filter(Boolean).join(' at ')
+  return {
+    subject,
+    body: [
+      greeting(data),
+      opening,
+      [text(data.service), text(data.vehicle), when, text(data.address)].filter(Boolean).join('\n'),
+      text(data.technician) && `With you: ${text(data.technician)}`,
+      listOf(data.lineItems)
+        .map(objectOf)
+        .map((line) => `${text(line.name)}: ${money(line.price)}`)
+        .join('\n'),
+      [`Total: ${money(data.total)}`, `Paid: ${money(data.deposit)}`, `Balance: ${money(data.balance)}`].join('\n'),
+    ],
+  }
+}
+
+function invoice(business: Business, data: Data, origin: string): Letter {
+  const due = dayText(business, data.dueBy)
+  return {
+    subject: `Invoice ${text(data.invoiceNumber)} from ${business.name}`,
+    body: [
+      greeting(data),
+      `Your invoice for ${text(data.service) || 'our service'} is ready: ${moneyText(business, data.total)}.`,
+      due && `Due by ${due}.`,
+      text(data.comment),
+      `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+function receipt(business: Business, data: Data, origin: string): Letter {
+  const reference = text(data.squarePaymentId)
+  return {
+    subject: `Receipt from ${business.name}`,
+    body: [
+      greeting(data),
+      `Thank you! We received ${moneyText(business, data.amountPaid)} for ${text(data.service) || 'our service'}.`,
+      [
+        text(data.invoiceNumber) && `Invoice: ${text(data.invoiceNumber)}`,
+        data.paidAt ? `Paid: ${dayText(business, data.paidAt)}` : '',
+        reference && `Reference: ${reference}`,
+      ]
+        .filter(Boolean)
+        .join('\n'),
+      text(data.publicToken) && `Your invoice: ${payLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+function estimate(business: Business, data: Data, origin: string): Letter {
+  const until = dayText(business, data.validUntil)
+  return {
+    subject: `Estimate ${text(data.estimateNumber)} from ${business.name}`,
+    body: [
+      greeting(data),
+      [text(data.title), text(data.vehicle)].filter(Boolean).join('\n'),
+      items({ items: data.items })
+        .map((line) => `${line.name}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
+        .join('\n'),
+      `Total: ${usd(data.total)}`,
+      until && `Valid until ${until}.`,
+      text(data.comment),
+      `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+/** A letter to the customer, by whoever holds one of the rights; `toggle` names the business's switch for it. */
+function letter(rights: Right[], write: (business: Business, data: Data, origin: string) => Letter, toggle?: string) {
+  return async (call: Call): Promise<object> => {
+    const business = await businessOf(call.db, call.body.businessId)
+    await callerWith(call, business.business_id, ...rights)
+    const data = dataOf(call)
+    const to = mailAddress(data.customerEmail)
+    if (toggle && business.email_toggles?.[toggle] === false) return { sent: false, skipped: 'switched off' }
+    return trySendMail(call, business, { to, ...write(business, data, call.origin) })
+  }
+}
+
+export default byAction({
+  job_confirmed: letter(
+    ['jobs.update'],
+    (business, data) =>
+      appointment(business, data, `Confirmed: ${text(data.service)}`, 'Your appointment is confirmed.'),
+    'job_confirmed',
+  ),
+  reminder_24h: letter(['jobs.update'], (business, data) =>
+    appointment(business, data, `Reminder: ${text(data.service)}`, 'This is a reminder of your appointment.'),
+  ),
+  invoice_link: letter(['payments.create'], invoice),
+  payment_receipt: letter(['payments.create'], receipt),
+  estimate_link: letter(['proposals.create', 'proposals.update'], estimate),
+}) satisfies ServerFunction

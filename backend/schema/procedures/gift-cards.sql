@@ -1,0 +1,122 @@
+-- Money on gift cards. Every change of a balance has its row in the ledger.
+
+create function app.gift_card_to_change(p_card uuid) returns gift_cards
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  card gift_cards;
+begin
+  select * into card from gift_cards where id = p_card for update;
+  if not found then
+    perform app.refuse('Not found.');
+  elsif card.voided_at is not null then
+    perform app.refuse('This gift card is void.');
+  end if;
+  return card;
+end $$;
+
+create function app.move_gift_money(
+  p_card gift_cards, p_kind text, p_amount numeric, p_place text, p_by text,
+  p_note text default null, p_job uuid default null, p_returned uuid default null
+) returns uuid
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  move uuid;
+begin
+  insert into gift_card_redemptions
+    (business_id, gift_card_id, kind, place, amount, note, by_name, job_id, returned_redemption_id)
+  values (p_card.business_id, p_card.id, p_kind, p_place, p_amount, nullif(trim(p_note), ''), p_by, p_job, p_returned)
+  returning id into move;
+  update gift_cards set balance = balance + p_amount where id = p_card.id;
+  return move;
+end $$;
+
+-- Takes money off a card: for a job no more than it owes, else (a booking's deposit) what is asked.
+-- Answers {applied, redemption}.
+create function app.redeem_gift_card(p_card uuid, p_job uuid, p_amount numeric, p_place text, p_by text) returns jsonb
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs;
+  card gift_cards;
+  applied numeric := round(p_amount, 2);
+  redemption uuid;
+begin
+  select * into job from jobs where id = p_job for update;
+  card := app.gift_card_to_change(p_card);
+  if job.business_id <> card.business_id then
+    perform app.refuse('Not found.');
+  elsif card.expires_at < app.today(card.business_id) then
+    perform app.refuse('This gift card has expired.');
+  elsif card.balance <= 0 then
+    perform app.refuse('Nothing is left on this gift card.');
+  elsif applied is null or applied <= 0 then
+    perform app.refuse('Enter an amount.');
+  elsif job.balance_due <= 0 then
+    perform app.refuse('Nothing is due on this job.');
+  end if;
+  applied := least(applied, card.balance, job.balance_due);
+  redemption := app.move_gift_money(card, 'redeem', -applied, p_place, p_by, null, p_job);
+  if p_job is not null then
+    insert into payments (business_id, job_id, amount, payment_method, payment_type, redemption_id)
+    values (job.business_id, p_job, applied, 'Gift card', app.payment_type(job, applied), redemption);
+  end if;
+  return jsonb_build_object('applied', applied, 'redemption', redemption);
+end $$;
+
+-- Gives a redemption back to its card and takes the payment off the job. Answers the amount.
+create function app.return_gift_money(p_redemption uuid, p_place text, p_by text) returns numeric
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  redeemed gift_card_redemptions;
+  card gift_cards;
+  returned uuid;
+begin
+  select * into redeemed from gift_card_redemptions where id = p_redemption;
+  if redeemed.kind is distinct from 'redeem' then
+    perform app.refuse('Not found.');
+  end if;
+  card := app.gift_card_to_change(redeemed.gift_card_id);
+  if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
+    perform app.refuse('This gift card payment was already returned.');
+  end if;
+  returned := app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, null, redeemed.job_id, p_redemption);
+  if redeemed.job_id is not null then
+    insert into payments (business_id, job_id, amount, payment_method, payment_type, redemption_id)
+    values (redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card', 'Refund', returned);
+  end if;
+  return -redeemed.amount;
+end $$;
+
+create function app.adjust_gift_card(p_card uuid, p_amount numeric, p_reason text, p_by text) returns numeric
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  card gift_cards := app.gift_card_to_change(p_card);
+  change numeric := round(p_amount, 2);
+begin
+  if coalesce(change, 0) = 0 then
+    perform app.refuse('Enter an amount.');
+  elsif card.balance + change < 0 then
+    perform app.refuse('Only ' || app.dollars(card.balance) || ' is left on this gift card.');
+  end if;
+  perform app.move_gift_money(card, 'adjust', change, 'admin', p_by, p_reason);
+  return card.balance + change;
+end $$;
+
+create function app.void_gift_card(p_card uuid, p_reason text, p_by text) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  card gift_cards := app.gift_card_to_change(p_card);
+begin
+  perform app.move_gift_money(card, 'void', -card.balance, 'admin', p_by, p_reason);
+  update gift_cards set voided_at = now(), void_reason = nullif(trim(p_reason), '') where id = p_card;
+end $$;
+
+revoke execute on function app.gift_card_to_change, app.move_gift_money, app.redeem_gift_card, app.return_gift_money,
+  app.adjust_gift_card, app.void_gift_card from public;
+grant execute on function app.redeem_gift_card, app.return_gift_money, app.adjust_gift_card, app.void_gift_card
+  to service;
