@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { defineConfig, type Plugin } from 'vite'
+import { build, defineConfig, type Plugin } from 'vite'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -13,12 +13,38 @@ const sharedHead: Plugin = {
   },
 }
 
+/** Pages that follow the device's theme get it by an inline script, before anything shows. */
+const themeFirst: Plugin = {
+  name: 'theme-first',
+  transformIndexHtml: {
+    order: 'pre',
+    async handler(html) {
+      const mark = '<!-- theme first -->'
+      if (!html.includes(mark)) return html
+      const script = await plainScript(at('src/shared/ui/theme-first.ts'))
+      return html.replace(mark, () => `<script>${script}</script>`)
+    },
+  },
+}
+
+async function plainScript(input: string): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: { write: false, target: 'es2022', rollupOptions: { input, output: { format: 'iife' } } },
+  })
+  const [result] = [built].flat()
+  if (!result || !('output' in result)) throw new Error(`${input} gave no script`)
+  return result.output[0].code
+}
+
 export default defineConfig({
   root: at('src'),
   publicDir: at('public'),
   envDir: at('.'),
   appType: 'mpa',
-  plugins: [sharedHead],
+  plugins: [sharedHead, themeFirst],
   build: {
     outDir: at('dist'),
     emptyOutDir: true,

@@ -39,7 +39,11 @@ function adaptToShell(): void {
   document.addEventListener('tovrena:theme', (event) => colourStatusBar(event.detail.mode))
 
   // The page's full load also waits for the map and card scripts, so the splash goes once the document is parsed.
-  const hideSplash = () => void SplashScreen.hide().catch(ignore)
+  let hidden = false
+  const hideSplash = () => {
+    if (!hidden) void SplashScreen.hide().catch(ignore)
+    hidden = true
+  }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', hideSplash, { once: true })
   else hideSplash()
   setTimeout(hideSplash, SPLASH_LIMIT_MS)

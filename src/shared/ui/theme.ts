@@ -1,11 +1,17 @@
-import { deviceStore } from '../platform/device-store.ts'
+import {
+  chooseTheme,
+  chosenTheme,
+  type Mode,
+  markShell,
+  markTheme,
+  narrow,
+  prefersDark,
+  systemTheme,
+} from './theme-first.ts'
 
-/**
- * The device's light or dark theme, and the switch between the desktop chrome and the phone and tablet shell. Runs
- * first on its page, so that nothing shows in the wrong theme.
- */
+/** The device's light or dark theme, and the switch between the desktop chrome and the phone and tablet shell. */
 
-export type Mode = 'light' | 'dark'
+export type { Mode }
 
 declare global {
   interface DocumentEventMap {
@@ -13,29 +19,19 @@ declare global {
   }
 }
 
-const KEY = 'tovrena.theme'
-const CHROME_COLOUR: Record<Mode, string> = { light: '#ffffff', dark: '#0a1628' }
-
-const root = document.documentElement
-const prefersDark = media('(prefers-color-scheme: dark)')
-const prefersLight = media('(prefers-color-scheme: light)')
-const narrow = media('(max-width: 1023.98px)')
-
-apply(stored() ?? ofSystem())
+apply(chosenTheme() ?? systemTheme())
 prefersDark?.addEventListener('change', () => {
-  if (!stored()) apply(ofSystem())
+  if (!chosenTheme()) apply(systemTheme())
 })
-
-switchShell()
-narrow?.addEventListener('change', switchShell)
+narrow?.addEventListener('change', markShell)
 
 export function get(): Mode {
-  return root.dataset.theme === 'light' ? 'light' : 'dark'
+  return document.documentElement.dataset.theme === 'light' ? 'light' : 'dark'
 }
 
 export function set(mode: string): void {
   const chosen: Mode = mode === 'light' ? 'light' : 'dark'
-  deviceStore.set(KEY, chosen)
+  chooseTheme(chosen)
   apply(chosen)
 }
 
@@ -44,24 +40,6 @@ export function toggle(): void {
 }
 
 function apply(mode: Mode): void {
-  root.dataset.theme = mode
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', CHROME_COLOUR[mode])
+  markTheme(mode)
   document.dispatchEvent(new CustomEvent('tovrena:theme', { detail: { mode } }))
-}
-
-function stored(): Mode | null {
-  const value = deviceStore.get(KEY)
-  return value === 'light' || value === 'dark' ? value : null
-}
-
-function ofSystem(): Mode {
-  return prefersLight?.matches && !prefersDark?.matches ? 'light' : 'dark'
-}
-
-function switchShell(): void {
-  root.classList.toggle('shell-on', 'shellAlways' in root.dataset || Boolean(narrow?.matches))
-}
-
-function media(query: string): MediaQueryList | null {
-  return typeof matchMedia === 'function' ? matchMedia(query) : null
 }

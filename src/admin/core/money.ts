@@ -1,0 +1,57 @@
+import './money.css'
+import { html, type TemplateResult } from 'lit-html'
+import { deviceStore } from '../../shared/platform/device-store.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { icon } from '../../shared/ui/icons.ts'
+
+/** Amounts that can be hidden on this device, and the eye button that hides and shows them. */
+
+const KEY = 'tovrena.hideMoney'
+
+document.addEventListener('click', (event) => {
+  if (event.target instanceof Element && event.target.closest('#money-eye')) toggle()
+})
+sync()
+
+export function fmt(amount: unknown): TemplateResult {
+  return html`<span class="money">${formatMoney(amount)}</span>`
+}
+
+export function isHidden(): boolean {
+  return document.body.classList.contains('hide-money')
+}
+
+export function setHidden(hidden: boolean): void {
+  deviceStore.set(KEY, hidden ? '1' : '0')
+  sync()
+}
+
+export function toggle(): void {
+  setHidden(!isHidden())
+}
+
+/** Works wherever and however often it is drawn: clicks are heard on the page. */
+export function button(): TemplateResult {
+  const hidden = isHidden()
+  return html`<button
+    type="button"
+    id="money-eye"
+    class="btn btn-icon money-eye"
+    aria-pressed=${String(hidden)}
+    aria-label=${eyeName(hidden)}
+  >
+    <span class="money-eye-on">${icon('eye', 'sm')}</span><span class="money-eye-off">${icon('eyeoff', 'sm')}</span>
+  </button>`
+}
+
+export function sync(): void {
+  const hidden = deviceStore.get(KEY) === '1'
+  document.body.classList.toggle('hide-money', hidden)
+  const eye = document.getElementById('money-eye')
+  eye?.setAttribute('aria-pressed', String(hidden))
+  eye?.setAttribute('aria-label', eyeName(hidden))
+}
+
+function eyeName(hidden: boolean): string {
+  return hidden ? 'Show amounts' : 'Hide amounts'
+}
