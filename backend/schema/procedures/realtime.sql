@@ -8,6 +8,7 @@ begin
   return null;
 end $$;
 
+-- Triggers run by name: this one before those that change the row again, so that its making is told first.
 do $$
 declare
   watched record;
@@ -21,7 +22,7 @@ begin
     ('sms_messages', 'insert or update or delete'),
     ('jobs', 'insert or update')
   ) as list (name, changes) loop
-    execute format('create trigger z_tell_change after %s on public.%I for each row execute function app.tell_change()',
+    execute format('create trigger a_tell_change after %s on public.%I for each row execute function app.tell_change()',
       watched.changes, watched.name);
   end loop;
 end $$;

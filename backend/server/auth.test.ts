@@ -1,0 +1,91 @@
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { PASSWORD } from '../seed/ids.ts'
+import { type TestServer, testServer } from './test-server.ts'
+import { PUBLIC_KEY, Tokens } from './tokens.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await testServer('empty')
+})
+afterAll(() => server.close())
+afterEach(() => vi.useRealTimers())
+
+describe('signing in', () => {
+  it('takes the e-mail in any case and refuses everything else with one and the same sentence', async () => {
+    const auth = server.client().auth
+    const good = await auth.signInWithPassword({ email: 'Owner@Example.com', password: PASSWORD })
+    expect(good.data.user?.email).toBe('owner@example.com')
+    for (const [email, password] of [
+      ['owner@example.com', 'wrong'],
+      ['owner@example.com', ''],
+      ['%@example.com', PASSWORD],
+      ['unknown@example.com', PASSWORD],
+    ] as const) {
+      const { error } = await auth.signInWithPassword({ email, password })
+      expect(error).toMatchObject({ status: 400, code: 'invalid_credentials', message: 'Invalid login credentials' })
+    }
+  })
+
+  it('ends after an hour unless it is refreshed, and at once when the person signs out', async () => {
+    const client = await server.signIn('owner', 'demo')
+    const employees = () => client.from('employees').select('id')
+    expect((await employees()).data?.length).toBeGreaterThan(0)
+
+    const before = (await client.auth.getSession()).data.session!
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_601_000 })
+    const expired = await fetch(`${server.origin}/rest/v1/employees`, {
+      headers: { authorization: `Bearer ${before.access_token}` },
+    })
+    expect(expired.status).toBe(401)
+    const refreshed = await client.auth.refreshSession(before)
+    expect(refreshed.data.session?.access_token).not.toBe(before.access_token)
+    expect((await employees()).data?.length).toBeGreaterThan(0)
+
+    await client.auth.signOut()
+    expect((await client.auth.refreshSession(before)).error).toMatchObject({ status: 400 })
+    const user = await fetch(`${server.origin}/auth/v1/user`, {
+      headers: { authorization: `Bearer ${refreshed.data.session!.access_token}` },
+    })
+    expect(user.status).toBe(401)
+  })
+
+  it('is not possible with a token that this server did not make for it', async () => {
+    const claims = { sub: '00000001-0000-4000-8000-000000000001', email: 'owner@example.com', role: 'authenticated' }
+    const unsigned = `${Buffer.from('{"alg":"none"}').toString('base64url')}.${PUBLIC_KEY.split('.')[1]}.`
+    for (const token of [new Tokens('other key').sign('authenticated', claims, 60), unsigned, 'x', 'a.b.c']) {
+      const answer = await fetch(`${server.origin}/rest/v1/employees`, {
+        headers: { authorization: `Bearer ${token}` },
+      })
+      expect(answer.status).toBe(401)
+    }
+  })
+
+  it('the public key has the form of a hosted one', () => {
+    expect(PUBLIC_KEY).toHaveLength(208)
+    expect(JSON.parse(atob(PUBLIC_KEY.split('.')[1]!))).toMatchObject({ role: 'anon' })
+  })
+})
+
+describe('asking for a new password', () => {
+  const ask = (email: string, redirectTo = `${server.origin}/reset-password/`) =>
+    server.client().auth.resetPasswordForEmail(email, { redirectTo })
+  const mails = async (to: string) =>
+    (await fetch(`${server.origin}/local/v1/outbox?kind=email&to=${to}`)).json() as Promise<{ body: string }[]>
+
+  it('says the same whether the account exists or not', async () => {
+    expect((await ask('manager@example.com')).error).toBeNull()
+    expect((await ask('unknown@example.com')).error).toBeNull()
+    expect(await mails('manager@example.com')).toEqual([
+      expect.objectContaining({ body: expect.stringContaining(`${server.origin}/reset-password/`) }),
+    ])
+    expect(await mails('unknown@example.com')).toEqual([])
+  })
+
+  it('never leads to another host, and is held back after three mails', async () => {
+    await ask('tech@example.com', 'https://elsewhere.example.net/reset-password/')
+    expect((await mails('tech@example.com'))[0]?.body).not.toContain('elsewhere')
+    await ask('tech@example.com')
+    await ask('Tech@example.com')
+    expect((await ask('tech@example.com')).error).toMatchObject({ status: 429 })
+  })
+})
