@@ -1,5 +1,7 @@
 import { type BrandTokens, brandTokens, type ThemeMode } from '../rules/brand.ts'
 import { round2 } from '../rules/cents.ts'
+import { setPublicOrigin } from '../rules/public-origin.ts'
+import { readSettingsFrom } from '../rules/tz.ts'
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES, demoSettings } from './demo-tenant.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from './settings.ts'
 
@@ -100,6 +102,8 @@ declare global {
 }
 
 window.APP_CONFIG = APP_CONFIG
+readSettingsFrom(() => APP_CONFIG.settings)
+setPublicOrigin(PUBLIC_ORIGIN)
 void load()
 
 /** Runs the work as soon as the configuration is in place, also when that has already happened. */

@@ -1,0 +1,17 @@
+import { connect } from '../../shared/platform/client.ts'
+import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { type Answer, callFunction } from '../../shared/platform/server-functions.ts'
+
+/** The business on screen. It rides on every request as a header and is what realtime rows are compared with. */
+export const BUSINESS_ID = APP_CONFIG.businessId
+export const db = connect(BUSINESS_ID)
+
+/** Texting functions take their action's fields beside the business. */
+export function smsCall(name: string, action: string, body: object): Promise<Answer> {
+  return callFunction(db, name, { action, ...body }, { fallback: 'The text message request failed.' })
+}
+
+/** Gift card actions name their card or redemption, which tells the server the business. */
+export function giftCardsCall(action: string, body: object): Promise<Answer> {
+  return callFunction(db, 'gift-cards', { action, ...body }, { fallback: 'The gift card request failed.' })
+}

@@ -1,0 +1,40 @@
+import type { Row } from '../../../shared/platform/database.ts'
+import { employeeIds } from './job.ts'
+
+export interface EmployeeRecord {
+  id: number
+  supabaseId: string
+  firstName: string
+  lastName: string
+  phone: string
+  email: string
+  role: string
+  photo: string | null
+  notes: string
+  active: boolean
+  createdDate: Date
+}
+
+export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
+  return {
+    id: employeeIds.of(row.id),
+    supabaseId: row.id,
+    firstName: row.first_name || '',
+    lastName: row.last_name || '',
+    phone: row.phone || '',
+    email: row.email || '',
+    role: row.role || 'Technician',
+    photo: row.photo_url,
+    notes: row.notes || '',
+    active: row.is_active !== false,
+    createdDate: new Date(row.created_at),
+  }
+}
+
+export function employeeFullName(employee: Pick<EmployeeRecord, 'firstName' | 'lastName'>): string {
+  return `${employee.firstName} ${employee.lastName}`.trim()
+}
+
+export function employeeInitials(employee: Pick<EmployeeRecord, 'firstName' | 'lastName'>): string {
+  return `${[...employee.firstName][0] ?? '?'}${[...employee.lastName][0] ?? ''}`.toUpperCase()
+}

@@ -1,0 +1,25 @@
+/**
+ * How one area of the console opens a screen of another. `main.ts` fills the table in; an opener that is missing
+ * belongs to an area that is not there yet, and controls that need it are not shown (`if (screens.openJob)`).
+ */
+export interface Screens {
+  /** The job page, by the job's local id. */
+  openJob(id: number, section?: 'pay'): void
+  /** Lets the person choose a job's status. */
+  openStatusPicker(id: number): void
+  openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[] }): void
+  openEstimate(id: number): void
+  openNewEstimate(): void
+  openEvent(id: number): void
+  openNewEvent(prefill?: { date?: string; time?: string; employeeIds?: string[] }): void
+  /** The customer's profile, by the customer's database id. */
+  openCustomer(customerId: string): void
+  openNewCustomer(): void
+  openCollectPayment(): void
+  openNewGiftCard(): void
+  /** Answers whether it opened: a customer's conversation needs the right to see messages. */
+  openMessageCenter(conversation?: string): boolean
+  openPreferences(section?: string): void
+}
+
+export const screens: Partial<Screens> = {}

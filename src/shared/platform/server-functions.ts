@@ -1,0 +1,53 @@
+import type { Db } from './client.ts'
+import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
+
+export type Answer = Record<string, unknown>
+
+export interface CallOptions {
+  /** What the user reads when the server gives no reason of its own. */
+  fallback: string
+  /** Refuses without a signed-in person instead of using the public key. */
+  signedIn?: boolean
+  /** Some functions report a failure inside a successful answer. */
+  errorInAnswer?: boolean
+  /** Counts an answer that is not JSON as a failure, for calls whose result must be known. */
+  strictJson?: boolean
+}
+
+/** The access token of the signed-in person, else the public key. */
+export async function sessionBearer(db: Db): Promise<string> {
+  return (await accessToken(db)) ?? PUBLIC_KEY
+}
+
+async function accessToken(db: Db): Promise<string | null> {
+  try {
+    return (await db.auth.getSession()).data.session?.access_token ?? null
+  } catch {
+    return null
+  }
+}
+
+/** The one caller of the server functions. Throws an error whose message the user can read. */
+export async function callFunction(db: Db, name: string, body: object, options: CallOptions): Promise<Answer> {
+  const token = await accessToken(db)
+  if (options.signedIn && !token) throw new Error('You must be signed in to do this.')
+  const response = await fetch(`${BACKEND_URL}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: `Bearer ${token ?? PUBLIC_KEY}`,
+      apikey: PUBLIC_KEY,
+    },
+    body: JSON.stringify(body),
+  })
+  let answer: Answer = {}
+  try {
+    answer = ((await response.json()) ?? {}) as Answer
+  } catch (error) {
+    if (options.strictJson && response.ok) throw error
+  }
+  if (!response.ok || (options.errorInAnswer && answer.error)) {
+    throw new Error(typeof answer.error === 'string' && answer.error ? answer.error : options.fallback)
+  }
+  return answer
+}
