@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { build, defineConfig, type Plugin } from 'vite'
 
@@ -39,24 +39,34 @@ async function plainScript(input: string): Promise<string> {
   return result.output[0].code
 }
 
-export default defineConfig({
-  root: at('src'),
-  publicDir: at('public'),
-  envDir: at('.'),
-  appType: 'mpa',
-  plugins: [sharedHead, themeFirst],
-  build: {
-    outDir: at('dist'),
-    emptyOutDir: true,
-    target: 'es2022',
-    rollupOptions: {
-      input: {
-        root: at('src/index.html'),
-        signIn: at('src/app/index.html'),
-        offline: at('src/app/offline.html'),
-        console: at('src/admin/index.html'),
-        team: at('src/technician/index.html'),
+/** Developers' pages of single components. Journeys use them too; the shipped site leaves them out. */
+const patternPages = () =>
+  readdirSync(at('src/patterns'), { recursive: true, encoding: 'utf8' })
+    .filter((name) => name.endsWith('.html'))
+    .map((name) => [`patterns/${name}`, at(`src/patterns/${name}`)])
+
+export default defineConfig(({ mode }) => {
+  const forJourneys = mode === 'journeys'
+  return {
+    root: at('src'),
+    publicDir: at('public'),
+    envDir: at('.'),
+    appType: 'mpa',
+    plugins: [sharedHead, themeFirst],
+    build: {
+      outDir: at(forJourneys ? '.data/site' : 'dist'),
+      emptyOutDir: true,
+      target: 'es2022',
+      rollupOptions: {
+        input: {
+          root: at('src/index.html'),
+          signIn: at('src/app/index.html'),
+          offline: at('src/app/offline.html'),
+          console: at('src/admin/index.html'),
+          team: at('src/technician/index.html'),
+          ...(forJourneys ? Object.fromEntries(patternPages()) : {}),
+        },
       },
     },
-  },
+  }
 })

@@ -10,17 +10,20 @@ export interface Layer {
   onEscape: () => void
   /** Given by layers that also close with the phone's back button. */
   onBack?: () => void
+  /** A question that has to be answered first: layers that open later lie below it. */
+  alwaysOnTop?: boolean
+  /** Menus and lists: the page behind stays alive, and Tab closes them and moves on. */
+  passing?: boolean
 }
 
 const stack: Layer[] = []
 
 /** Puts a layer on top and returns the function that takes it away again. */
 export function pushLayer(layer: Layer): () => void {
-  if (stack.length === 0) {
-    window.addEventListener('keydown', onKey, true)
-    document.documentElement.classList.add('layer-open')
-  }
-  stack.push(layer)
+  if (stack.length === 0) window.addEventListener('keydown', onKey, true)
+  const question = stack.findIndex((other) => other.alwaysOnTop)
+  stack.splice(question < 0 || layer.alwaysOnTop || layer.passing ? stack.length : question, 0, layer)
+  lockPage()
   const stopBack =
     layer.onBack &&
     onBack(() => {
@@ -32,9 +35,8 @@ export function pushLayer(layer: Layer): () => void {
     if (at < 0) return
     stack.splice(at, 1)
     stopBack?.()
-    if (stack.length > 0) return
-    window.removeEventListener('keydown', onKey, true)
-    document.documentElement.classList.remove('layer-open')
+    lockPage()
+    if (stack.length === 0) window.removeEventListener('keydown', onKey, true)
   }
 }
 
@@ -42,14 +44,32 @@ export function topLayer(): Layer | undefined {
   return stack.at(-1)
 }
 
+function lockPage(): void {
+  const root = document.documentElement
+  const lock = stack.some((layer) => !layer.passing)
+  if (lock === root.classList.contains('es-lock')) return
+  // The room of a scroll bar stays taken, so that the page does not jump sideways.
+  root.style.scrollbarGutter = lock && window.innerWidth > root.clientWidth ? 'stable' : ''
+  root.classList.toggle('es-lock', lock)
+}
+
 function onKey(event: KeyboardEvent): void {
-  const top = topLayer()
-  if (!top || (event.key !== 'Escape' && event.key !== 'Tab')) return
-  event.stopImmediatePropagation()
-  if (event.key === 'Tab') {
-    cycleTab(event, top.box)
-  } else {
+  if (event.key === 'Tab') onTab(event)
+  else if (event.key === 'Escape') {
+    event.stopImmediatePropagation()
     event.preventDefault()
-    top.onEscape()
+    topLayer()?.onEscape()
   }
+}
+
+function onTab(event: KeyboardEvent): void {
+  let top = topLayer()
+  while (top?.passing) {
+    top.onEscape()
+    if (topLayer() === top) break
+    top = topLayer()
+  }
+  if (!top || top.passing) return
+  event.stopImmediatePropagation()
+  cycleTab(event, top.box)
 }

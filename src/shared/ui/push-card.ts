@@ -24,9 +24,9 @@ export function pushCard(device: DeviceNotices, onPress: () => void): TemplateRe
       ${switchButton({
         id: 'push-switch',
         labelledBy: 'push-l',
-        on: noticesOn(device),
+        checked: noticesOn(device),
         disabled: device.way === null,
-        onPress,
+        onChange: onPress,
       })}
     </div>
     <p class="push-status" id="push-status" role="status">${statusText(device)}</p>

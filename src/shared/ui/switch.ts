@@ -1,27 +1,41 @@
 import './switch.css'
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 
 export interface SwitchOptions {
   id: string
   /** Id of the text that names the switch. */
   labelledBy: string
-  on: boolean
+  describedBy?: string
+  checked?: boolean
   disabled?: boolean
-  onPress: () => void
+  onChange?: (on: boolean) => void
 }
 
-/** An on-off switch for settings that hold at once. */
-export function switchButton({ id, labelledBy, on, disabled = false, onPress }: SwitchOptions): TemplateResult {
+/** An on-off switch. It flips itself and then sends a `change` event that bubbles, like a checkbox. */
+export function switchButton(options: SwitchOptions): TemplateResult {
   return html`<button
     type="button"
     role="switch"
-    id=${id}
+    id=${options.id}
     class="pf-switch"
-    aria-checked=${String(on)}
-    aria-labelledby=${labelledBy}
-    ?disabled=${disabled}
-    @click=${onPress}
+    aria-checked=${live(String(Boolean(options.checked)))}
+    aria-labelledby=${options.labelledBy}
+    aria-describedby=${options.describedBy ?? nothing}
+    ?disabled=${options.disabled}
+    @click=${flip}
+    @change=${(event: Event) => options.onChange?.(isOn(event.currentTarget as Element))}
   >
     <span class="pf-switch-track"></span>
   </button>`
+}
+
+export function isOn(element: Element | null | undefined): boolean {
+  return element?.getAttribute('aria-checked') === 'true'
+}
+
+function flip(event: Event): void {
+  const button = event.currentTarget as HTMLElement
+  button.setAttribute('aria-checked', String(!isOn(button)))
+  button.dispatchEvent(new Event('change', { bubbles: true }))
 }

@@ -1,0 +1,35 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { chromium } from '@playwright/test'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+
+function onPath(): string | undefined {
+  return (process.env.PATH ?? '')
+    .split(delimiter)
+    .flatMap((folder) => NAMES.map((name) => join(folder, name)))
+    .find(existsSync)
+}
+
+function playwrightsOwn(): string | undefined {
+  const path = chromium.executablePath()
+  return existsSync(path) ? path : undefined
+}
+
+const run = (command: string, args: string[]) => spawnSync(command, args, { stdio: 'inherit' }).status === 0
+
+/** The browser for the journeys: a setting, one on the machine, or one that is installed now. */
+export function findChromium(): string {
+  const found = process.env.CHROMIUM || onPath() || playwrightsOwn()
+  if (found) return found
+
+  console.log('There is no Chromium on this machine; installing one.')
+  const isRoot = process.getuid?.() === 0
+  const hasApt = spawnSync('apt-get', ['--version']).status === 0
+  if (isRoot && hasApt && run('apt-get', ['update', '-qq'])) run('apt-get', ['install', '-y', '-qq', 'chromium'])
+  if (!onPath()) execFileSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
+  const installed = onPath() ?? playwrightsOwn()
+  if (!installed) throw new Error('No Chromium could be installed. Name one in the setting CHROMIUM.')
+  return installed
+}

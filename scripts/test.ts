@@ -1,0 +1,26 @@
+import { spawnSync } from 'node:child_process'
+import { findChromium } from './chromium.ts'
+
+/** Everything that has to hold before a change may land. Stops at the first step that fails. */
+const STEPS: [name: string, command: string][] = [
+  ['Types', 'tsc --noEmit'],
+  ['Lint and format', 'biome check --error-on-warnings .'],
+  ['Row types are current', 'tsx scripts/row-types.ts --check'],
+  ['Units', 'vitest run'],
+  ['Build', 'npm run build'],
+  ['Build for journeys', 'vite build --mode journeys'],
+]
+
+function run(name: string, command: string, env = process.env): void {
+  const start = Date.now()
+  console.log(`\n── ${name}: ${command}`)
+  const { status } = spawnSync(command, { shell: true, stdio: 'inherit', env })
+  if (status !== 0) {
+    console.error(`\n${name} failed.`)
+    process.exit(status || 1)
+  }
+  console.log(`── ${name}: ${((Date.now() - start) / 1000).toFixed(1)} s`)
+}
+
+for (const [name, command] of STEPS) run(name, command)
+run('Journeys', 'playwright test', { ...process.env, CHROMIUM: findChromium() })

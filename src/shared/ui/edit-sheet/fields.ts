@@ -1,0 +1,92 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { switchButton } from '../switch.ts'
+import type { FieldControl } from './snapshot.ts'
+
+export interface FieldOptions {
+  id: string
+  label: string
+  value?: string | number | null
+  /** The kind of input; a text input when left out. */
+  type?: string
+  optional?: boolean
+  help?: string
+  /** Further attributes of the control; false leaves one out. */
+  attrs?: Record<string, string | number | boolean>
+  tag?: 'input' | 'select' | 'textarea'
+  /** Choices of a select, each with its text or as one text for both. */
+  options?: readonly (string | readonly [value: string, label: string])[]
+  /** Called with the present value at every change of it. */
+  onInput?: (value: string) => void
+}
+
+/** One labelled control with room for help and an error. */
+export function field(options: FieldOptions): TemplateResult {
+  const { id, help } = options
+  return html`<div class="fld">
+    <label for=${id}>${options.label}${options.optional ? html`<span class="es-opt"> (optional)</span>` : nothing}</label>
+    ${controlOf(options)}
+    ${help ? html`<p class="fld-help" id="${id}-help">${help}</p>` : nothing}
+    <p class="fld-err" id="${id}-err" role="alert"></p>
+  </div>`
+}
+
+function controlOf(options: FieldOptions): TemplateResult {
+  const { id, attrs = {}, options: choices } = options
+  const value = String(options.value ?? '')
+  const help = options.help ? `${id}-help` : nothing
+  const more = ref((element) => element && setAttributes(element, attrs))
+  const tell = (event: Event) => options.onInput?.((event.currentTarget as FieldControl).value)
+
+  if (options.tag === 'select' || choices) {
+    return html`<select id=${id} aria-describedby=${help} @change=${tell} ${more}>
+      ${(choices ?? []).map((choice) => {
+        const [key, text] = typeof choice === 'string' ? [choice, choice] : choice
+        return html`<option value=${key} .selected=${key === value}>${text}</option>`
+      })}
+    </select>`
+  }
+  if (options.tag === 'textarea') {
+    return html`<textarea id=${id} aria-describedby=${help} .value=${value} @input=${tell} ${more}></textarea>`
+  }
+  return html`<input
+    id=${id}
+    type=${options.type || 'text'}
+    aria-describedby=${help}
+    .value=${value}
+    @input=${tell}
+    ${more}
+  />`
+}
+
+function setAttributes(element: Element, attrs: Record<string, string | number | boolean>): void {
+  for (const [name, value] of Object.entries(attrs)) {
+    if (typeof value === 'boolean') element.toggleAttribute(name, value)
+    else element.setAttribute(name, String(value))
+  }
+}
+
+export interface SwitchRowOptions {
+  id: string
+  label: string
+  checked?: boolean
+  disabled?: boolean
+  help?: string
+  onChange?: (on: boolean) => void
+}
+
+/** A label with its switch; a tap anywhere in the row flips it. */
+export function switchRow({ id, label, help, ...state }: SwitchRowOptions): TemplateResult {
+  return html`<div class="es-switch-row ${state.disabled ? 'is-disabled' : ''}" data-es-switch=${id} @click=${flipByRow}>
+    <span class="es-switch-text">
+      <span id="${id}-label">${label}</span>
+      ${help ? html`<span class="fld-help" id="${id}-help">${help}</span>` : nothing}
+    </span>
+    ${switchButton({ id, labelledBy: `${id}-label`, describedBy: help ? `${id}-help` : undefined, ...state })}
+  </div>`
+}
+
+function flipByRow(event: Event): void {
+  if ((event.target as Element).closest('a, button, input, select, textarea')) return
+  ;(event.currentTarget as Element).querySelector<HTMLElement>('[role="switch"]')?.click()
+}

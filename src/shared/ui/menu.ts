@@ -1,0 +1,114 @@
+import './menu.css'
+import { html, nothing, render } from 'lit-html'
+import { type IconName, icon } from './icons.ts'
+import { pushLayer } from './layers.ts'
+
+export interface MenuItem {
+  label: string
+  icon?: IconName
+  /** Marks the place where the person is, or the choice in force. */
+  current?: boolean
+  danger?: boolean
+  disabled?: boolean
+  onPick: () => void
+}
+
+const GAP = 6
+const EDGE = 8
+
+let closeOpenMenu: ((returnFocus: boolean) => void) | null = null
+let openTrigger: HTMLElement | null = null
+
+/** Opens a menu at its button; on the button of the open menu it closes it. */
+export function toggleMenu(trigger: HTMLElement, items: readonly MenuItem[], label = ''): void {
+  const isOpen = openTrigger === trigger
+  closeMenu()
+  if (!isOpen) openMenu(trigger, items, label)
+}
+
+export function closeMenu(): void {
+  closeOpenMenu?.(true)
+}
+
+function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: string): void {
+  const menu = document.createElement('div')
+  menu.className = 'menu'
+  menu.role = 'menu'
+  menu.ariaLabel = label || trigger.ariaLabel || trigger.textContent.trim()
+  render(
+    items.map(
+      (item) =>
+        html`<button
+          type="button"
+          role="menuitem"
+          tabindex="-1"
+          class="menu-item ${item.danger ? 'menu-danger' : ''}"
+          aria-current=${item.current ? 'true' : nothing}
+          ?disabled=${item.disabled}
+          @click=${() => {
+            closeMenu()
+            item.onPick()
+          }}
+        >
+          ${item.icon ? icon(item.icon) : nothing}<span>${item.label}</span>${item.current ? icon('check', 'sm') : nothing}
+        </button>`,
+    ),
+    menu,
+  )
+  // Inside a dialog the menu belongs to it: everything outside is hidden from screen readers.
+  const dialog = trigger.closest('[aria-modal="true"]')
+  ;(dialog?.parentElement ?? document.body).append(menu)
+  place(menu, trigger)
+  trigger.ariaExpanded = 'true'
+  openTrigger = trigger
+
+  const removeLayer = pushLayer({ box: menu, onEscape: closeMenu, passing: true })
+  const outside = new AbortController()
+  closeOpenMenu = (returnFocus) => {
+    closeOpenMenu = openTrigger = null
+    outside.abort()
+    removeLayer()
+    menu.remove()
+    trigger.ariaExpanded = 'false'
+    if (returnFocus) trigger.focus({ preventScroll: true })
+  }
+  const leave = (event: Event) => {
+    const target = event.target as Node
+    if (!menu.contains(target) && !trigger.contains(target)) closeOpenMenu?.(false)
+  }
+  document.addEventListener('pointerdown', leave, { capture: true, signal: outside.signal })
+  document.addEventListener('scroll', leave, { capture: true, signal: outside.signal })
+  window.addEventListener('resize', () => closeOpenMenu?.(false), { signal: outside.signal })
+  menu.addEventListener('keydown', moveInMenu)
+  const first = menu.querySelector<HTMLElement>('[aria-current="true"]') ?? menu.querySelector('button:enabled')
+  ;(first as HTMLElement | null)?.focus({ preventScroll: true })
+}
+
+/** Below its button and in line with it, above it where there is more room, and never off the screen. */
+function place(menu: HTMLElement, trigger: HTMLElement): void {
+  const at = trigger.getBoundingClientRect()
+  const { offsetWidth: width, offsetHeight: height } = menu
+  const below = window.innerHeight - at.bottom - GAP - EDGE
+  const above = at.top - GAP - EDGE
+  const up = height > below && above > below
+  const startsLeft = at.left + at.width / 2 < window.innerWidth / 2
+  const left = startsLeft ? at.left : at.right - width
+  menu.style.left = `${Math.max(EDGE, Math.min(left, window.innerWidth - width - EDGE))}px`
+  menu.style.maxHeight = `${up ? above : below}px`
+  if (up) menu.style.bottom = `${window.innerHeight - at.top + GAP}px`
+  else menu.style.top = `${at.bottom + GAP}px`
+}
+
+function moveInMenu(event: KeyboardEvent): void {
+  const items = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
+  const at = items.indexOf(document.activeElement as HTMLElement)
+  const next = {
+    ArrowDown: items[(at + 1) % items.length],
+    ArrowUp: items.at(at > 0 ? at - 1 : -1),
+    Home: items[0],
+    End: items.at(-1),
+  }[event.key]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}

@@ -1,0 +1,67 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { type IconName, icon } from './icons.ts'
+
+export interface Segment<V extends string> {
+  value: V
+  label: string
+  icon?: IconName
+  disabled?: boolean
+}
+
+export interface SegmentedOptions<V extends string> {
+  id?: string
+  /** What people hear as the name of the whole choice. */
+  label: string
+  segments: readonly Segment<V>[]
+  value: V | null | undefined
+  onPick?: (value: V) => void
+}
+
+/** One choice out of a few, all in sight. Marks the pick itself, so a form need not be drawn anew for it. */
+export function segmented<V extends string>(options: SegmentedOptions<V>): TemplateResult {
+  const { segments, value } = options
+  const reached = segments.find((segment) => segment.value === value) ?? segments.find((segment) => !segment.disabled)
+  const pick = (event: Event) => choose(event.currentTarget as HTMLElement, options)
+  return html`<div class="seg" role="radiogroup" id=${options.id || nothing} aria-label=${options.label} @keydown=${onKey}>
+    ${segments.map(
+      (segment) =>
+        html`<button
+          type="button"
+          role="radio"
+          data-value=${segment.value}
+          aria-checked=${live(String(segment.value === value))}
+          tabindex=${live(segment === reached ? '0' : '-1')}
+          ?disabled=${segment.disabled}
+          @click=${pick}
+        >
+          ${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.label}
+        </button>`,
+    )}
+  </div>`
+}
+
+/** The value that is chosen in a drawn segmented choice. */
+export function chosenSegment(group: Element | null): string | null {
+  return group?.querySelector<HTMLElement>('[aria-checked="true"]')?.dataset.value ?? null
+}
+
+function choose<V extends string>(button: HTMLElement, options: SegmentedOptions<V>): void {
+  if (button.ariaChecked === 'true') return
+  for (const other of button.parentElement!.querySelectorAll<HTMLElement>('[role="radio"]')) {
+    other.ariaChecked = String(other === button)
+    other.tabIndex = other === button ? 0 : -1
+  }
+  options.onPick?.(button.dataset.value as V)
+}
+
+function onKey(event: KeyboardEvent): void {
+  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const buttons = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
+  const at = buttons.indexOf(document.activeElement as HTMLElement)
+  const next = buttons.at((at + step) % buttons.length)
+  next?.focus()
+  next?.click()
+}

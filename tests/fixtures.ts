@@ -1,0 +1,63 @@
+import { test as base, expect, type Page } from '@playwright/test'
+import { TestServer } from './server.ts'
+
+export type { Page }
+export { expect }
+
+interface Fixtures {
+  /** Calls under `/local/v1/`: test switches, the outbox, and what customers do from outside. */
+  local: TestServer['local']
+  /** Runs for every test: each file begins with a fresh copy of the seeded database. */
+  freshData: undefined
+}
+
+interface WorkerFixtures {
+  server: TestServer
+  /** The file whose data the server holds. */
+  dataOf: { file: string }
+}
+
+export const test = base.extend<Fixtures, WorkerFixtures>({
+  server: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
+    async ({}, use) => {
+      const server = await TestServer.start()
+      await use(server)
+      await server.stop()
+    },
+    { scope: 'worker', timeout: 90_000 },
+  ],
+  dataOf: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
+    async ({}, use) => use({ file: '' }),
+    { scope: 'worker' },
+  ],
+  freshData: [
+    async ({ server, dataOf }, use, { file }) => {
+      if (dataOf.file !== file) {
+        await server.local('reset', { seed: 'demo' })
+        dataOf.file = file
+      }
+      await server.local('switches', undefined, 'DELETE')
+      await use(undefined)
+    },
+    { auto: true },
+  ],
+  baseURL: ({ server }, use) => use(server.url),
+  local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
+})
+
+export const PASSWORD = 'demo-1234'
+
+/** Signs in on the sign-in page as one of the seeded people (`owner`, `tech`, …) and waits for their app. */
+export async function signIn(page: Page, person: string): Promise<void> {
+  await page.goto('/app/')
+  await fillSignIn(page, person)
+  await page.waitForURL(/\/(admin|technician)\//)
+}
+
+export async function fillSignIn(page: Page, person: string, password = PASSWORD): Promise<void> {
+  await page.getByLabel('Email', { exact: true }).fill(`${person}@example.com`)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+}

@@ -1,0 +1,50 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+
+const START = fileURLToPath(new URL('../backend/start.ts', import.meta.url))
+export const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
+
+/** One running system: the built pages with a back end of its own, in memory. */
+export class TestServer {
+  private constructor(
+    private readonly process: ChildProcess,
+    readonly url: string,
+  ) {}
+
+  static start(): Promise<TestServer> {
+    const child = fork(START, ['--memory', '--port', '0', '--site', SITE], {
+      execArgv: ['--import', 'tsx'],
+      silent: true,
+    })
+    let said = ''
+    child.stdout?.on('data', (text) => {
+      said += text
+    })
+    child.stderr?.on('data', (text) => {
+      said += text
+    })
+    return new Promise((resolve, reject) => {
+      child.once('message', ({ port }: { port: number }) => resolve(new TestServer(child, `http://localhost:${port}`)))
+      child.once('exit', (code) => reject(new Error(`The server stopped with ${code}.\n${said}`)))
+    })
+  }
+
+  /** A call to the server itself or in a customer's or provider's name. */
+  async local(path: string, body?: object, method = 'POST'): Promise<unknown> {
+    const response = await fetch(`${this.url}/local/v1/${path}`, {
+      method,
+      headers: { 'Content-Type': 'application/json' },
+      body: body && JSON.stringify(body),
+    })
+    const answer = await response.json()
+    if (!response.ok) throw new Error(`${path}: ${JSON.stringify(answer)}`)
+    return answer
+  }
+
+  stop(): Promise<void> {
+    return new Promise((resolve) => {
+      this.process.once('exit', () => resolve())
+      this.process.kill()
+    })
+  }
+}
