@@ -2,15 +2,15 @@ import type { PGlite } from '@electric-sql/pglite'
 import { openDatabase } from '../database.ts'
 import { as, type Identity } from '../identity.ts'
 import { USER } from '../seed/ids.ts'
-import { seed } from '../seed/index.ts'
+import { type SeedKind, seed } from '../seed/index.ts'
 
 /** For tests: the seeded businesses and people, and procedures called as one of them. */
 export class Staff {
   private constructor(readonly db: PGlite) {}
 
-  static async open(): Promise<Staff> {
+  static async open(kind: SeedKind = 'empty'): Promise<Staff> {
     const db = await openDatabase()
-    await seed(db, 'empty')
+    await seed(db, kind)
     return new Staff(db)
   }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PGlite } from '@electric-sql/pglite'
-import { Refusal } from '../call.ts'
+import { type Call, Refusal } from '../call.ts'
 import type { Business } from './business.ts'
 import { secretsOf } from './secrets.ts'
 
@@ -32,6 +32,9 @@ export async function chargeCard(token: string, outcome: string | undefined): Pr
   if (!token || token === DECLINED_TOKEN || outcome === 'decline') throw new Refusal(400, 'Card was declined.')
   return newId('sqp')
 }
+
+/** A customer pays online with a card that works, unless a test switch says otherwise. */
+export const payByCard = (call: Call) => chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
 
 /** Gives money back to the card and answers the refund's id. */
 export function refundCard(outcome: string | undefined): string {

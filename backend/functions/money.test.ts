@@ -1,0 +1,206 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { GIFT_CARD, GIFT_CODE, INVOICE_PAYMENT, JOB, REDEMPTION } from '../seed/ids.ts'
+import { ConnectionLost, FileAnswer } from './call.ts'
+import receipt from './generate-receipt-pdf.ts'
+import giftCards from './gift-cards.ts'
+import pay from './square-payment.ts'
+import refund from './square-refund.ts'
+import { TestDesk } from './test-desk.ts'
+
+let desk: TestDesk
+beforeAll(async () => {
+  desk = await TestDesk.open('demo')
+})
+afterAll(() => desk.close())
+
+const numberOf = async (job: string) => {
+  const [row] = await desk.rows<{ job_number: number }>('select job_number from jobs where id = $1', [job])
+  return row?.job_number ?? 0
+}
+const charge = async (job: string, cents: number, more: Record<string, unknown> = {}) => ({
+  action: 'charge',
+  businessId: 'demo',
+  sourceId: 'cnon:card-nonce-ok',
+  amount: cents,
+  jobId: String(await numberOf(job)).padStart(3, '0'),
+  ...more,
+})
+const paymentsOf = (job: string) =>
+  desk.rows('select amount::float, payment_method, payment_type from payments where job_id = $1 order by created_at', [
+    job,
+  ])
+
+describe('card payments', () => {
+  it.each([
+    ['anon', '403 You may not do this.'],
+    ['contractor', '403 You may not do this.'],
+    ['harborOwner', '403 You may not do this.'],
+  ] as const)('are not for %s', async (who, answer) => {
+    expect(await desk.ask(pay, who, await charge(JOB.dayOne, 1000))).toBe(answer)
+  })
+
+  it('leave nothing behind when the card is declined', async () => {
+    const body = await charge(JOB.dayOne, 1000, { sourceId: 'cnon:card-nonce-declined' })
+    expect(await desk.ask(pay, 'manager', body)).toBe('400 Card was declined.')
+    expect(await paymentsOf(JOB.dayOne)).toEqual([])
+  })
+
+  it('charge a repeated attempt once and repeat its first answer', async () => {
+    const body = await charge(JOB.dayOne, 5000, { attemptId: randomUUID() })
+    desk.switches.set({ charge: 'lost' })
+    await expect(pay(desk.call('tech', body))).rejects.toThrow(ConnectionLost)
+    const answer = await desk.ask(pay, 'tech', body)
+    expect(answer).toMatchObject({ recorded: true })
+    expect(await desk.ask(pay, 'tech', body)).toEqual(answer)
+    expect(await paymentsOf(JOB.dayOne)).toHaveLength(1)
+
+    const declined = await charge(JOB.dayOne, 5000, { attemptId: randomUUID(), sourceId: 'cnon:card-nonce-declined' })
+    expect(await desk.ask(pay, 'tech', declined)).toBe('400 Card was declined.')
+    expect(await desk.ask(pay, 'tech', { ...declined, sourceId: 'cnon:card-nonce-ok' })).toBe('400 Card was declined.')
+  })
+
+  it('answer 409 to a second request while the first is undecided', async () => {
+    const body = await charge(JOB.dayOne, 100, { attemptId: randomUUID() })
+    desk.switches.set({ charge: 'slow' })
+    const first = desk.ask(pay, 'tech', body)
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    expect(await desk.ask(pay, 'tech', body)).toMatch(/^409 /)
+    expect(await first).toMatchObject({ recorded: true })
+  })
+
+  it('say so, and tell the owner, when the money came in but was not recorded', async () => {
+    desk.switches.set({ charge: 'unrecorded' })
+    expect(await desk.ask(pay, 'manager', await charge(JOB.daySix, 1000))).toMatchObject({ recorded: false })
+    expect(await paymentsOf(JOB.daySix)).toEqual([])
+    const lines = await desk.rows(`select message from activity_log where entity_id = $1 and action = 'payment'`, [
+      JOB.daySix,
+    ])
+    expect(lines).toEqual([
+      { message: expect.stringContaining('Card charged $10.00, but the payment was not recorded') },
+    ])
+  })
+
+  it('can be refunded in the console, also partly, but never above what is left', async () => {
+    await desk.ask(pay, 'manager', await charge(JOB.todayShop, 79900))
+    const [source] = await desk.rows<{ id: string }>(
+      'select p.id from invoice_payments p join invoices i on i.id = invoice_id where job_id = $1',
+      [JOB.todayShop],
+    )
+    const ask = (who: 'manager' | 'tech', amount_to_refund: number, mode: string, reason = 'A scratch was left') =>
+      desk.ask(refund, who, { payment_id: source?.id, amount_to_refund, reason, mode })
+
+    expect(await ask('tech', 10, 'owed_again')).toBe('403 You may not do this.')
+    expect(await ask('manager', 10, 'owed_again', ' ')).toMatch(/reason/i)
+    expect(await ask('manager', 100, 'lower_price')).toMatchObject({ mode: 'lower_price', recorded: true })
+    expect(await desk.job(JOB.todayShop)).toEqual({ total: 699, due: 0, status: 'Paid in Full' })
+    expect(await ask('manager', 50.5, 'owed_again')).toMatchObject({ mode: 'owed_again', recorded: true })
+    expect(await desk.job(JOB.todayShop)).toEqual({ total: 699, due: 50.5, status: 'Deposit Paid' })
+    expect(await ask('manager', 700, 'owed_again')).toBe('400 Only $648.50 is left to refund on this payment.')
+
+    desk.switches.set({ refund: 'fail' })
+    expect(await ask('manager', 648.5, 'owed_again')).toMatch(/^502 /)
+    desk.switches.set({ refund: 'unrecorded' })
+    expect(await ask('manager', 648.5, 'owed_again')).toMatchObject({ recorded: false, warning: expect.any(String) })
+    // The card did get its money back, so it can't get it twice.
+    expect(await ask('manager', 1, 'owed_again')).toBe('400 Only $0.00 is left to refund on this payment.')
+  })
+
+  it('that were refunded already have nothing left', async () => {
+    const body = { payment_id: INVOICE_PAYMENT.refunded, amount_to_refund: 1, reason: 'again', mode: 'owed_again' }
+    expect(await desk.ask(refund, 'manager', body)).toBe('400 Only $0.00 is left to refund on this payment.')
+  })
+})
+
+describe('gift cards', () => {
+  const redeem = async (job: string, more: Record<string, unknown>) => ({
+    action: 'redeem_job',
+    businessId: 'demo',
+    jobNumber: await numberOf(job),
+    ...more,
+  })
+  const balance = async (card: string) =>
+    (await desk.rows('select balance::float from gift_cards where id = $1', [card]))[0]?.balance
+
+  it('pay no more than they hold, and take money back once', async () => {
+    const typed = `${GIFT_CODE.unused.slice(0, 4)}-${GIFT_CODE.unused.slice(4)}`.toLowerCase()
+    const answer = await desk.ask(giftCards, 'tech', await redeem(JOB.todayAllDay, { amount: 500, code: typed }))
+    expect(answer).toEqual({ applied: 100 })
+    expect(await balance(GIFT_CARD.unused)).toBe(0)
+    expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 138.99 })
+
+    const [moved] = await desk.rows<{ id: string; place: string }>(
+      'select id, place from gift_card_redemptions where gift_card_id = $1',
+      [GIFT_CARD.unused],
+    )
+    expect(moved?.place).toBe('team')
+    const back = { action: 'return_to_card', redemptionId: moved?.id }
+    expect(await desk.ask(giftCards, 'tech', back)).toBe('403 You may not do this.')
+    expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 100 })
+    expect(await desk.ask(giftCards, 'manager', back)).toBe('400 This gift card payment was already returned.')
+    expect(await balance(GIFT_CARD.unused)).toBe(100)
+    expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 238.99, status: 'Refunded' })
+  })
+
+  it('pay no more than the job owes', async () => {
+    const body = await redeem(JOB.todayCompany, { amount: 500, giftCardId: GIFT_CARD.partial })
+    expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 77.87 })
+    expect(await desk.ask(giftCards, 'manager', body)).toBe('400 Nothing is due on this job.')
+  })
+
+  it.each([
+    ['expired', '400 This gift card has expired.'],
+    ['void', '400 This gift card is void.'],
+    ['used', '400 Nothing is left on this gift card.'],
+  ] as const)('are refused when %s', async (card, answer) => {
+    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: GIFT_CARD[card] })
+    expect(await desk.ask(giftCards, 'manager', body)).toBe(answer)
+  })
+
+  it('are adjusted, refunded and voided by managers only', async () => {
+    const adjust = (amount: unknown) => ({ action: 'adjust', giftCardId: GIFT_CARD.deposit, amount, reason: '' })
+    expect(await desk.ask(giftCards, 'tech', adjust(5))).toBe('403 You may not do this.')
+    expect(await desk.ask(giftCards, 'manager', adjust(-5))).toEqual({ balance: 27.75 })
+    expect(await desk.ask(giftCards, 'manager', adjust(null))).toBe('400 Enter an amount.')
+    expect(await desk.ask(giftCards, 'manager', adjust(-27.76))).toBe('400 Only $27.75 is left on this gift card.')
+
+    const sale = { action: 'refund_sale', giftCardId: GIFT_CARD.online, amount: 60 }
+    expect(await desk.ask(giftCards, 'manager', { ...sale, giftCardId: GIFT_CARD.deposit })).toMatch(/sold online/)
+    expect(await desk.ask(giftCards, 'manager', { ...sale, amount: 101 })).toBe(
+      '400 This is more than is left of the sale.',
+    )
+    desk.switches.set({ refund: 'fail' })
+    expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^502 /)
+    expect(await desk.ask(giftCards, 'manager', sale)).toEqual({ refunded: 60 })
+    expect(await desk.rows('select refunded_amount::float from gift_card_orders')).toEqual([{ refunded_amount: 60 }])
+    expect(await balance(GIFT_CARD.online)).toBe(0)
+  })
+
+  it('keep a booking deposit with the job that claimed it', async () => {
+    const link = (jobId: string) => ({ action: 'link_job', redemptionId: REDEMPTION.deposit, jobId })
+    expect(await desk.ask(giftCards, 'manager', link(JOB.giftDeposit))).toEqual({})
+    expect(await desk.ask(giftCards, 'manager', link(JOB.quote))).toBe(
+      '400 Another job already holds this gift card payment.',
+    )
+  })
+})
+
+it('receipts are for the holder of the link and for people who see payments', async () => {
+  const [row] = await desk.rows<{ id: string }>(`select id from payments where job_id = $1 and payment_type <> 'Tip'`, [
+    JOB.paidByCard,
+  ])
+  const body = { paymentId: row?.id }
+  expect(await desk.ask(receipt, 'anon', body)).toBe('403 You may not do this.')
+  expect(await desk.ask(receipt, 'anon', { token: 'guessed' })).toBe('404 Not found.')
+  const file = await receipt(desk.call('manager', body))
+  expect(file).toBeInstanceOf(FileAnswer)
+  const pdf = Buffer.from((file as FileAnswer).bytes).toString('latin1')
+  expect(pdf).toContain('(Grace Delgado)')
+  expect(pdf).toContain('($503.99)')
+  // The table of contents of the file must point at its objects, or viewers refuse it.
+  const start = Number(/startxref\n(\d+)/.exec(pdf)?.[1])
+  const offsets = pdf.slice(start).match(/\d{10}(?= 00000 n)/g) ?? []
+  expect(offsets.map((offset, index) => pdf.startsWith(`${index + 1} 0 obj`, Number(offset)))).toEqual(
+    Array(6).fill(true),
+  )
+})

@@ -1,0 +1,123 @@
+import { round2 } from '../../../src/shared/rules/cents.ts'
+import { normalizeCode, splitDeposit } from '../../../src/shared/rules/gift.ts'
+import { inEffect, type PricedRow } from '../../../src/shared/rules/price.ts'
+import { type Call, Refusal } from '../../functions/call.ts'
+import { type Business, businessOf, dayText, timeText, todayOf } from '../../functions/lib/business.ts'
+import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
+import { sendMail } from '../../functions/lib/mail.ts'
+import { find, rowOf } from '../../functions/lib/rows.ts'
+import { payByCard } from '../../functions/lib/square.ts'
+import { sendText } from '../../functions/lib/texts.ts'
+
+/** A request on the online booking page, with its deposit. */
+
+const FIELDS = [
+  'full_name',
+  'phone',
+  'email',
+  'address',
+  'location_type',
+  'shop_id',
+  'vehicle',
+  'vehicle_type',
+  'category',
+  'package',
+  'service_id',
+  'service_date',
+  'service_time',
+  'addons',
+  'answers',
+  'receive_offers',
+  'receive_reminders',
+  'discount_code',
+]
+
+interface Service extends PricedRow {
+  category: string
+  package: string | null
+}
+
+/** What the booked service costs today; a request without one names its own subtotal. */
+async function priced(call: Call, business: Business) {
+  const { body } = call
+  const addons_total = dollars(body.addons_total) ?? 0
+  if (!body.service_id) return { subtotal: dollars(body.subtotal) ?? 0, addons_total, service_regular_price: null }
+  const service = await rowOf<Service>(call.db, 'business_services', body.service_id)
+  const { price, regular } = inEffect(service, todayOf(business))
+  return {
+    category: service.category,
+    package: service.package,
+    subtotal: dollars(body.subtotal) ?? price ?? 0,
+    addons_total,
+    service_regular_price: regular,
+  }
+}
+
+/** The gift card pays what it can of the deposit, the bank card the rest. */
+async function split(call: Call, business: Business, deposit: number) {
+  if (!call.body.giftCode) return { giftCardId: null, giftCents: 0, cardCents: Math.round(deposit * 100) }
+  const [card] = await find<{ id: string; balance: number }>(call.db, 'gift_cards', 'business_id = $1 and code = $2', [
+    business.business_id,
+    normalizeCode(call.body.giftCode),
+  ])
+  if (!card) throw new Refusal(404, 'There is no gift card with this code.')
+  return { giftCardId: card.id, ...splitDeposit(Math.round(deposit * 100), Math.round(card.balance * 100)) }
+}
+
+export async function booking(call: Call) {
+  const business = await businessOf(call.db, call.body.businessId)
+  if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
+  const price = await priced(call, business)
+  const total = round2(price.subtotal + price.addons_total)
+  const canPay = business.square_enabled || Boolean(call.body.giftCode)
+  const usual = canPay ? round2((total * (business.deposit_percentage ?? 25)) / 100) : 0
+  const deposit = dollars(call.body.deposit) ?? usual
+  const { giftCardId, giftCents, cardCents } = await split(call, business, deposit)
+  const sent = Object.fromEntries(FIELDS.filter((name) => name in call.body).map((name) => [name, call.body[name]]))
+  const row: Record<string, unknown> = {
+    ...sent,
+    ...price,
+    total,
+    deposit,
+    business_id: business.business_id,
+  }
+  const bookingId = await call.db.transaction(async (tx) => {
+    if (giftCardId && giftCents > 0) {
+      const { rows } = await tx.query<{ taken: { applied: number; redemption: string } }>(
+        `select app.redeem_gift_card($1, null, $2, 'booking', null) as taken`,
+        [giftCardId, giftCents / 100],
+      )
+      row.gift_card_redemption_id = rows[0]?.taken.redemption
+      row.gift_card_amount = rows[0]?.taken.applied
+    }
+    // A declined card gives the gift card its money back, and a refused gift card leaves the bank card alone.
+    if (cardCents > 0) row.square_payment_id = await payByCard(call)
+    const columns = Object.keys(row).join(', ')
+    const { rows } = await tx.query<{ id: string }>(
+      `insert into bookings (${columns}) select ${columns} from jsonb_populate_record(null::bookings, $1) returning id`,
+      [JSON.stringify(row)],
+    )
+    return rows[0]?.id
+  })
+  await confirm(call, business)
+  return { bookingId, deposit }
+}
+
+async function confirm(call: Call, business: Business): Promise<void> {
+  const { full_name, email, phone, service_date, service_time } = call.body
+  const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
+  const on = (name: string) => business.email_toggles?.[name] !== false
+  if (email && on('booking_confirmation')) {
+    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`]
+    await sendMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
+  }
+  const inbox = business.notification_email || business.email
+  if (inbox && on('internal_notification')) {
+    const body = [[text(full_name), text(phone), when].filter(Boolean).join('\n')]
+    await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
+  }
+  if (call.body.receive_reminders === true && business.sms_toggles?.booking_confirmation) {
+    const body = `${business.name}: we received your request${when && ` for ${when}`}. Reply STOP to opt out.`
+    await sendText(call, business, { to: phone, body, action: 'booking_confirmation' })
+  }
+}

@@ -1,0 +1,93 @@
+import type { Transaction } from '@electric-sql/pglite'
+import { type EstimateLine, type EstimateRow, items, totalOf } from '../../../src/shared/rules/estimates.ts'
+import { listOf } from '../../../src/shared/rules/stored.ts'
+import { type Call, Refusal } from '../../functions/call.ts'
+import { text } from '../../functions/lib/fields.ts'
+import { find } from '../../functions/lib/rows.ts'
+
+/** What a customer answers on the page that an estimate's link opens. */
+
+interface Estimate extends EstimateRow {
+  id: string
+  business_id: string
+  customer_id: string | null
+  customer_name: string
+  customer_phone: string | null
+  customer_email: string | null
+  vehicle_id: string | null
+  title: string | null
+  notes: string | null
+}
+
+const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
+  and converted_to_job_id is null and (valid_until is null or valid_until >= app.today(business_id))`
+
+export async function estimatePage(call: Call) {
+  const token = text(call.body.token)
+  const { decision } = call.body
+  if (decision !== 'accept' && decision !== 'decline') throw new Refusal(400, '"decision" is accept or decline.')
+  return call.db.transaction(async (tx) => {
+    const [row] = await find<Estimate>(tx, 'proposals', `${OPEN_ESTIMATE} for update`, [token])
+    if (!row) throw new Refusal(400, 'This estimate can no longer be answered.')
+    if (decision === 'decline') {
+      await tx.query(
+        `update proposals set status = 'Declined', declined_at = now(), decline_reason = $2 where id = $1`,
+        [row.id, text(call.body.reason) || null],
+      )
+      return {}
+    }
+    return approve(tx, row, listOf(call.body.options).map(text))
+  })
+}
+
+/** The approved lines become a job without a date, priced as the customer saw them. */
+async function approve(tx: Transaction, row: Estimate, options: string[]) {
+  const lines = items(row).filter((line) => !line.optional || options.includes(line.id))
+  const chosen = lines.filter((line) => line.optional).map((line) => line.id)
+  const total = totalOf(lines)
+  const customer = row.customer_id ?? (await newCustomer(tx, row))
+  const { rows } = await tx.query<{ id: string }>(
+    `insert into jobs (business_id, customer_id, title, package, category, notes, subtotal, source)
+      values ($1, $2, $3, $4, $4, $5, $6, 'team') returning id`,
+    [row.business_id, customer, row.title, row.service_description, row.notes, total],
+  )
+  const job = rows[0]?.id
+  for (const [sort, line] of lines.entries()) await addLine(tx, row, job, line, sort)
+  await tx.query('select app.job_vehicles_from_lines(jobs), app.reprice(id) from jobs where id = $1', [job])
+  await tx.query(
+    `update proposals set status = 'Accepted', accepted_at = now(), accepted_total = $2, selected_options = $3,
+      converted_to_job_id = $4, customer_id = $5 where id = $1`,
+    [row.id, total, JSON.stringify(chosen), job, customer],
+  )
+  return { jobId: job, total }
+}
+
+async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
+  const { rows } = await tx.query<{ id: string }>(
+    'insert into customers (business_id, full_name, phone, email) values ($1, $2, $3, $4) returning id',
+    [row.business_id, row.customer_name, row.customer_phone, row.customer_email],
+  )
+  return rows[0]?.id
+}
+
+const addLine = (tx: Transaction, row: Estimate, job: string | undefined, line: EstimateLine, sort: number) =>
+  tx.query(
+    `insert into job_items (business_id, job_id, sort, vehicle_id, kind, service_id, addon_id, name, qty, unit_price,
+        regular_price, taxable)
+      values ($1, $2, $3, $4, $5, (select id from business_services where id = $6), (select id from business_addons
+        where id = $7), $8, $9, $10, $11, $12)`,
+    [
+      row.business_id,
+      job,
+      sort,
+      row.vehicle_id,
+      line.addon_id ? 'addon' : 'service',
+      line.service_id ?? null,
+      line.addon_id ?? null,
+      line.name,
+      line.qty,
+      line.price,
+      line.regular_price,
+      line.taxable ?? true,
+    ],
+  )

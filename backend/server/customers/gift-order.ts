@@ -1,0 +1,64 @@
+import { num } from '../../../src/shared/rules/cents.ts'
+import { validateAmount } from '../../../src/shared/rules/gift.ts'
+import { usd } from '../../../src/shared/rules/usd.ts'
+import { type Call, Refusal } from '../../functions/call.ts'
+import { businessOf } from '../../functions/lib/business.ts'
+import { mailAddress, text } from '../../functions/lib/fields.ts'
+import { giftLink } from '../../functions/lib/links.ts'
+import { sendMail } from '../../functions/lib/mail.ts'
+import { rowOf } from '../../functions/lib/rows.ts'
+import { payByCard } from '../../functions/lib/square.ts'
+
+interface Product {
+  business_id: string
+  name: string
+  is_active: boolean
+  fixed_amounts: number[]
+  allow_custom: boolean
+  min_amount: number | null
+  max_amount: number | null
+}
+
+/** Somebody buys a gift card on the booking page. */
+export async function giftOrder(call: Call) {
+  const { body } = call
+  const product = await rowOf<Product>(call.db, 'gift_card_products', body.productId)
+  const check = validateAmount(product, body.amount)
+  if (!product.is_active) throw new Refusal(400, 'This gift card is no longer sold.')
+  if (!check.ok) throw new Refusal(400, check.error)
+  const amount = num(body.amount)
+  const business = await businessOf(call.db, product.business_id)
+  const recipient = text(body.recipientName) || null
+  const to = body.recipientEmail ? mailAddress(body.recipientEmail) : null
+  const paymentId = await payByCard(call)
+
+  const { rows } = await call.db.query<{ id: string; public_token: string }>(
+    `with card as (
+        insert into gift_cards (business_id, name, initial_amount, balance, source, theme, recipient_name,
+          recipient_email, purchaser_name, purchaser_email, message, sent_at)
+        values ($1, $2, $3, $3, 'online', $4, $5, $6, $7, $8, $9, case when $6::text is not null then now() end)
+        returning *
+      ), sale as (
+        insert into gift_card_orders (business_id, amount, recipient_name, gift_card_id, square_payment_id)
+        select business_id, initial_amount, recipient_name, id, $10 from card
+      ) select id, public_token from card`,
+    [
+      business.business_id,
+      product.name,
+      amount,
+      text(body.theme) || 'none',
+      recipient,
+      to,
+      text(body.purchaserName) || null,
+      text(body.purchaserEmail) || null,
+      text(body.message) || null,
+      paymentId,
+    ],
+  )
+  const card = rows[0]
+  if (to && card) {
+    const lines = [text(body.message), `${product.name}: ${usd(amount)}`, giftLink(call.origin, card.public_token)]
+    await sendMail(call, business, { to, subject: `A gift card from ${business.name}`, body: lines })
+  }
+  return { giftCardId: card?.id }
+}

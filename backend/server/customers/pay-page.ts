@@ -1,0 +1,57 @@
+import { amountDue } from '../../../src/shared/rules/invoice-state.ts'
+import { type Call, Refusal } from '../../functions/call.ts'
+import { moneyText } from '../../functions/lib/business.ts'
+import { dollars, text } from '../../functions/lib/fields.ts'
+import { type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
+import { jobToTellOf } from '../../functions/lib/jobs.ts'
+import { find } from '../../functions/lib/rows.ts'
+import { payByCard } from '../../functions/lib/square.ts'
+import { sendText } from '../../functions/lib/texts.ts'
+
+/** What a customer does on the page that an invoice's link opens. */
+export async function payPage(call: Call) {
+  const token = text(call.body.token)
+  const [invoice] = await find<Invoice>(call.db, 'invoices', 'public_token = $1', [token])
+  if (!invoice) throw new Refusal(404, 'Not found.')
+  const { job, business, customer, recipients } = await jobToTellOf(call.db, invoice.job_id)
+  const amount = dollars(call.body.amount) ?? amountDue(invoice, job.balance_due)
+
+  switch (call.body.step) {
+    case 'open':
+      await call.db.query('select app.open_invoice($1)', [token])
+      return {}
+    case 'fail':
+      await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, 'Card was declined.'])
+      return {}
+    case 'comment': {
+      const body = text(call.body.body)
+      if (!body) throw new Refusal(400, 'Write a comment.')
+      await call.db.query(
+        `insert into invoice_comments (business_id, invoice_id, author, author_name, body)
+          values ($1, $2, 'customer', $3, $4)`,
+        [invoice.business_id, invoice.id, recipients.name || customer?.full_name, body],
+      )
+      return {}
+    }
+    case 'pay': {
+      if (amount <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
+      let paymentId: string
+      try {
+        paymentId = await payByCard(call)
+      } catch (error) {
+        const reason = error instanceof Error ? error.message : ''
+        await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, reason])
+        throw error
+      }
+      await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
+      if (business.sms_toggles?.payment_receipt) {
+        const body = `${business.name}: we received ${moneyText(business, amount)} for ${invoiceNumber(invoice)}. Thank you!`
+        const message = { to: recipients.phones[0], body, action: 'payment_receipt', customerId: job.customer_id }
+        await sendText(call, business, message)
+      }
+      return { paid: amount, paymentId }
+    }
+    default:
+      throw new Refusal(400, '"step" is one of open, pay, fail, comment.')
+  }
+}
