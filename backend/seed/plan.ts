@@ -1,4 +1,5 @@
 import { weekdayOf } from '../../src/shared/rules/days.ts'
+import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
 import { type CatalogEntry, CERAMIC, demoAddon, demoService, FLEET_WASH } from './catalog.ts'
 import { CONTACT, type CUSTOMER, type EMPLOYEE, JOB, SHOP, seedId, type VEHICLE } from './ids.ts'
 import type { PlaceName } from './places.ts'
@@ -78,7 +79,7 @@ const NOTABLE_JOBS: Plan[] = [
     status: 'Completed',
     people: ['former'],
     lines: [service('ruthSedan', 'essential', SEDAN)],
-    more: { source: 'urable', location_type: 'shop', shop_id: SHOP.garage },
+    more: { source: JOB_SOURCE.imported, location_type: 'shop', shop_id: SHOP.garage },
     paidBy: 'Check',
   },
   {
@@ -175,7 +176,7 @@ const NOTABLE_JOBS: Plan[] = [
     status: 'Confirmed',
     people: ['tech'],
     lines: [service('leoCoupe', 'premium', SEDAN)],
-    more: { source: 'online_booking' },
+    more: { source: JOB_SOURCE.booking },
   },
   {
     id: JOB.overridden,
@@ -204,7 +205,7 @@ const NOTABLE_JOBS: Plan[] = [
     status: 'Confirmed',
     people: ['tech2'],
     lines: [service('marcusTruck', 'essential', 'Small Trucks')],
-    more: { source: 'online_booking' },
+    more: { source: JOB_SOURCE.booking },
   },
   {
     id: JOB.daySix,

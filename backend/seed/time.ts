@@ -1,5 +1,6 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
 import { daysBetween, weekdayOf, weekStartOf } from '../../src/shared/rules/days.ts'
+import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
 import { EMPLOYEE, JOB, SHIFT, seedId } from './ids.ts'
 import { PLACES } from './places.ts'
 import type { Plan } from './plan.ts'
@@ -77,7 +78,7 @@ async function seedWork(db: Database, calendar: Calendar, plans: readonly Plan[]
     'job_work_sessions',
     own(
       plans.flatMap(({ id, day = 0, hour = 8, status, people = [], more }) => {
-        if (more?.source === 'urable' || (status !== 'Completed' && status !== 'In Progress')) return []
+        if (more?.source === JOB_SOURCE.imported || (status !== 'Completed' && status !== 'In Progress')) return []
         return people.map((person) => ({
           job_id: id,
           employee_id: EMPLOYEE[person],

@@ -1,5 +1,6 @@
 import type { HideLists } from './calendar.ts'
 import type { Catalog } from './job-duration.ts'
+import { JOB_SOURCE } from './job-source.ts'
 import { listOf } from './stored.ts'
 
 /** The calendar's filters: what can be hidden, what is hidden, and how that reads. */
@@ -24,8 +25,8 @@ export const CAL_STATUS_OPTS: FilterOption[] = [
 ]
 
 export const CAL_SOURCE_OPTS: FilterOption[] = [
-  { value: 'online_booking', label: 'Online booking' },
-  { value: 'team', label: 'Created by the team' },
+  { value: JOB_SOURCE.booking, label: 'Online booking' },
+  { value: JOB_SOURCE.team, label: 'Created by the team' },
 ]
 
 export function calFilterOptions(catalog: Catalog): FilterGroup[] {

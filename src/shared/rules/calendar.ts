@@ -1,6 +1,7 @@
 import { num, round2 } from './cents.ts'
 import { dayNumber } from './days.ts'
 import { type Catalog, durationRule, type ServiceRow, type TimedJob } from './job-duration.ts'
+import { JOB_SOURCE } from './job-source.ts'
 import { normalizeStatus } from './job-status.ts'
 
 /** What a calendar period shows and adds up to. */
@@ -39,7 +40,7 @@ export function passesFilters<J extends FilteredJob>(
 ): boolean {
   if (!hide) return true
   if (hide.status.includes(normalizeStatus(job.status))) return false
-  if (hide.source.includes(job.source === 'online_booking' ? 'online_booking' : 'team')) return false
+  if (hide.source.includes(job.source === JOB_SOURCE.booking ? JOB_SOURCE.booking : JOB_SOURCE.team)) return false
   return !(hide.category.length > 0 && categoryOf && hide.category.includes(categoryOf(job)))
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { JOB_SOURCE } from './job-source.ts'
 import * as TovrenaMiles from './miles.ts'
 import { weekOf } from './time.ts'
 
@@ -43,7 +44,7 @@ it('adds up a week of driving and lists completed field jobs that nobody announc
     job('by a co-worker'),
     job('way back only'),
     job('at the shop', { location_type: 'shop' }),
-    job('imported', { source: 'urable' }),
+    job('imported', { source: JOB_SOURCE.imported }),
     job('running', { status: 'In Progress' }),
     job('of others', { assigned_employee_ids: ['bob'] }),
   ]

@@ -1,6 +1,7 @@
 import { num } from './cents.ts'
 import { pad2 } from './clock.ts'
 import { addDays, type Day, isWithin } from './days.ts'
+import { JOB_SOURCE } from './job-source.ts'
 import { compareText, csvCell } from './text.ts'
 import type { BusinessWeek } from './time.ts'
 
@@ -68,7 +69,7 @@ export function week(
   }
   result.miles = round1(result.miles)
   for (const job of jobs) {
-    if (job.status !== 'Completed' || job.location_type === 'shop' || job.source === 'urable') continue
+    if (job.status !== 'Completed' || job.location_type === 'shop' || job.source === JOB_SOURCE.imported) continue
     if (!job.assigned_employee_ids?.includes(employeeId) || !isWithin(job.service_date, wk.start, wk.end)) continue
     const day = (job.service_date ?? '').slice(0, 10)
     // For an early job the drive may have been announced the evening before.

@@ -1,5 +1,6 @@
 import { num, roundPay, toCents } from './cents.ts'
 import { isWithin } from './days.ts'
+import { JOB_SOURCE } from './job-source.ts'
 import {
   type EmployeePay,
   empRow,
@@ -29,7 +30,7 @@ export function moneyJob(job: { status?: string | null }): boolean {
 }
 
 /** Jobs taken over from another system are closed: nothing about their pay is open. */
-export const isImported = (job: PaidJob) => job.source === 'urable'
+export const isImported = (job: PaidJob) => job.source === JOB_SOURCE.imported
 
 export function counts(job: PaidJob, week: BusinessWeek): boolean {
   return moneyJob(job) && !isImported(job) && isWithin(job.service_date, week.start, week.end)

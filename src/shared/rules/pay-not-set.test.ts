@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { JOB_SOURCE } from './job-source.ts'
 import * as TovrenaPay from './pay.ts'
 
 const week = TovrenaPay.weekOf('2026-11-24')
@@ -29,7 +30,7 @@ describe('jobs', () => {
     ['no percents', { ...job, tip_mode: 'equal' }, [], ['commission j1 bob', 'commission j1 ann']],
     ['a seller', { ...job, sold_by_ids: ['cy'] }, paid(6, 4), ['sale j1 cy']],
     ['a running job', { ...job, status: 'In Progress' }, [], []],
-    ['an imported job', { ...job, source: 'urable' }, [], []],
+    ['an imported job', { ...job, source: JOB_SOURCE.imported }, [], []],
     ['a job of another week', { ...job, service_date: '2026-11-30' }, [], []],
   ])('%s', (_, jobs, jobPay, items) => expect(open({ jobs, jobPay, tips })).toEqual(items))
 
