@@ -1,0 +1,50 @@
+import './alerts.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { onChange } from './store.ts'
+
+/** What waits for the person: cards in panels above the views on wide screens, behind the bell on phones. */
+export interface AlertSource {
+  /** Begins the ids of the panel (`<id>-panel`) and its list (`<id>-list`). */
+  id: string
+  /** The heading of the panel. */
+  title: string
+  count(): number
+  /** The cards, drawn in both places; without any there is no panel. */
+  cards(): TemplateResult[]
+}
+
+const sources: AlertSource[] = []
+let bell: HTMLElement | null = null
+
+/** Areas bring their alerts along when they are installed; the bell lists them in that order. */
+export function provideAlerts(source: AlertSource): void {
+  sources.push(source)
+}
+
+export const alertCount = () => sources.reduce((sum, source) => sum + source.count(), 0)
+
+/** Draws the panels, the bell's dot and its list. Also needed where alerts change without the working set. */
+export function refreshAlerts(): void {
+  const panels = document.getElementById('alerts')
+  if (panels) render(sources.map(panel), panels)
+  TovrenaShell.refreshBell()
+  if (bell) initShellBellRefresh(bell)
+}
+
+export function initShellBellRefresh(element: HTMLElement): void {
+  bell = element
+  const cards = sources.flatMap((source) => source.cards())
+  render(cards.length ? cards : html`<p class="al-none">No new booking requests or comments</p>`, element)
+}
+
+onChange(refreshAlerts)
+
+function panel(source: AlertSource): TemplateResult | typeof nothing {
+  const cards = source.cards()
+  if (cards.length === 0) return nothing
+  return html`<section id="${source.id}-panel" class="al-panel" aria-labelledby="${source.id}-h">
+    <h2 id="${source.id}-h">${source.title}</h2>
+    <div id="${source.id}-list" class="al-list">${cards}</div>
+  </section>`
+}
