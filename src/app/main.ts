@@ -1,5 +1,5 @@
 import '../shared/ui/theme.css'
-import './sign-in.css'
+import '../shared/sign-in/sign-in.css'
 import '../shared/platform/pwa.ts'
 import { connect } from '../shared/platform/client.ts'
 import { SignIn } from './sign-in.ts'

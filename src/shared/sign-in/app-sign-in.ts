@@ -1,0 +1,200 @@
+import './sign-in.css'
+import { isAuthRetryableFetchError } from '@supabase/supabase-js'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { homeFor } from '../platform/app-route.ts'
+import type { Db } from '../platform/client.ts'
+import { APP_CONFIG, whenConfigured } from '../platform/config.ts'
+import { latest } from '../platform/latest.ts'
+import { addForgotPassword } from '../ui/forgot-password.ts'
+import { logo } from '../ui/logo.ts'
+import { refusalOf } from './account.ts'
+
+export interface AppSignInOptions<Person> {
+  host: HTMLElement
+  db: Db
+  /** Stands under the logo and begins the ids of the fields. */
+  app: { name: string; id: string; home: string }
+  /** Looks the address up among the business's active people. Throws when they cannot be read. */
+  findPerson: (email: string) => Promise<Person | undefined>
+  enter: (person: Person) => void
+}
+
+interface State {
+  panel: 'restoring' | 'form' | 'unreachable' | 'leaving'
+  slow: boolean
+  busy: boolean
+  error: string
+  shaking: boolean
+}
+
+const WRONG = 'Invalid email or password'
+/** After this long people are offered the form while the stored session is still being looked at. */
+const PATIENCE_MS = 4000
+const SHAKE_MS = 450
+
+/**
+ * The way into an app of one business: restores the stored session, or asks for e-mail and password. Whatever the
+ * person does last counts; answers to earlier tries are dropped.
+ */
+export class AppSignIn<Person extends { role: string }> {
+  private readonly nextTry = latest()
+  private state: State = { panel: 'restoring', slow: false, busy: false, error: '', shaking: false }
+
+  constructor(private readonly options: AppSignInOptions<Person>) {}
+
+  async start(): Promise<void> {
+    this.draw()
+    addForgotPassword(this.options.host.querySelector('form')!, this.field('email'))
+    await this.restore()
+  }
+
+  /** Covers the page while the session is being ended. */
+  leave(): void {
+    this.nextTry()
+    this.field('password').value = ''
+    this.options.host.hidden = false
+    this.show({ panel: 'leaving' })
+  }
+
+  private async restore(): Promise<void> {
+    const isCurrent = this.nextTry()
+    this.show({ panel: 'restoring', slow: false })
+    setTimeout(() => isCurrent() && this.show({ slow: true }), PATIENCE_MS)
+    try {
+      const { data, error } = await this.options.db.auth.getSession()
+      if (isAuthRetryableFetchError(error)) throw error
+      const email = data.session?.user.email
+      if (!isCurrent()) return
+      if (!email) this.showForm()
+      // Somebody who no longer works here finds the form without a word about it.
+      else if (!(await this.enter(email, isCurrent)) && isCurrent()) this.showForm()
+    } catch (error) {
+      if (isCurrent()) this.showUnreachable(error)
+    }
+  }
+
+  private async submit(event: Event): Promise<void> {
+    event.preventDefault()
+    if (this.state.busy) return
+    const isCurrent = this.nextTry()
+    const email = this.field('email').value.trim()
+    const password = this.field('password').value.trim()
+    this.show({ busy: true, error: '' })
+    try {
+      const { error } = await this.options.db.auth.signInWithPassword({ email, password })
+      if (error) return this.refuse(error)
+    } catch (error) {
+      return this.refuse(error)
+    }
+    try {
+      if (!(await this.enter(email, isCurrent))) this.refuse('No active employee profile matches this account.')
+    } catch (error) {
+      // The password was right: the session stays, and only the rest is tried again.
+      if (isCurrent()) this.showUnreachable(error)
+    }
+  }
+
+  /** Answers false when nobody with this address works for the business; their session is ended then. */
+  private async enter(email: string, isCurrent: () => boolean): Promise<boolean> {
+    const { app, db, findPerson, enter, host } = this.options
+    const [person] = await Promise.all([findPerson(email), new Promise<void>(whenConfigured)])
+    if (!isCurrent()) return true
+    const refusal = refusalOf(APP_CONFIG.settings?.status)
+    if (refusal || !person) {
+      await db.auth.signOut({ scope: 'local' })
+      if (refusal && isCurrent()) this.triggerShake(refusal)
+      return Boolean(refusal)
+    }
+    if (homeFor(person.role) !== app.home) {
+      location.replace(homeFor(person.role, new URLSearchParams(location.search).get('b')))
+      return true
+    }
+    this.nextTry()
+    this.show({ busy: false })
+    host.hidden = true
+    enter(person)
+    return true
+  }
+
+  private refuse(reason: unknown): void {
+    console.error('[Auth] Sign-in failed:', reason)
+    this.triggerShake(WRONG)
+  }
+
+  private triggerShake(message: string): void {
+    this.showForm(message)
+    this.show({ shaking: true })
+    setTimeout(() => this.show({ shaking: false }), SHAKE_MS)
+  }
+
+  private showForm(error = ''): void {
+    this.nextTry()
+    this.show({ panel: 'form', busy: false, error })
+    if (!this.field('email').value) this.field('email').focus()
+  }
+
+  private showUnreachable(error: unknown): void {
+    console.error('[Auth] The business could not be reached:', error)
+    this.nextTry()
+    this.show({ panel: 'unreachable', busy: false })
+  }
+
+  private field(name: 'email' | 'password'): HTMLInputElement {
+    return this.options.host.querySelector<HTMLInputElement>(`#${this.options.app.id}-${name}`)!
+  }
+
+  private show(change: Partial<State>): void {
+    this.state = { ...this.state, ...change }
+    this.draw()
+  }
+
+  private draw(): void {
+    const { panel, slow, shaking } = this.state
+    render(
+      html`<section id="login-card" class="si-card ${shaking ? 'si-shake' : ''}">
+        ${logo()}
+        <p class="si-app">${this.options.app.name}</p>
+        ${panel === 'leaving' ? html`<p class="loading" role="status">Signing you out…</p>` : nothing}
+        ${panel === 'restoring' ? html`<p class="loading" role="status">Signing you in…</p>` : nothing}
+        ${panel === 'restoring' && slow ? this.otherAccount() : nothing}
+        ${panel === 'unreachable' ? this.unreachableView() : nothing}
+        ${this.formView()}
+      </section>`,
+      this.options.host,
+    )
+  }
+
+  /** Always in the page, so that what was typed and the password manager's hold on the fields survive. */
+  private formView(): TemplateResult {
+    const { id } = this.options.app
+    const { panel, busy, error } = this.state
+    return html`<div ?hidden=${panel !== 'form'}>
+      <form id="login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
+        <div class="fld">
+          <label for="${id}-email">Email</label>
+          <input id="${id}-email" type="email" placeholder="Email address" autocomplete="username" autocapitalize="none" />
+        </div>
+        <div class="fld">
+          <label for="${id}-password">Password</label>
+          <input id="${id}-password" type="password" placeholder="Password" autocomplete="current-password" />
+        </div>
+        <p id="login-error" class="si-error" role="alert">${error}</p>
+        <button id="login-submit" class="btn btn-primary btn-block" ?disabled=${busy}>
+          ${busy ? 'Signing in...' : 'Sign In'}
+        </button>
+      </form>
+    </div>`
+  }
+
+  private unreachableView(): TemplateResult {
+    return html`<p role="alert">Your business could not be reached. Check your connection and try again.</p>
+      <button type="button" class="btn btn-primary btn-block" @click=${() => this.restore()}>Try again</button>
+      ${this.otherAccount()}`
+  }
+
+  private otherAccount(): TemplateResult {
+    return html`<button type="button" class="btn btn-text" @click=${() => this.showForm()}>
+      Sign in with another account
+    </button>`
+  }
+}

@@ -1,0 +1,18 @@
+import { type Db, forgetSession } from '../platform/client.ts'
+
+const LIMIT_MS = 4000
+
+/** Always ends on the sign-in page, signed out on this device, also when the server cannot be told. */
+export async function signOut(db: Db): Promise<void> {
+  const limit = new Promise((resolve) => setTimeout(resolve, LIMIT_MS))
+  await Promise.race([tellServer(db).catch(() => undefined), limit])
+  forgetSession()
+  location.replace('/app/')
+}
+
+async function tellServer(db: Db): Promise<void> {
+  // The device can only be taken off the list of notifications while there is a session.
+  const push = await import('../platform/push.ts')
+  await push.signOut().catch(() => undefined)
+  await db.auth.signOut({ scope: 'local' })
+}
