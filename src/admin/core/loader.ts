@@ -3,20 +3,20 @@ import type { Row } from '../../shared/platform/database.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
 import { vehicleTypes } from '../../shared/rules/catalog.ts'
 import { activeRows, catalogOf } from '../../shared/rules/catalog-index.ts'
-import { timeSlots } from '../../shared/rules/prefs.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { isMine, jobsWithMoney } from './load-job.ts'
 import { replaceAll, replaceRecords } from './local-ids.ts'
-import { canDo, isOwnerRole, myEmployee, seesOnlyAssigned } from './person.ts'
-import { currentPrefs, loadBusinessPrefs } from './preferences.ts'
+import { canDo, isOwnerRole } from './person.ts'
+import { loadBusinessPrefs } from './preferences.ts'
 import { askForWorkingSet, type Outcome, readEmployees, readEvents, readShops, type WorkingSet } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
 import { employeeFromRow } from './records/employee.ts'
 import { proposalFromRow } from './records/estimate.ts'
 import { eventFromRow } from './records/event.ts'
-import { type InvoiceRow, invoiceEntryFromRow } from './records/invoice.ts'
-import { type JobRow, mapJobRow } from './records/job.ts'
-import { paymentEntryFromRow } from './records/payment.ts'
+import type { InvoiceRow } from './records/invoice.ts'
+import type { JobRow } from './records/job.ts'
 import * as store from './store.ts'
+import { loadUnreadComments } from './unread-comments.ts'
 
 /** Fills the page's memory from the back end and keeps what was known where a read fails. */
 
@@ -59,7 +59,8 @@ export const loadAllData = oneAtATime(async () => {
     console.error('[Supabase] Failed to load jobs:', jobs.error ?? payments.error ?? invoices.error)
     missed.push('jobs')
   }
-  await take('bookings', asked.bookings, (rows) => replaceRecords(store.BOOKINGS, rows.map(mapBookingRow)))
+  await take('bookings', asked.bookings, useBookings)
+  void loadUnreadComments()
   await take('events', asked.events, useEvents)
   store.changed()
 
@@ -77,8 +78,10 @@ export const loadAllData = oneAtATime(async () => {
     replaceRecords(store.PROPOSALS, canDo('proposals', 'view') ? rows.map(proposalFromRow) : []),
   )
 
-  if (missed.length) showToast(UNREACHABLE, 'error')
-  setState(first && missed.includes('jobs') ? 'failed' : 'ready')
+  const failed = first && missed.includes('jobs')
+  // With nothing to show, the page itself says so.
+  if (missed.length && !failed) showToast(UNREACHABLE, 'error')
+  setState(failed ? 'failed' : 'ready')
 })
 
 /** The calendar's events alone, after one of them was written. */
@@ -117,20 +120,14 @@ function useEmployees(rows: Row<'employees'>[]): void {
 
 function useJobs(rows: JobRow[], payments: Row<'payments'>[], invoices: InvoiceRow[]): void {
   if (!canDo('jobs', 'view')) return replaceAll(store.JOBS, [])
-  const firstSlot = timeSlots(currentPrefs.cal.hours)[0] ?? ''
-  let jobs = rows.map((row) => mapJobRow(row, firstSlot))
-  const byId = new Map(jobs.map((job) => [job.supabaseId, job]))
-  for (const row of payments) byId.get(row.job_id)?.payments.push(paymentEntryFromRow(row))
-  for (const row of invoices) byId.get(row.job_id)?.invoiceHistory.push(invoiceEntryFromRow(row))
-  for (const job of jobs) {
-    job.invoiceHistory.sort((a, b) => b.issueDate.getTime() - a.issueDate.getTime())
-    job.invoice = job.invoiceHistory[0] ?? job.invoice
-  }
-  if (seesOnlyAssigned()) {
-    const me = myEmployee()?.id ?? 0
-    jobs = jobs.filter((job) => job.assignedEmployeeIds.includes(me))
-  }
-  replaceRecords(store.JOBS, jobs)
+  replaceRecords(store.JOBS, jobsWithMoney(rows, payments, invoices).filter(isMine))
+}
+
+/** Requests are never deleted: what the answer lacks came in live while the answer was on its way. */
+function useBookings(rows: Row<'bookings'>[]): void {
+  const ids = new Set(rows.map(({ id }) => id))
+  const newer = store.BOOKINGS.filter(({ supabaseId }) => !ids.has(supabaseId))
+  replaceRecords(store.BOOKINGS, [...newer, ...rows.map(mapBookingRow)])
 }
 
 function useEvents(rows: Row<'events'>[]): void {

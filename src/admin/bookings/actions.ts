@@ -1,0 +1,60 @@
+import { messageOf } from '../../shared/platform/rows.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import type { BookingRequest } from '../core/records/booking.ts'
+import { changed, findJobByDatabaseId } from '../core/store.ts'
+import { dismissBooking } from './booking-status.ts'
+import { convertBooking } from './convert-booking.ts'
+
+/** What the buttons of a request do, and what the person is told about it. */
+
+const underWay = new Set<BookingRequest>()
+
+export const isUnderWay = (request: BookingRequest) => underWay.has(request)
+
+export function convert(request: BookingRequest): Promise<void> {
+  return once(request, async () => {
+    try {
+      const { job, problems } = await convertBooking(request)
+      for (const problem of problems) showToast(problem, 'error')
+      showToast(`Job #${job.jobNumber} created from booking.`, 'success')
+    } catch (error) {
+      console.error('[Booking] not converted:', error)
+      showToast(notConverted(request, messageOf(error)), 'error')
+    }
+  })
+}
+
+function notConverted(request: BookingRequest, reason: string): string {
+  const job = request.status === 'Pending' && findJobByDatabaseId(request.jobId)
+  if (!job) return `The booking was not converted. ${reason}`
+  return `Job #${job.jobNumber} was created, but the booking is not finished: ${reason} Try it again from the request.`
+}
+
+export async function dismiss(request: BookingRequest): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: 'Dismiss request?',
+    message: `Dismiss the booking request from ${request.fullName}?`,
+    confirmLabel: 'Dismiss',
+    danger: true,
+  })
+  if (!sure) return
+  await once(request, async () => {
+    try {
+      await dismissBooking(request)
+      showToast('Booking dismissed.', 'success')
+    } catch (error) {
+      console.error('[Booking] not dismissed:', error)
+      showToast(`The booking was not dismissed. ${messageOf(error)}`, 'error')
+    }
+  })
+}
+
+async function once(request: BookingRequest, work: () => Promise<void>): Promise<void> {
+  if (underWay.has(request) || request.status !== 'Pending') return
+  underWay.add(request)
+  changed()
+  await work()
+  underWay.delete(request)
+  changed()
+}

@@ -1,0 +1,110 @@
+import type { NewRow, Row } from '../../shared/platform/database.ts'
+import { round2 } from '../../shared/rules/cents.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { bookingItems, type Catalog, type JobLineItem } from '../../shared/rules/job-items.ts'
+import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
+import { answersNote } from '../../shared/rules/prefs.ts'
+import { marketingOptIn } from '../../shared/rules/sms.ts'
+import { fold } from '../../shared/rules/text.ts'
+import { label, parseTyped } from '../../shared/rules/vehicle-info.ts'
+import type { BookingRequest } from '../core/records/booking.ts'
+
+/**
+ * What a booking request becomes. The new rows take the request's own id: whoever converts it, and however often a
+ * broken conversion is started again, the database lets in one customer, one vehicle and one job.
+ */
+
+/** The gift card's own record of what it paid. */
+export type Redemption = Pick<Row<'gift_card_redemptions'>, 'amount' | 'kind' | 'place' | 'job_id'> & {
+  returned: boolean
+}
+
+export interface BookingDeposit {
+  gift: number
+  card: number
+  total: number
+}
+
+/**
+ * What was paid with the booking. The gift part is what the ledger confirms and no other job holds; the booking's own
+ * gift amount was written by a public page and only ever lowers the card part.
+ */
+export function depositOf(request: BookingRequest, redemption: Redemption | null, jobId: string): BookingDeposit {
+  const counts =
+    redemption?.kind === 'redeem' &&
+    redemption.place === 'booking' &&
+    !redemption.returned &&
+    (redemption.job_id === null || redemption.job_id === jobId)
+  const gift = counts ? round2(-redemption.amount) : 0
+  const card = request.squarePaymentId ? Math.max(0, round2(request.deposit - Math.max(gift, request.giftAmount))) : 0
+  return { gift, card, total: round2(gift + card) }
+}
+
+export function newCustomer(
+  request: BookingRequest,
+  defaults: { default_reminders: boolean; default_offers: boolean },
+): NewRow<'customers'> {
+  return {
+    id: request.supabaseId,
+    full_name: request.fullName,
+    phone: request.phone,
+    email: request.email.trim(),
+    address: request.address,
+    receive_reminders: defaults.default_reminders,
+    receive_offers: defaults.default_offers,
+    ...marketingOptIn(request.receiveOffers, null),
+  }
+}
+
+export function newJob(request: BookingRequest, customerId: string, deposit: BookingDeposit): NewRow<'jobs'> {
+  const atShop = request.locationType === 'shop' && request.shopId !== null
+  return {
+    id: request.supabaseId,
+    customer_id: customerId,
+    category: request.category,
+    package: request.package,
+    service_date: dayOfDate(request.serviceDate),
+    service_time: request.serviceTime || null,
+    subtotal: request.subtotal,
+    addons_total: request.addonsTotal,
+    total: request.total,
+    deposit: deposit.total,
+    balance_due: round2(request.total - deposit.total),
+    payment_status: deposit.total > 0 ? 'Deposit Paid' : 'Unpaid',
+    status: 'Confirmed',
+    notes: answersNote(request.answers),
+    source: JOB_SOURCE.booking,
+    location_type: atShop ? 'shop' : 'field',
+    shop_id: atShop ? request.shopId : null,
+    service_address: atShop ? null : request.address || null,
+  }
+}
+
+/** The customer's vehicle that the booking names, if it is known already. */
+export function knownVehicle<V extends Row<'vehicles'>>(request: BookingRequest, vehicles: readonly V[]) {
+  return vehicles.find((vehicle) => fold(label(vehicle)) === fold(request.vehicle))
+}
+
+export function newVehicle(request: BookingRequest, customerId: string): NewRow<'vehicles'> {
+  return {
+    id: request.supabaseId,
+    customer_id: customerId,
+    display_name: request.vehicle.trim(),
+    ...parseTyped(request.vehicle),
+    vehicle_type: request.vehicleType || null,
+  }
+}
+
+/** The job's lines at the booked prices, on the booked vehicle. */
+export function newLines(request: BookingRequest, vehicleId: string | null, catalog: Catalog): JobLineItem[] {
+  const booked = {
+    service_id: request.serviceId,
+    package: request.package,
+    category: request.category,
+    subtotal: request.subtotal,
+    addons_total: request.addonsTotal,
+    service_regular_price: request.serviceRegularPrice,
+    addons: request.addons,
+  }
+  return bookingItems(booked, catalog).map((line) => ({ ...line, vehicle_id: vehicleId }))
+}

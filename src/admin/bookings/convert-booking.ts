@@ -1,0 +1,156 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+import type { Row } from '../../shared/platform/database.ts'
+import { changedRows, rowsOf } from '../../shared/platform/rows.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { marketingOptIn } from '../../shared/rules/sms.ts'
+import { logJobActivity } from '../core/activity-log.ts'
+import { db, giftCardsCall } from '../core/backend.ts'
+import { formatShortDate } from '../core/formats.ts'
+import { loadJob } from '../core/load-job.ts'
+import { currentPrefs } from '../core/preferences.ts'
+import type { BookingRequest } from '../core/records/booking.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES } from '../core/store.ts'
+import { checkPending } from './booking-status.ts'
+import {
+  type BookingDeposit,
+  depositOf,
+  knownVehicle,
+  newCustomer,
+  newJob,
+  newLines,
+  newVehicle,
+} from './conversion-plan.ts'
+
+/**
+ * Turns a request into a job, or finishes a conversion that broke off: every step can be taken twice. The money steps
+ * stop at a failure and leave the request pending, because a deposit left out now would never be asked for again.
+ *
+ * Answers with the job and what has to be put right on it by hand.
+ */
+export async function convertBooking(request: BookingRequest): Promise<{ job: JobRecord; problems: string[] }> {
+  await checkPending(request)
+  const begun = request.jobId
+  const deposit = await readDeposit(request, begun ?? request.supabaseId)
+  const job = begun ? await loadJob(begun) : await createJob(request, deposit)
+  const jobId = job.supabaseId!
+  const problems: string[] = []
+
+  // Lines that are there already may have been edited since.
+  if (!job.items.length) {
+    try {
+      await saveLines(request, job)
+    } catch (error) {
+      console.error('[booking] job lines not saved:', error)
+      problems.push("Job created, but its lines couldn't be saved — open the job and save it once")
+    }
+  }
+  // After the lines, which the discounts are taken off, and before the deposit, which fixes them.
+  const linked = await db.rpc('booking_link_job', { p_booking: request.supabaseId, p_job: jobId })
+  if (linked.error) {
+    console.error('[discounts] booking_link_job failed:', linked.error)
+    problems.push(`The booking's discounts were not added: ${linked.error.message}`)
+  }
+  if (deposit.gift > 0) await giftCardsCall('link_job', { redemptionId: request.giftRedemptionId, jobId })
+  if (deposit.total > 0) {
+    await db.rpc('booking_deposit_record', { p_booking: request.supabaseId, p_job: jobId }).throwOnError()
+  }
+  await changedRows(
+    db.from('bookings').update({ status: 'Converted' }).eq('id', request.supabaseId).eq('job_id', jobId).select('id'),
+  )
+  request.status = 'Converted'
+  return { job: await loadJob(jobId), problems }
+}
+
+async function readDeposit(request: BookingRequest, jobId: string): Promise<BookingDeposit> {
+  if (!request.giftRedemptionId) return depositOf(request, null, jobId)
+  const [redeemed, returned] = await Promise.all([
+    db.from('gift_card_redemptions').select('amount,kind,place,job_id').eq('id', request.giftRedemptionId),
+    db.from('gift_card_redemptions').select('id').eq('returned_redemption_id', request.giftRedemptionId),
+  ])
+  const [redemption] = rowsOf(redeemed)
+  return depositOf(request, redemption ? { ...redemption, returned: rowsOf(returned).length > 0 } : null, jobId)
+}
+
+async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
+  const customerId = await customerOf(request)
+  const isNew = inserted(await db.from('jobs').insert(newJob(request, customerId, deposit)))
+  await claim(request)
+  const job = await loadJob(request.supabaseId)
+  if (isNew) {
+    logJobActivity(job, 'Job created from online booking')
+    const asked = [formatShortDate(request.serviceDate), request.serviceTime].filter(Boolean).join(' ')
+    logJobActivity(
+      job,
+      `Original booking preserved — ${request.fullName}, ${formatMoney(request.total)}, requested ${asked}`,
+    )
+  }
+  return job
+}
+
+/** Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. */
+async function claim(request: BookingRequest): Promise<void> {
+  const jobId = request.supabaseId
+  const { data, error } = await db
+    .from('bookings')
+    .update({ job_id: jobId })
+    .eq('id', request.supabaseId)
+    .eq('status', 'Pending')
+    .select('id')
+  if (error) throw error
+  if (data.length) {
+    request.jobId = jobId
+    return
+  }
+  // Somebody dismissed it meanwhile, or converted it: then the job is theirs and stays.
+  await db.rpc('job_discard_new', { p_job: jobId })
+  await checkPending(request)
+  throw new Error('You may not change booking requests.')
+}
+
+/** A returning customer keeps their record, and with it their discounts. */
+async function customerOf(request: BookingRequest): Promise<string> {
+  const known = await findCustomer(request.email.trim())
+  if (!known) {
+    inserted(await db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
+    return request.supabaseId
+  }
+  const consent = marketingOptIn(request.receiveOffers, known)
+  if (consent) {
+    const { error } = await db.from('customers').update(consent).eq('id', known.id)
+    if (error) console.error('[sms] marketing consent not saved:', error)
+  }
+  return known.id
+}
+
+async function findCustomer(email: string): Promise<Row<'customers'> | undefined> {
+  if (!email) return undefined
+  const pattern = email.replace(/[\\%_]/g, '\\$&')
+  const [found] = rowsOf(await db.from('customers').select('*').ilike('email', pattern).order('created_at').limit(1))
+  // The service also takes an asterisk for a wildcard, which cannot be escaped.
+  return found?.email?.toLowerCase() === email.toLowerCase() ? found : undefined
+}
+
+async function saveLines(request: BookingRequest, job: JobRecord): Promise<void> {
+  const vehicleId = request.vehicle.trim() && job.customerId ? await vehicleOf(request, job.customerId) : null
+  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
+  const lines = newLines(request, vehicleId, catalog)
+  await db.rpc('job_save_items', { p_job: job.supabaseId, p_items: lines }).throwOnError()
+}
+
+async function vehicleOf(request: BookingRequest, customerId: string): Promise<string> {
+  const vehicles = rowsOf(await db.from('vehicles').select('*').eq('customer_id', customerId))
+  const known = knownVehicle(request, vehicles)
+  if (known) return known.id
+  inserted(await db.from('vehicles').insert(newVehicle(request, customerId)))
+  return request.supabaseId
+}
+
+const DUPLICATE = '23505'
+
+/** Whether the row is new; one that an earlier or another's conversion wrote is as good. */
+function inserted({ error }: { error: PostgrestError | null }): boolean {
+  if (error?.code === DUPLICATE) return false
+  if (error) throw error
+  return true
+}

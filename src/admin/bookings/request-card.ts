@@ -1,0 +1,59 @@
+import './request-card.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime, formatShortDate } from '../core/formats.ts'
+import { jobPlace } from '../core/job-view.ts'
+import { fmt } from '../core/money.ts'
+import type { BookingRequest } from '../core/records/booking.ts'
+import { convert, dismiss, isUnderWay } from './actions.ts'
+
+/** A customer's online request, to be turned into a job or dropped. */
+export function requestCard(request: BookingRequest): TemplateResult {
+  const busy = isUnderWay(request)
+  const time = fmtTime(request.serviceTime)
+  return html`<article class="card bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
+    <h3 class="card-title">${request.fullName}</h3>
+    <dl class="bk-facts">
+      ${request.phone ? fact('Phone', request.phone) : nothing}
+      ${fact('Service', request.package || request.category)}
+      ${fact('Date', [formatShortDate(request.serviceDate), time].filter(Boolean).join(' · '))}
+      ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : nothing}
+      ${fact('Deposit', deposit(request))}
+    </dl>
+    ${request.answers.length ? answers(request) : nothing}
+    <div class="bk-buttons">
+      <button
+        type="button"
+        class="btn btn-primary booking-convert-btn"
+        aria-busy=${busy ? 'true' : nothing}
+        @click=${() => convert(request)}
+      >
+        ${request.jobId ? 'Finish converting' : 'Convert to Job'}
+      </button>
+      ${
+        request.jobId
+          ? nothing
+          : html`<button
+              type="button"
+              class="btn btn-danger-text booking-dismiss-btn"
+              aria-disabled=${busy ? 'true' : nothing}
+              @click=${() => dismiss(request)}
+            >
+              Dismiss
+            </button>`
+      }
+    </div>
+  </article>`
+}
+
+const fact = (name: string, value: unknown) => html`<dt>${name}</dt><dd>${value}</dd>`
+
+function deposit(request: BookingRequest): TemplateResult | string {
+  if (!request.squarePaymentId && !request.giftRedemptionId) return 'Not paid'
+  return html`${fmt(request.deposit)}${
+    request.giftRedemptionId ? html` <small>(${fmt(request.giftAmount)} gift card)</small>` : nothing
+  }`
+}
+
+const answers = (request: BookingRequest) => html`<dl class="bk-answers">
+  ${request.answers.map(({ q, a }) => fact(q, a))}
+</dl>`

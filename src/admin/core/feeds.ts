@@ -1,0 +1,38 @@
+import type { Database, Row } from '../../shared/platform/database.ts'
+import { BUSINESS_ID, db } from './backend.ts'
+
+interface Change {
+  new?: object | null
+  old?: object | null
+}
+
+/**
+ * Whether a change that arrived live belongs to the business on screen. The server picks rows by the business that the
+ * person opened last, which may be another one in another window.
+ */
+export function rtMine(change: Change): boolean {
+  const row = [change.new, change.old].find((row) => row && Object.keys(row).length > 0)
+  const business = (row as { business_id?: unknown } | undefined)?.business_id
+  return !business || String(business).toLowerCase() === BUSINESS_ID.toLowerCase()
+}
+
+/** Hands over every row that is added to a table, for as long as the page lives. */
+export function onNewRows<T extends keyof Database['public']['Tables']>(
+  channel: string,
+  table: T,
+  use: (row: Row<T>) => void,
+): void {
+  try {
+    db.channel(channel)
+      .on(
+        'postgres_changes',
+        { event: 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` },
+        (change) => {
+          if (rtMine(change)) use(change.new as Row<T>)
+        },
+      )
+      .subscribe()
+  } catch (error) {
+    console.error(`[Supabase] Failed to set up the feed of ${table}:`, error)
+  }
+}
