@@ -1,16 +1,11 @@
 import type { IncomingMessage } from 'node:http'
-import type { Call } from '../functions/call.ts'
 import { SERVICE } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
+import { customerSide } from './customer-side.ts'
 import { SEED_KINDS } from './data.ts'
 import { callFailure } from './functions.ts'
 import { type Answer, Failure, readFields } from './http.ts'
 import type { Backend } from './server.ts'
-
-// TODO static import once the file stands
-const { customerSide = {} } = (await import('./customer-side.ts' as string).catch(() => ({}))) as {
-  customerSide?: Record<string, (call: Call) => Promise<object>>
-}
 
 const DONE: Answer = { status: 200, body: {} }
 

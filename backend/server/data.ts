@@ -28,12 +28,16 @@ function sourceFiles(path: string): string[] {
     .sort()
 }
 
+function versionOf(...sources: string[]): string {
+  const hash = createHash('sha256')
+  for (const file of sources.flatMap((path) => sourceFiles(at(path)))) hash.update(readFileSync(file))
+  return hash.digest('hex').slice(0, 16)
+}
+
 /** Changes with the schema, the seed and the business day, on which all dates of the seed hang. */
 function copyName(kind: SeedKind): string {
-  const hash = createHash('sha256')
-  for (const file of SOURCES.flatMap((path) => sourceFiles(at(path)))) hash.update(readFileSync(file))
   const day = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/New_York' }).format()
-  return `seed-${kind}-${hash.digest('hex').slice(0, 16)}-${day}`
+  return `seed-${kind}-${versionOf(...SOURCES)}-${day}`
 }
 
 /** A freshly seeded database. Making one takes seconds, so that copies are kept for the next reset or test server. */
@@ -77,11 +81,15 @@ export class Data {
 
   private async start(seed: SeedKind): Promise<PGlite> {
     const kept = this.folder !== undefined && existsSync(join(this.folder, 'PG_VERSION'))
+    const version = `${this.folder}.schema`
+    if (kept && (!existsSync(version) || readFileSync(version, 'utf8') !== versionOf('../schema/')))
+      console.warn('The database was made with an older schema. "npm run reset" makes a new one.')
     return this.load(kept ? undefined : await seededCopy(seed))
   }
 
   private async load(copy?: Blob): Promise<PGlite> {
     const db = await openDatabase({ folder: this.folder, copy })
+    if (this.folder && copy) writeFileSync(`${this.folder}.schema`, versionOf('../schema/'))
     await this.opened(db)
     return db
   }
