@@ -11,6 +11,7 @@ export const PUBLIC_PAGES: Record<string, string> = {
   '/gift/': 'Gift card',
   '/inspection/': 'Inspection report',
   '/legal/': 'Terms and privacy',
+  '/download/': 'Get the app',
   '/reset-password/': 'New password',
 }
 

@@ -15,3 +15,9 @@ export function smsCall(name: string, action: string, body: object): Promise<Ans
 export function giftCardsCall(action: string, body: object): Promise<Answer> {
   return callFunction(db, 'gift-cards', { action, ...body }, { fallback: 'The gift card request failed.' })
 }
+
+/** Accounts are the Owner's business, so these calls never go out without a signed-in person. */
+export function callManageEmployeeAuthFunction(action: string, extra: object): Promise<Answer> {
+  const options = { fallback: 'Request failed.', signedIn: true, strictJson: true }
+  return callFunction(db, 'manage-employee-auth', { action, businessId: BUSINESS_ID, ...extra }, options)
+}

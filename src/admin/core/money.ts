@@ -1,8 +1,9 @@
 import './money.css'
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { canDo, myEmployee } from './person.ts'
 
 /** Amounts that can be hidden on this device, and the eye button that hides and shows them. */
 
@@ -13,9 +14,12 @@ document.addEventListener('click', (event) => {
 })
 sync()
 
+/** Roles without prices get the dots alone, so that the amount is not even in the page. */
 export function fmt(amount: unknown): TemplateResult {
-  return html`<span class="money">${formatMoney(amount)}</span>`
+  return html`<span class="money">${mayNotSeePrices() ? '••••' : formatMoney(amount)}</span>`
 }
+
+export const mayNotSeePrices = () => myEmployee() !== null && !canDo('misc', 'pricing')
 
 export function isHidden(): boolean {
   return document.body.classList.contains('hide-money')
@@ -31,7 +35,8 @@ export function toggle(): void {
 }
 
 /** Works wherever and however often it is drawn: clicks are heard on the page. */
-export function button(): TemplateResult {
+export function button(): TemplateResult | typeof nothing {
+  if (mayNotSeePrices()) return nothing
   const hidden = isHidden()
   return html`<button
     type="button"

@@ -1,3 +1,4 @@
+import { showToast } from '../../shared/ui/toast.ts'
 import { canAccessView } from './person.ts'
 import { onChange } from './store.ts'
 
@@ -60,12 +61,22 @@ export async function switchView(name: ViewName): Promise<void> {
     section.hidden = section.dataset.viewSection !== target
   }
   onSwitch(target)
-  const view = loaded.get(target) ?? (await loaders.get(target)?.())
+  const view = loaded.get(target) ?? (await load(target))
   if (!view) return
   loaded.set(target, view)
   if (active !== target) return
   view.opened?.()
   redraw()
+}
+
+async function load(name: ViewName): Promise<View | undefined> {
+  try {
+    return await loaders.get(name)?.()
+  } catch (error) {
+    console.error(`[Console] ${name} did not load`, error)
+    showToast('This page could not be opened. Check your connection and try again.', 'error')
+    return undefined
+  }
 }
 
 /** Draws what is on the screen. */

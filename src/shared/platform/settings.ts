@@ -13,3 +13,9 @@ export const PUBLIC_KEY: string = env.VITE_PUBLIC_KEY || LOCAL_PUBLIC_KEY
 export const PUBLIC_ORIGIN: string = env.VITE_PUBLIC_ORIGIN || pageOrigin
 export const PUSH_KEY: string = env.VITE_PUSH_KEY || LOCAL_PUSH_KEY
 export const MAPS_KEY: string = env.VITE_MAPS_KEY || ''
+
+export const APP_VERSION = 'v1.0'
+export const SUPPORT_EMAIL: string = env.VITE_SUPPORT_EMAIL || 'support@example.com'
+export const WEBSITE: string = env.VITE_WEBSITE || `${PUBLIC_ORIGIN}/`
+export const TERMS_PAGE: string = env.VITE_TERMS_PAGE || `${PUBLIC_ORIGIN}/legal/terms/`
+export const PRIVACY_PAGE: string = env.VITE_PRIVACY_PAGE || `${PUBLIC_ORIGIN}/legal/privacy/`

@@ -20,7 +20,7 @@ export interface AppSignInOptions<Person> {
 }
 
 interface State {
-  panel: 'restoring' | 'form' | 'unreachable' | 'leaving'
+  panel: 'restoring' | 'form' | 'unreachable'
   slow: boolean
   busy: boolean
   error: string
@@ -46,14 +46,6 @@ export class AppSignIn<Person extends { role: string }> {
     this.draw()
     addForgotPassword(this.options.host.querySelector('form')!, this.field('email'))
     await this.restore()
-  }
-
-  /** Covers the page while the session is being ended. */
-  leave(): void {
-    this.nextTry()
-    this.field('password').value = ''
-    this.options.host.hidden = false
-    this.show({ panel: 'leaving' })
   }
 
   private async restore(): Promise<void> {
@@ -154,7 +146,6 @@ export class AppSignIn<Person extends { role: string }> {
       html`<section id="login-card" class="si-card ${shaking ? 'si-shake' : ''}">
         ${logo()}
         <p class="si-app">${this.options.app.name}</p>
-        ${panel === 'leaving' ? html`<p class="loading" role="status">Signing you out…</p>` : nothing}
         ${panel === 'restoring' ? html`<p class="loading" role="status">Signing you in…</p>` : nothing}
         ${panel === 'restoring' && slow ? this.otherAccount() : nothing}
         ${panel === 'unreachable' ? this.unreachableView() : nothing}

@@ -1,9 +1,20 @@
+import './sign-in.css'
+import { html, render } from 'lit-html'
 import { type Db, forgetSession } from '../platform/client.ts'
+import { logo } from '../ui/logo.ts'
 
 const LIMIT_MS = 4000
 
 /** Always ends on the sign-in page, signed out on this device, also when the server cannot be told. */
-export async function signOut(db: Db): Promise<void> {
+export async function signOut(db: Db, host: HTMLElement): Promise<void> {
+  render(
+    html`<section class="si-card">
+      ${logo()}
+      <p class="loading" role="status">Signing you out…</p>
+    </section>`,
+    host,
+  )
+  host.hidden = false
   const limit = new Promise((resolve) => setTimeout(resolve, LIMIT_MS))
   await Promise.race([tellServer(db).catch(() => undefined), limit])
   forgetSession()

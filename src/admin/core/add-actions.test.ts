@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { merge } from '../../shared/rules/permissions.ts'
+import { addActionsFor } from './add-actions.ts'
+import type { Screens } from './screens.ts'
+
+const open = () => undefined
+const everything: Partial<Screens> = {
+  openNewJob: open,
+  openNewEstimate: open,
+  openNewEvent: open,
+  openNewCustomer: open,
+  openCollectPayment: open,
+  openNewGiftCard: open,
+}
+const all = ['quote-job', 'proposal', 'event', 'customer', 'payment', 'giftcard']
+
+test.each([
+  ['the Owner creates everything', 'Owner', {}, everything, all],
+  ['so does a Manager by default', 'Manager', {}, everything, all],
+  [
+    'a group that is switched off takes its action along',
+    'Manager',
+    { Manager: { giftcards: { view: false }, events: { create: false } } },
+    everything,
+    ['quote-job', 'proposal', 'customer', 'payment'],
+  ],
+  [
+    'events belong to Owner and Managers whatever the matrix says',
+    'Technician',
+    { Technician: { events: { create: true } } },
+    everything,
+    ['payment'],
+  ],
+  ['an area that is not there offers nothing', 'Owner', {}, { openNewJob: open }, ['quote-job']],
+])('%s', (_, role, stored, screens, actions) => {
+  expect(addActionsFor(role, merge(stored), screens).map(({ action }) => action)).toEqual(actions)
+})

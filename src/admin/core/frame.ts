@@ -1,0 +1,115 @@
+import './frame.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { keepClockFocus } from '../../shared/shell/clock-block.ts'
+import type { ShellClock } from '../../shared/shell/options.ts'
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { toggleMenu } from '../../shared/ui/menu.ts'
+import { myAddActions, runFabAction } from './add-actions.ts'
+import { loadDashboard } from './deep-links.ts'
+import { mayNotSeePrices } from './money.ts'
+import { entryOf, TEAM_TABS } from './navigation.ts'
+import { sideMenu } from './side-menu.ts'
+import { dataState, onChange } from './store.ts'
+import { topBar } from './top-bar.ts'
+import { activeView, isOpenable, switchView, TEAM_VIEWS, whenSwitched } from './views.ts'
+
+/** What stands around the views on wide screens; below 1,024 pixels the shell takes its place. */
+
+const at = (id: string) => document.getElementById(id)!
+
+/** The signed-in person's own clock and unread messages, once their areas know them. */
+export const ownStatus: { clock: ShellClock; unreadMessages: number } = {
+  clock: { hidden: true, on: false, onToggle: () => undefined },
+  unreadMessages: 0,
+}
+
+export function showClock(changes: Partial<ShellClock>): void {
+  Object.assign(ownStatus.clock, changes)
+  TovrenaShell.setClock(changes)
+  keepClockFocus('side', drawFrame)
+}
+
+export function showUnreadMessages(count: number): void {
+  ownStatus.unreadMessages = count
+  TovrenaShell.setMessageDot(count)
+  drawFrame()
+}
+
+export function showDashboard(): void {
+  at('dashboard').hidden = false
+  document.body.classList.toggle('perm-no-pricing', mayNotSeePrices())
+  drawFrame()
+}
+
+export function drawFrame(): void {
+  if (at('dashboard').hidden) return
+  render(topBar(), at('top-bar'))
+  render(sideMenu(ownStatus), at('side-menu'))
+  render(teamTabs(), at('emp-tabs'))
+  render(loadState(), at('load-state'))
+  render(addButton(), at('fab'))
+  at('alerts').hidden = at('views').hidden = dataState.now !== 'ready'
+}
+
+onChange(drawFrame)
+document.addEventListener('appConfigLoaded', drawFrame)
+document.addEventListener('tovrena:theme', drawFrame)
+whenSwitched((view) => {
+  TovrenaShell.setView(entryOf(view))
+  drawFrame()
+  window.scrollTo(0, 0)
+})
+
+function teamTabs(): TemplateResult | typeof nothing {
+  const tabs = TEAM_TABS.filter(({ view }) => isOpenable(view))
+  if (!TEAM_VIEWS.includes(activeView()) || tabs.length < 2) return nothing
+  return html`<div class="seg fr-tabs">
+    ${tabs.map(
+      ({ view, label }) =>
+        html`<button
+          type="button"
+          aria-pressed=${view === activeView()}
+          data-emp-tab=${view}
+          @click=${() => switchView(view)}
+        >
+          ${label}
+        </button>`,
+    )}
+  </div>`
+}
+
+/** Until there is something to show, people read why. */
+function loadState(): TemplateResult | typeof nothing {
+  if (dataState.now === 'ready') return nothing
+  if (dataState.now !== 'failed') {
+    return html`<p id="loading-overlay" class="loading" role="status">Loading your dashboard...</p>`
+  }
+  return html`<div class="empty" role="alert">
+    ${icon('warn')}<strong>Your business could not be loaded</strong>
+    <p>Nothing is lost. Check your connection and try again.</p>
+    <button type="button" class="btn btn-primary" @click=${() => loadDashboard()}>Try again</button>
+  </div>`
+}
+
+function addButton(): TemplateResult | typeof nothing {
+  const actions = myAddActions()
+  if (actions.length === 0) return nothing
+  const open = (event: Event) =>
+    toggleMenu(
+      event.currentTarget as HTMLElement,
+      actions.map(({ action, label, icon }) => ({ label, icon, onPick: () => void runFabAction(action) })),
+      'Create new',
+    )
+  return html`<button
+    type="button"
+    id="fab-main"
+    class="btn btn-primary fr-add"
+    aria-label="Create new"
+    aria-haspopup="menu"
+    aria-expanded="false"
+    @click=${open}
+  >
+    ${icon('plus', 'lg')}
+  </button>`
+}

@@ -1,0 +1,26 @@
+import * as TovrenaRoute from '../../shared/platform/app-route.ts'
+import * as TovrenaNative from '../../shared/platform/native.ts'
+import * as TovrenaLocale from '../../shared/rules/locale.ts'
+import * as TovrenaPerms from '../../shared/rules/permissions.ts'
+import * as TovrenaPrefs from '../../shared/rules/prefs.ts'
+import * as TovrenaSearch from '../../shared/rules/search.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
+import * as TovrenaTheme from '../../shared/ui/theme.ts'
+import * as TovrenaMoney from './money.ts'
+
+/** For scripts outside the bundle, such as browser extensions of a business and the phone shell. */
+Object.assign(window, {
+  TovrenaBusinessSwitch,
+  TovrenaLocale,
+  TovrenaMoney,
+  TovrenaNative,
+  TovrenaPerms,
+  TovrenaPrefs,
+  TovrenaRoute,
+  TovrenaSearch,
+  TovrenaShell,
+  TovrenaTheme,
+  TovrenaTZ,
+})

@@ -1,0 +1,11 @@
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { signOut } from '../../shared/sign-in/sign-out.ts'
+import { db } from './backend.ts'
+import { leave } from './person.ts'
+
+export function doLogout(): void {
+  TovrenaShell.closeAll(true, true)
+  document.getElementById('dashboard')!.hidden = true
+  leave()
+  void signOut(db, document.getElementById('login-screen')!)
+}

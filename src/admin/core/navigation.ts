@@ -1,0 +1,72 @@
+import type { ShellEntry } from '../../shared/shell/options.ts'
+import { screens } from './screens.ts'
+import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, type ViewName } from './views.ts'
+
+/** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */
+
+/** A view, or a shortcut to a part of one. */
+type Destination = ViewName | 'virtualshop'
+
+interface Entry extends ShellEntry {
+  view: Destination
+}
+
+export const SECTIONS: readonly Entry[] = [
+  { view: 'calendar', label: 'Calendar', icon: 'cal' },
+  { view: 'jobs', label: 'Jobs', icon: 'jobs' },
+  { view: 'proposals', label: 'Proposals', icon: 'estimate' },
+  { view: 'customers', label: 'Customers', icon: 'users' },
+  { view: 'payments', label: 'Payments', icon: 'card' },
+]
+
+export const MANAGE: readonly Entry[] = [
+  { view: 'employees', label: 'Employees', icon: 'team' },
+  { view: 'products', label: 'Products & Services', icon: 'tag' },
+  { view: 'virtualshop', label: 'Virtual Shop', icon: 'shop' },
+  { view: 'giftcards', label: 'eGift Cards', icon: 'gift' },
+  { view: 'discounts', label: 'Discounts', icon: 'discount' },
+  { view: 'campaigns', label: 'Campaigns', icon: 'megaphone' },
+  { view: 'activity', label: 'Activity', icon: 'activity' },
+  { view: 'analytics', label: 'Analytics', icon: 'chart' },
+  { view: 'preferences', label: 'Preferences', icon: 'filter' },
+]
+
+export const FOOT: readonly Entry[] = [{ view: 'settings', label: 'Settings', icon: 'settings' }]
+
+export const TEAM_TABS: readonly { view: ViewName; label: string }[] = [
+  { view: 'employees', label: 'Team' },
+  { view: 'schedule', label: 'Schedule' },
+  { view: 'timesheets', label: 'Timesheets' },
+  { view: 'mileage', label: 'Mileage' },
+]
+
+/** Somebody without the team list still reaches the first team view that they may open. */
+export const canSeeTeam = () => firstTeamView() !== undefined
+
+const canOpenPreferences = () => isOpenable('preferences') && screens.openPreferences !== undefined
+
+export function canGoTo(view: string): boolean {
+  if (view === 'employees') return canSeeTeam()
+  if (view === 'virtualshop') return canOpenPreferences()
+  return isOpenable(view as ViewName)
+}
+
+export function goToView(view: string): void {
+  if (view !== 'virtualshop') void switchView(view as ViewName)
+  else if (canOpenPreferences()) screens.openPreferences?.('shop')
+}
+
+/** What the business card opens, for those who may change it. */
+export function businessInfoOpener(): (() => void) | undefined {
+  return canOpenPreferences() ? () => screens.openPreferences?.('business') : undefined
+}
+
+/** The entry that stands for a view: all team views stand under "Employees". */
+export const entryOf = (view: ViewName): ViewName => (TEAM_VIEWS.includes(view) ? 'employees' : view)
+export const isCurrent = (view: string) => view === entryOf(activeView())
+
+/** Where people arrive: the calendar, else the first section that is there for them. */
+export function openFirstView(): void {
+  const first = [...SECTIONS, ...MANAGE, ...FOOT].find((entry) => entry.view !== 'virtualshop' && canGoTo(entry.view))
+  if (first) goToView(first.view)
+}

@@ -1,0 +1,27 @@
+import { searchAdmin } from '../../shared/rules/search.ts'
+import type { SearchResult } from '../../shared/shell/options.ts'
+import { screens } from './screens.ts'
+import { CUSTOMER_ROWS, JOBS } from './store.ts'
+
+/** Finds what the console holds in memory and says how each result opens. */
+export function search(text: string): SearchResult[] {
+  const { openCustomer, openJob } = screens
+  const customers = openCustomer
+    ? Array.from(CUSTOMER_ROWS.values(), (row) => ({
+        key: row.id,
+        name: row.full_name || row.business_name,
+        email: row.email,
+        phone: row.phone,
+      }))
+    : []
+  return searchAdmin(text, customers, openJob ? JOBS : []).map(({ kind, key, title, subtitle }) => ({
+    kind,
+    title,
+    subtitle,
+    open: () => {
+      if (kind === 'customer') return openCustomer?.(key)
+      const job = JOBS.find((job) => job.jobNumber === key)
+      if (job) openJob?.(job.id)
+    },
+  }))
+}

@@ -1,0 +1,49 @@
+import { sameAddress } from '../../shared/sign-in/account.ts'
+import { AppSignIn } from '../../shared/sign-in/app-sign-in.ts'
+import { db } from './backend.ts'
+import { loadDashboard } from './deep-links.ts'
+import { tellEntered } from './entry.ts'
+import { showDashboard } from './frame.ts'
+import { askEarly, forgetEarly, loadEmployees } from './loader.ts'
+import { openFirstView } from './navigation.ts'
+import { enterAs, leave } from './person.ts'
+import { loadBusinessPrefs } from './preferences.ts'
+import type { EmployeeRecord } from './records/employee.ts'
+import { initShell } from './shell-wiring.ts'
+import { activeEmployees } from './store.ts'
+
+/** How people get into the console. */
+
+const signIn = new AppSignIn<EmployeeRecord>({
+  host: document.getElementById('login-screen')!,
+  db,
+  app: { name: 'Admin', id: 'admin', home: '/admin/' },
+  findPerson,
+  enter: proceedToDashboard,
+})
+
+export function initApp(): void {
+  leave()
+  void signIn.start()
+}
+
+/** Who it is, the preferences and the working set are asked for together: only their answers have an order. */
+async function findPerson(email: string): Promise<EmployeeRecord | undefined> {
+  forgetEarly()
+  askEarly()
+  await Promise.all([loadEmployees(), loadBusinessPrefs()])
+  return findEmployeeByEmail(email)
+}
+
+export function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
+  return activeEmployees().find((employee) => sameAddress(employee.email, email))
+}
+
+function proceedToDashboard(employee: EmployeeRecord): void {
+  enterAs(employee)
+  showDashboard()
+  initShell()
+  openFirstView()
+  tellEntered()
+  void loadDashboard()
+}

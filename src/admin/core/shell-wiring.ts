@@ -1,0 +1,52 @@
+import { whenConfigured } from '../../shared/platform/config.ts'
+import { APP_VERSION } from '../../shared/platform/settings.ts'
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
+import { myAddActions, runFabAction } from './add-actions.ts'
+import { alertCount, initShellBellRefresh } from './alerts.ts'
+import { BUSINESS_ID, db } from './backend.ts'
+import { openAdminPushItem } from './deep-links.ts'
+import { ownStatus } from './frame.ts'
+import { shellIdentity } from './identity.ts'
+import { doLogout } from './log-out.ts'
+import { businessInfoOpener, canGoTo, FOOT, goToView, MANAGE, SECTIONS } from './navigation.ts'
+import { screens } from './screens.ts'
+import { search } from './search.ts'
+
+/** Hands the phone and tablet shell everything that it shows of the console. */
+export function initShell(): void {
+  TovrenaShell.init({
+    sections: SECTIONS,
+    manage: MANAGE,
+    foot: FOOT,
+    addActions: myAddActions(),
+    canAccess: canGoTo,
+    go: goToView,
+    onAdd: (action) => void runFabAction(action),
+    onLogout: doLogout,
+    onBusiness: businessInfoOpener(),
+    search: screens.openJob || screens.openCustomer ? search : undefined,
+    bell: { count: alertCount, renderInto: initShellBellRefresh },
+    clock: ownStatus.clock,
+    messageCenter: screens.openMessageCenter && {
+      onOpen: () => screens.openMessageCenter?.(),
+      count: ownStatus.unreadMessages,
+    },
+    businessSwitch: { db, currentId: BUSINESS_ID },
+    identity: shellIdentity(),
+    version: APP_VERSION,
+  })
+  whenConfigured(() => TovrenaShell.setIdentity(shellIdentity()))
+  void TovrenaBusinessSwitch.mount(document.getElementById('side-bizswitch'), { db, currentId: BUSINESS_ID })
+  void startNotices()
+}
+
+async function startNotices(): Promise<void> {
+  const push = await import('../../shared/platform/push.ts')
+  await push.init({
+    db,
+    app: 'admin',
+    onOpen: (conversation) => screens.openMessageCenter?.(conversation),
+    onOpenItem: (item) => void openAdminPushItem(item),
+  })
+}
