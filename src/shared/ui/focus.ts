@@ -20,11 +20,16 @@ export function cycleTab(event: KeyboardEvent, box: HTMLElement): void {
   let next: HTMLElement | undefined
   if (!first || !last) next = box
   else if (!box.contains(active)) next = first
-  else if (event.shiftKey && (active === first || active === box)) next = last
+  else if (event.shiftKey && (active === first || isBefore(active, first))) next = last
   else if (!event.shiftKey && active === last) next = first
   if (!next) return
   event.preventDefault()
   next.focus()
+}
+
+/** A sheet's heading, or the sheet itself, may hold the focus without being a stop of the Tab key. */
+function isBefore(element: Element | null, first: HTMLElement): boolean {
+  return Boolean(element && element.compareDocumentPosition(first) & Node.DOCUMENT_POSITION_FOLLOWING)
 }
 
 /** Whether an element can take the focus back: still on the page and visible. */

@@ -99,7 +99,7 @@ function place(menu: HTMLElement, trigger: HTMLElement): void {
   else menu.style.top = `${at.bottom + GAP}px`
 }
 
-function moveInMenu(event: KeyboardEvent): void {
+export function moveInMenu(event: KeyboardEvent): void {
   const items = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
   const at = items.indexOf(document.activeElement as HTMLElement)
   const next = {

@@ -1,0 +1,65 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { debounce } from '../ui/debounce.ts'
+import { icon } from '../ui/icons.ts'
+import type { SearchResult, ShellOptions } from './options.ts'
+
+export const SEARCH_HINT = 'Search customers and jobs'
+
+const QUIET_MS = 120
+const SHORTEST = 2
+
+interface SearchActions {
+  search: NonNullable<ShellOptions['search']>
+  redraw: () => void
+  close: () => void
+  /** Closes the sheet and then opens the chosen result. */
+  leaveFor: (next: () => void) => void
+}
+
+let asked = ''
+let results: readonly SearchResult[] = []
+
+const look = debounce((text: string, { search, redraw }: SearchActions) => {
+  asked = text.length < SHORTEST ? '' : text
+  results = asked ? search(asked) : []
+  redraw()
+}, QUIET_MS)
+
+export function forgetSearch(): void {
+  look.cancel()
+  asked = ''
+  results = []
+}
+
+export function searchContent(actions: SearchActions): TemplateResult {
+  const note = !asked ? SEARCH_HINT : results.length ? '' : `No matches for “${asked}”`
+  return html`<div class="shell-grip"></div>
+    <div class="shell-search-box">
+      ${icon('search')}
+      <input
+        id="shell-search-input"
+        type="search"
+        inputmode="search"
+        enterkeyhint="search"
+        autocomplete="off"
+        placeholder=${SEARCH_HINT}
+        aria-label=${SEARCH_HINT}
+        @input=${(event: Event) => look((event.currentTarget as HTMLInputElement).value.trim(), actions)}
+      />
+      <button type="button" id="shell-search-close" class="btn btn-icon" aria-label="Close search" @click=${actions.close}>
+        ${icon('x')}
+      </button>
+    </div>
+    <div id="shell-search-results" class="shell-results">
+      <p class="shell-note" role="status">${note}</p>
+      ${results.map(
+        (result) =>
+          html`<button type="button" class="shell-item" @click=${() => actions.leaveFor(result.open)}>
+            ${icon(result.kind === 'customer' ? 'users' : 'jobs')}
+            <span class="shell-result"
+              ><strong>${result.title}</strong>${result.subtitle ? html`<small>${result.subtitle}</small>` : nothing}</span
+            >
+          </button>`,
+      )}
+    </div>`
+}
