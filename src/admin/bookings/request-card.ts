@@ -1,5 +1,6 @@
 import './request-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { legacyName, packageLabel } from '../../shared/rules/catalog.ts'
 import { fmtTime, formatShortDate } from '../core/formats.ts'
 import { jobPlace } from '../core/job-view.ts'
 import { fmt } from '../core/money.ts'
@@ -14,7 +15,7 @@ export function requestCard(request: BookingRequest): TemplateResult {
     <h3 class="card-title">${request.fullName}</h3>
     <dl class="bk-facts">
       ${request.phone ? fact('Phone', request.phone) : nothing}
-      ${fact('Service', request.package || request.category)}
+      ${fact('Service', request.package ? packageLabel(request.package) : legacyName(request.category))}
       ${fact('Date', [formatShortDate(request.serviceDate), time].filter(Boolean).join(' · '))}
       ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : nothing}
       ${fact('Deposit', deposit(request))}

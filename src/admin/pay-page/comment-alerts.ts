@@ -1,0 +1,38 @@
+import './comments.css'
+import { html, type TemplateResult } from 'lit-html'
+import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { formatEventTime } from '../core/formats.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { screens } from '../core/screens.ts'
+import { JOBS, UNREAD_COMMENTS, type UnreadComment } from '../core/store.ts'
+
+export function jobForInvoice(invoiceId: string): JobRecord | undefined {
+  return JOBS.find((job) => job.invoiceHistory.some(({ id }) => id === invoiceId))
+}
+
+/** The jobs with unread comments, the latest written about first; each with its comments from the oldest on. */
+export function commentsByJob(comments: readonly UnreadComment[]): [JobRecord, UnreadComment[]][] {
+  const groups = new Map<JobRecord, UnreadComment[]>()
+  for (const comment of comments) {
+    const job = jobForInvoice(comment.invoice_id)
+    if (job) groups.set(job, [...(groups.get(job) ?? []), comment])
+  }
+  const newest = (group: UnreadComment[]) => Date.parse(group.at(-1)!.created_at)
+  return [...groups].sort(([, a], [, b]) => newest(b) - newest(a))
+}
+
+export const commentAlerts = () => commentsByJob(UNREAD_COMMENTS).map(([job, comments]) => alert(job, comments))
+
+function alert(job: JobRecord, comments: UnreadComment[]): TemplateResult {
+  const last = comments.at(-1)!
+  const open = () => {
+    TovrenaShell.closeAll(true)
+    screens.openJob?.(job.id)
+  }
+  const count = comments.length > 1 ? ` (${comments.length})` : ''
+  return html`<button type="button" class="card bell-comment" data-comment-job=${job.id} @click=${open}>
+    <strong>${last.author_name || 'Customer'} commented${count} · Job #${job.jobNumber}</strong>
+    <span class="pp-body">${last.body}</span>
+    <time class="row-sub" datetime=${last.created_at}>${formatEventTime(last.created_at)}</time>
+  </button>`
+}

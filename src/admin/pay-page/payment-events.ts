@@ -1,0 +1,37 @@
+import type { Row } from '../../shared/platform/database.ts'
+import { num } from '../../shared/rules/cents.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { objectOf } from '../../shared/rules/stored.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { loadJob } from '../core/load-job.ts'
+import { loadAllData } from '../core/loader.ts'
+import { changed, findJobByDatabaseId } from '../core/store.ts'
+
+type PaymentEvent = Row<'payment_events'>
+
+/** What a customer just did with the link to their invoice. */
+export async function handleIncomingPaymentEvent(event: PaymentEvent): Promise<void> {
+  if (event.event_type === 'link_opened') {
+    noteOpening(event)
+    showToast('👁 Customer opened the payment link', 'success')
+  } else if (event.event_type === 'payment_completed') {
+    showToast(paymentText(event.metadata), 'success')
+    // Without the payment the job would still ask for the money; the full load tells when it fails too.
+    await loadJob(event.job_id).catch(loadAllData)
+  }
+}
+
+function noteOpening({ job_id, invoice_id }: PaymentEvent): void {
+  const job = findJobByDatabaseId(job_id)
+  const invoice = job?.invoiceHistory.find(({ id }) => id === invoice_id) ?? job?.invoice
+  if (!invoice) return
+  invoice.linkOpenCount += 1
+  invoice.linkOpenedAt ??= new Date().toISOString()
+  changed()
+}
+
+export function paymentText(metadata: unknown): string {
+  const { amount, card_brand, card_last4 } = objectOf(metadata)
+  const card = card_brand && card_last4 ? `${card_brand} ****${card_last4}` : 'card'
+  return `💳 Payment received — ${num(amount) ? formatMoney(amount) : ''} · ${card}`
+}
