@@ -4,9 +4,9 @@ import { GIFT_CARD, GIFT_CODE, INVOICE_PAYMENT, JOB, REDEMPTION } from '../seed/
 import { ConnectionLost, FileAnswer } from './call.ts'
 import receipt from './generate-receipt-pdf.ts'
 import giftCards from './gift-cards.ts'
+import { TestDesk } from './lib/test-desk.ts'
 import pay from './square-payment.ts'
 import refund from './square-refund.ts'
-import { TestDesk } from './test-desk.ts'
 
 let desk: TestDesk
 beforeAll(async () => {

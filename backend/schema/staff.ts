@@ -1,17 +1,16 @@
 import type { PGlite } from '@electric-sql/pglite'
-import { openDatabase } from '../database.ts'
 import { as, type Identity } from '../identity.ts'
 import { USER } from '../seed/ids.ts'
-import { type SeedKind, seed } from '../seed/index.ts'
+import type { SeedKind } from '../seed/index.ts'
+import { Data } from '../server/data.ts'
 
 /** For tests: the seeded businesses and people, and procedures called as one of them. */
 export class Staff {
   private constructor(readonly db: PGlite) {}
 
   static async open(kind: SeedKind = 'empty'): Promise<Staff> {
-    const db = await openDatabase()
-    await seed(db, kind)
-    return new Staff(db)
+    // The server keeps seeded copies, which open in a fraction of the time.
+    return new Staff(await new Data(undefined, kind, async () => {}).open)
   }
 
   /** A signed-in person; `null` leaves the business header out. */

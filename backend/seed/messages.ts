@@ -73,7 +73,7 @@ export async function seedMessages(db: Database, calendar: Calendar): Promise<vo
     {
       business_id: DEMO_ID,
       category: 'promotional',
-      body: 'Spring is here: 10% off every full detail. Reply STOP to opt out.',
+      body: 'Spring is here: 10% off every full detail.',
       recipient_count: 2,
       sent_count: 2,
       status: 'done',

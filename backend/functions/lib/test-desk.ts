@@ -1,8 +1,8 @@
-import { Staff } from '../schema/staff.ts'
-import type { USER } from '../seed/ids.ts'
-import type { SeedKind } from '../seed/index.ts'
-import { Switches } from '../server/switches.ts'
-import type { Call, ServerFunction } from './call.ts'
+import { Staff } from '../../schema/staff.ts'
+import type { USER } from '../../seed/ids.ts'
+import type { SeedKind } from '../../seed/index.ts'
+import { Switches } from '../../server/switches.ts'
+import type { Call, ServerFunction } from '../call.ts'
 
 /** For tests: server functions called by the people of the seed. */
 export class TestDesk {

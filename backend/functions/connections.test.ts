@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { passwordMatches } from '../server/passwords.ts'
+import { TestDesk } from './lib/test-desk.ts'
+import emailDomain from './manage-email-domain.ts'
+import employeeAuth from './manage-employee-auth.ts'
+import square from './manage-square.ts'
+import twilio from './manage-twilio.ts'
+
+let desk: TestDesk
+beforeAll(async () => {
+  desk = await TestDesk.open('empty')
+})
+afterAll(() => desk.close())
+
+const at =
+  (businessId: string) =>
+  (action: string, more: object = {}) => ({ action, businessId, ...more })
+const harbor = at('harbor')
+const demo = at('demo')
+
+it.each([
+  ['manage-square', square],
+  ['manage-twilio', twilio],
+  ['manage-email-domain', emailDomain],
+])('%s is for the Owner of that business alone', async (_name, run) => {
+  expect(await desk.ask(run, 'manager', demo('status'))).toBe('403 You may not do this.')
+  expect(await desk.ask(run, 'harborOwner', demo('status'))).toBe('403 You may not do this.')
+  expect(await desk.ask(run, 'anon', demo('status'))).toBe('403 You may not do this.')
+  expect(await desk.ask(run, 'owner', demo('constructor'))).toBe('400 There is no such action.')
+})
+
+it('connects a card processor account, asking for a location where there are several', async () => {
+  const connect = (accessToken: string, more = {}) =>
+    desk.ask(square, 'harborOwner', harbor('connect', { appId: 'app', accessToken, environment: 'sandbox', ...more }))
+  expect(await connect('bad')).toMatch(/^400 /)
+  expect(await connect('two-locations')).toMatchObject({ needsLocation: true, locations: [{}, {}] })
+  expect(await desk.ask(square, 'harborOwner', harbor('status'))).toMatchObject({ connected: false })
+  const answer = await connect('two-locations', { locationId: 'L-SECOND' })
+  expect(answer).toMatchObject({ connected: true, locationName: 'Second location', tokenHint: '…ions' })
+  expect(JSON.stringify(answer)).not.toContain('two-locations')
+  expect(await desk.ask(square, 'harborOwner', harbor('disconnect'))).toMatchObject({
+    connected: false,
+    locationId: '',
+  })
+})
+
+it('keeps texting off after connecting, and never answers the token', async () => {
+  const account = { accountSid: 'AC1', authToken: 'very-secret', phone: '(619) 555-0180' }
+  const answer = await desk.ask(twilio, 'harborOwner', harbor('connect', account))
+  expect(answer).toMatchObject({
+    connected: true,
+    phone: '+16195550180',
+    enabled: false,
+    toggles: { payment_receipt: false, reminder_24h: true },
+  })
+  expect(JSON.stringify(answer)).not.toContain('secret')
+  expect(await desk.ask(twilio, 'harborOwner', harbor('set_enabled', { enabled: true }))).toMatchObject({
+    enabled: true,
+  })
+  expect(await desk.ask(twilio, 'harborOwner', harbor('disconnect'))).toMatchObject({ connected: false, phone: '' })
+  expect(await desk.ask(twilio, 'harborOwner', harbor('set_enabled', { enabled: true }))).toMatch(/^400 /)
+})
+
+it('moves the sender from the default to an own domain or an own account', async () => {
+  const ask = (action: string, more = {}) => desk.ask(emailDomain, 'harborOwner', harbor(action, more))
+  expect(await ask('add', { domain: 'Harbor.example.com', fromLocal: 'hello' })).toMatchObject({
+    domain: 'harbor.example.com',
+    fromEmail: 'hello@harbor.example.com',
+    status: 'pending',
+  })
+  expect(await ask('verify')).toMatchObject({ status: 'pending' })
+  expect(await ask('verify')).toMatchObject({ status: 'verified' })
+  expect(await ask('remove')).toMatchObject({ mode: 'platform', domain: null, status: 'not_started', fromEmail: null })
+
+  const key = { apiKey: 're_1234secret', fromEmail: 'hello@example.com' }
+  desk.switches.set({ email: 'error200' })
+  expect(await ask('connect_own_key', key)).toMatch(/^502 /)
+  expect(await ask('status')).toMatchObject({ mode: 'platform' })
+  const answer = await ask('connect_own_key', key)
+  expect(answer).toMatchObject({ mode: 'own_key', status: 'verified', keyHint: '…cret' })
+  expect(JSON.stringify(answer)).not.toContain('re_1234')
+  expect(await ask('disconnect_own_key')).not.toHaveProperty('keyHint')
+})
+
+it('sets passwords of own people, but not of people who also work elsewhere', async () => {
+  const set = (email: string, password = 'new-password') =>
+    desk.ask(employeeAuth, 'owner', demo('set_password', { email, password }))
+  expect(await set('both@example.com')).toBe(
+    '400 This person also works for another business. Send them a password reset instead.',
+  )
+  expect(await set('former@example.com')).toMatch(/^404 /)
+  expect(await set('harbor.owner@example.com')).toMatch(/^404 /)
+  expect(await set('tech@example.com', 'short')).toMatch(/^400 /)
+  expect(await desk.ask(employeeAuth, 'manager', demo('invite', { email: 'tech@example.com' }))).toMatch(/^403 /)
+  expect(await set('Tech@example.com')).toEqual({ ok: true })
+  const [account] = await desk.rows<{ password_hash: string }>(
+    `select * from auth.users where email = 'tech@example.com'`,
+  )
+  expect(await passwordMatches('new-password', account?.password_hash)).toBe(true)
+})

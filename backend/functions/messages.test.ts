@@ -1,0 +1,164 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, INVOICE, JOB, TOKEN } from '../seed/ids.ts'
+import discounts from './discounts.ts'
+import inspectionReport from './inspection-report.ts'
+import { TestDesk } from './lib/test-desk.ts'
+import sendCampaign from './send-campaign.ts'
+import sendEmail from './send-email.ts'
+import sendSms from './send-sms.ts'
+
+let desk: TestDesk
+beforeAll(async () => {
+  desk = await TestDesk.open('demo')
+})
+afterAll(() => desk.close())
+beforeEach(() => desk.rows('delete from app.outbox'))
+
+const outbox = () => desk.rows<{ to_address: string; body: string }>('select * from app.outbox order by created_at')
+const sms = (action: string, data: Record<string, unknown>) => ({ action, businessId: 'demo', data })
+
+describe('texts', () => {
+  const reply = (customerId: string, more = {}) => sms('manual_reply', { customerId, body: 'See you soon', ...more })
+
+  it('go to the customer and stand in the conversation', async () => {
+    expect(await desk.ask(sendSms, 'manager', reply(CUSTOMER.nora))).toEqual({ sent: true })
+    expect(await outbox()).toMatchObject([{ to_address: '+17325550121', body: 'See you soon' }])
+    const [kept] = await desk.rows('select * from sms_messages order by created_at desc limit 1')
+    expect(kept).toMatchObject({ status: 'sent', sent_by: EMPLOYEE.manager, customer_id: CUSTOMER.nora })
+  })
+
+  it('do not go to people who replied STOP or are blocked, which is no error', async () => {
+    expect(await desk.ask(sendSms, 'manager', reply(CUSTOMER.dale))).toEqual({ skipped: 'opted_out' })
+    expect(await desk.ask(sendSms, 'manager', reply(CUSTOMER.terry))).toEqual({ skipped: 'blocked' })
+    expect(await desk.ask(sendSms, 'manager', reply(CUSTOMER.hannah, { body: ' ' }))).toMatch(/^400 Write/)
+    expect(await outbox()).toEqual([])
+  })
+
+  it('stop after ten to one number within minutes', async () => {
+    const answers = []
+    for (let n = 0; n < 11; n++) answers.push(await desk.ask(sendSms, 'manager', reply(CUSTOMER.owen)))
+    expect(answers.slice(9)).toEqual([{ sent: true }, { skipped: 'rate_limited' }])
+  })
+
+  it('reach only numbers of the customer, with photos of the sender', async () => {
+    const bayline = (more: object) => desk.ask(sendSms, 'manager', reply(CUSTOMER.bayline, more))
+    expect(await bayline({ toPhone: '732-555-0142' })).toEqual({ sent: true })
+    expect(await bayline({ toPhone: '+17325550121' })).toBe('400 This number does not belong to the customer.')
+    expect(await bayline({ mediaPath: `demo/sms/${EMPLOYEE.owner}/a.jpg` })).toMatch(/^400 This photo/)
+  })
+
+  it('are for those who may write them, about their own business', async () => {
+    expect(await desk.ask(sendSms, 'tech', reply(CUSTOMER.nora))).toBe('403 You may not do this.')
+    const harbor = { ...reply(CUSTOMER.nora), businessId: 'harbor' }
+    expect(await desk.ask(sendSms, 'harborOwner', harbor)).toBe('404 Not found.')
+    expect(await desk.ask(sendSms, 'manager', sms('test', { to: '7325550111' }))).toBe('403 You may not do this.')
+    const omw = sms('on_my_way', { jobId: JOB.todayShop, etaMinutes: 5 })
+    expect(await desk.ask(sendSms, 'tech', omw)).toBe('403 You may not do this.')
+  })
+
+  it('say "on my way" and record the drive once it went out', async () => {
+    const omw = (more: object) => sms('on_my_way', { jobId: JOB.todayConfirmed, etaMinutes: 75, ...more })
+    const legs = () =>
+      desk.rows('select employee_id, minutes, miles::float, to_text from drive_legs where day = app.today($1)', [
+        'demo',
+      ])
+    const body =
+      "Hi Nora, this is Demo Detailing Co. We're on our way to 48 Juniper Court, Port Ellery, NJ 08799. Arriving in about 1 h 15 min."
+    expect(await desk.ask(sendSms, 'tech', omw({ preview: true }))).toEqual({ body })
+    desk.switches.set({ sms: 'fail' })
+    expect(await desk.ask(sendSms, 'tech', omw({ miles: 12.3 }))).toMatch(/^502 /)
+    expect(await legs()).toEqual([])
+    expect(await desk.ask(sendSms, 'tech', omw({ miles: 12.3 }))).toEqual({ sent: true })
+    expect(await legs()).toEqual([
+      { employee_id: EMPLOYEE.tech, minutes: 75, miles: 12.3, to_text: '48 Juniper Court, Port Ellery, NJ 08799' },
+    ])
+  })
+
+  it('of a company go to its contacts, but not to those without texts', async () => {
+    await desk.rows('update jobs set contact_id = $2, notify_contact_ids = $3 where id = $1', [
+      JOB.todayCompany,
+      CONTACT.dispatch,
+      [CONTACT.accounts],
+    ])
+    await desk.ask(sendSms, 'tech', sms('on_my_way', { jobId: JOB.todayCompany, etaMinutes: null }))
+    expect((await outbox()).map((sent) => sent.to_address)).toEqual(['+17325550142'])
+  })
+
+  it('carry the links of invoices and estimates', async () => {
+    await desk.ask(sendSms, 'manager', sms('invoice_link', { invoiceId: INVOICE.pastDue }))
+    await desk.ask(sendSms, 'manager', sms('estimate_link', { proposalId: ESTIMATE.sent }))
+    const [invoice, estimate] = await outbox()
+    expect(invoice?.body).toMatch(
+      new RegExp(`\\$283\\.99 .*http://tovrena\\.test/pay/\\?token=${TOKEN.invoicePastDue}`),
+    )
+    expect(estimate?.body).toContain(`http://tovrena.test/estimate/?token=${TOKEN.estimateSent}`)
+  })
+})
+
+describe('campaigns', () => {
+  const campaign = (body: string) =>
+    sms('send', { category: 'promotional', body, customerIds: [CUSTOMER.priya, CUSTOMER.dale, CUSTOMER.nora] })
+
+  it('reach who agreed and did not reply STOP, once a day', async () => {
+    expect(await desk.ask(sendCampaign, 'tech', campaign('10% off'))).toBe('403 You may not do this.')
+    expect(await desk.ask(sendCampaign, 'owner', campaign('10% off'))).toEqual({ sent: 1, skipped: 1, failed: 0 })
+    expect(await outbox()).toMatchObject([{ to_address: '+17325550126', body: '10% off Reply STOP to opt out.' }])
+    expect(await desk.ask(sendCampaign, 'owner', campaign('10% off'))).toEqual({ duplicate: true })
+    expect(await outbox()).toHaveLength(1)
+  })
+})
+
+describe('mails', () => {
+  const letter = (action: string, more = {}) =>
+    sms(action, {
+      customerName: 'Nora',
+      customerEmail: 'nora@example.com',
+      service: 'Premium',
+      date: '2026-05-04',
+      time: '8:00 AM',
+      total: 1234.5,
+      lineItems: null,
+      ...more,
+    })
+
+  it('come from the business and follow its switches', async () => {
+    expect(await desk.ask(sendEmail, 'tech', letter('job_confirmed'))).toBe('403 You may not do this.')
+    expect(await desk.ask(sendEmail, 'manager', letter('job_confirmed'))).toEqual({ sent: true })
+    const [mail] = await outbox()
+    expect(mail).toMatchObject({
+      payload: { from: expect.stringMatching(/^Demo Detailing Co </), reply_to: 'hello@example.com' },
+    })
+    expect(mail?.body).toContain('Monday, May 4, 2026 at 8:00 AM')
+    expect(mail?.body).toContain('Total: $1,234.50')
+    await desk.rows(
+      `update business_settings set email_toggles = '{"job_confirmed": false}' where business_id = 'demo'`,
+    )
+    expect(await desk.ask(sendEmail, 'manager', letter('job_confirmed'))).toMatchObject({ sent: false })
+    expect(await outbox()).toHaveLength(1)
+  })
+
+  it('report what the mail service refused', async () => {
+    desk.switches.set({ email: 'fail' })
+    expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt'))).toMatch(/^502 /)
+    desk.switches.set({ email: 'error200' })
+    expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt'))).toEqual({ error: expect.any(String) })
+    const nowhere = letter('payment_receipt', { customerEmail: 'a@example.com, b@example.com' })
+    expect(await desk.ask(sendEmail, 'manager', nowhere)).toBe('400 Enter a valid email address.')
+  })
+
+  it('with an individual code go to its customer, whatever address is sent', async () => {
+    const body = (codeId: string) => ({ action: 'send_code', codeId, email: 'group@example.com' })
+    expect(await desk.ask(discounts, 'manager', body(CODE.thanks))).toEqual({ to: 'ruth@example.com' })
+    expect(await desk.ask(discounts, 'manager', body(CODE.spring))).toEqual({ to: 'group@example.com' })
+    expect(await desk.ask(discounts, 'tech', body(CODE.spring))).toBe('403 You may not do this.')
+  })
+
+  it('with an inspection report need a completed inspection', async () => {
+    const report = (jobId: string) => ({ action: 'send', jobId })
+    expect(await desk.ask(inspectionReport, 'tech', report(JOB.paidByCard))).toEqual({
+      sentTo: 'delgado.family@example.com',
+    })
+    expect(await desk.ask(inspectionReport, 'tech', report(JOB.todayConfirmed))).toMatch(/^400 No inspection/)
+    expect(await desk.ask(inspectionReport, 'contractor', report(JOB.paidByCard))).toBe('403 You may not do this.')
+  })
+})

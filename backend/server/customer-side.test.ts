@@ -1,0 +1,110 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import giftCards from '../functions/gift-cards.ts'
+import { TestDesk } from '../functions/lib/test-desk.ts'
+import { CUSTOMER, GIFT_CARD, GIFT_CODE, GIFT_PRODUCT, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
+import { customerSide } from './customer-side.ts'
+
+let desk: TestDesk
+beforeAll(async () => {
+  desk = await TestDesk.open('demo')
+})
+afterAll(() => desk.close())
+
+async function customer(path: string, body: Record<string, unknown>): Promise<unknown> {
+  const run = customerSide[path]
+  if (!run) throw new Error(`No call ${path}`)
+  return desk.ask(run, 'anon', body)
+}
+
+it('an estimate is approved once, with the extras that were ticked', async () => {
+  const accept = { token: TOKEN.estimateSent, decision: 'accept', options: ['b'] }
+  const answer = await customer('estimate', accept)
+  expect(answer).toMatchObject({ total: 924 })
+  const { jobId } = answer as { jobId: string }
+  expect(await desk.job(jobId)).toMatchObject({ total: 924 })
+  const [made] = await desk.rows('select status, vehicle, customer_id from jobs where id = $1', [jobId])
+  expect(made).toEqual({ status: 'Quote', vehicle: '2024 Toyota Camry', customer_id: CUSTOMER.hannah })
+  expect(await customer('estimate', accept)).toMatch(/^400 /)
+  expect(await customer('estimate', { ...accept, token: TOKEN.estimateExpired })).toMatch(/^400 /)
+  expect(await customer('estimate', { ...accept, token: TOKEN.estimateDeclined })).toMatch(/^400 /)
+})
+
+it('the pay page tells what happened and closes the invoice once all is paid', async () => {
+  const step = (name: string, more = {}) => customer('pay', { token: TOKEN.invoicePastDue, step: name, ...more })
+  await step('open')
+  desk.switches.set({ charge: 'decline' })
+  expect(await step('pay')).toBe('400 Card was declined.')
+  expect(await step('pay', { amount: 100 })).toMatchObject({ paid: 100 })
+  expect(await step('pay')).toMatchObject({ paid: 183.99 })
+  expect(await step('pay')).toMatch(/^400 /)
+  expect(await desk.job(JOB.pastDue)).toMatchObject({ due: 0, status: 'Paid in Full' })
+  const [invoice] = await desk.rows('select status, amount_paid::float, link_open_count from invoices where id = $1', [
+    INVOICE.pastDue,
+  ])
+  expect(invoice).toEqual({ status: 'Paid', amount_paid: 283.99, link_open_count: 1 })
+  const events = await desk.rows<{ event_type: string }>(
+    'select event_type from payment_events where invoice_id = $1',
+    [INVOICE.pastDue],
+  )
+  expect(events.map((event) => event.event_type).sort()).toEqual([
+    'link_opened',
+    'payment_completed',
+    'payment_completed',
+    'payment_failed',
+    'payment_started',
+    'payment_started',
+    'payment_started',
+  ])
+})
+
+it('a booking takes its deposit from the gift card first', async () => {
+  const booking = {
+    businessId: 'demo',
+    full_name: 'June Park',
+    service_id: SERVICE.ceramic,
+    service_date: '2027-01-11',
+    giftCode: GIFT_CODE.unused,
+  }
+  const balance = async () =>
+    (await desk.rows('select balance::float from gift_cards where id = $1', [GIFT_CARD.unused]))[0]
+  desk.switches.set({ charge: 'decline' })
+  expect(await customer('booking', booking)).toBe('400 Card was declined.')
+  expect(await balance()).toEqual({ balance: 100 })
+
+  // On sale for 799; a quarter of it is 199.75.
+  const { bookingId } = (await customer('booking', booking)) as { bookingId: string }
+  const [row] = await desk.rows(
+    `select status, total::float, deposit::float, gift_card_amount::float, service_regular_price::float,
+      square_payment_id is not null as by_card from bookings where id = $1`,
+    [bookingId],
+  )
+  expect(row).toEqual({
+    status: 'Pending',
+    total: 799,
+    deposit: 199.75,
+    gift_card_amount: 100,
+    service_regular_price: 899,
+    by_card: true,
+  })
+  expect(await balance()).toEqual({ balance: 0 })
+})
+
+it('a gift card bought online can be used at once', async () => {
+  const order = { productId: GIFT_PRODUCT.egift, recipientEmail: 'june@example.com' }
+  expect(await customer('gift-order', { ...order, amount: 10 })).toBe('400 Minimum is $25.00')
+  const { giftCardId } = (await customer('gift-order', { ...order, amount: 75 })) as { giftCardId: string }
+  const [job] = await desk.rows<{ job_number: number }>('select job_number from jobs where id = $1', [JOB.dayOne])
+  const redeem = { action: 'redeem_job', businessId: 'demo', jobNumber: job?.job_number, amount: 75, giftCardId }
+  expect(await desk.ask(giftCards, 'manager', redeem)).toEqual({ applied: 75 })
+})
+
+it('a customer who texts STOP is told so and gets no more', async () => {
+  const say = (body: string) => customer('sms/inbound', { businessId: 'demo', from: '(732) 555-0121', body })
+  expect(await say('Stop')).toMatchObject({ customerId: CUSTOMER.nora, reply: expect.stringMatching(/unsubscribed/) })
+  const stopped = () =>
+    desk.rows(`select opted_out_at is not null as out from sms_opt_outs where phone = '+17325550121'`)
+  expect(await stopped()).toEqual([{ out: true }])
+  await say('START')
+  expect(await stopped()).toEqual([{ out: false }])
+  expect(await say('Thanks, see you!')).toMatchObject({ reply: null })
+})
