@@ -1,6 +1,18 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
 import { openDatabase } from '../database.ts'
@@ -40,24 +52,49 @@ function copyName(kind: SeedKind): string {
   return `seed-${kind}-${versionOf(...SOURCES)}-${day}`
 }
 
-/** A freshly seeded database. Making one takes seconds, so that copies are kept for the next reset or test server. */
+/** Takes the right to make a copy; a lock whose process died on the way counts for two minutes. */
+function claim(lock: string): boolean {
+  try {
+    closeSync(openSync(lock, 'wx'))
+    return true
+  } catch {
+    const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - since > 120_000) rmSync(lock, { force: true })
+    return false
+  }
+}
+
+/**
+ * A freshly seeded database. Making one takes seconds, so that copies are kept for the next reset or test server, and
+ * of many servers that start at once a single one makes the copy.
+ */
 async function seededCopy(kind: SeedKind): Promise<Blob> {
   const name = copyName(kind)
   const file = join(COPIES, name)
-  if (existsSync(file)) return new Blob([readFileSync(file)])
+  const lock = `${file}.lock`
+  mkdirSync(COPIES, { recursive: true })
+  while (!existsSync(file)) {
+    if (!claim(lock)) {
+      await wait(200)
+      continue
+    }
+    try {
+      writeFileSync(`${file}.new`, await makeCopy(kind))
+      renameSync(`${file}.new`, file)
+    } finally {
+      rmSync(lock, { force: true })
+    }
+    for (const old of readdirSync(COPIES))
+      if (old.startsWith(`seed-${kind}-`) && !old.startsWith(name)) rmSync(join(COPIES, old), { force: true })
+  }
+  return new Blob([readFileSync(file)])
+}
 
+async function makeCopy(kind: SeedKind): Promise<Buffer> {
   const db = await openDatabase()
   try {
     await seed(db, kind)
-    const copy = await db.dumpDataDir('none')
-    mkdirSync(COPIES, { recursive: true })
-    // Other servers may start at this moment: they find either the whole file or none.
-    const unfinished = `${file}.${process.pid}`
-    writeFileSync(unfinished, Buffer.from(await copy.arrayBuffer()))
-    renameSync(unfinished, file)
-    for (const old of readdirSync(COPIES))
-      if (old.startsWith(`seed-${kind}-`) && !old.startsWith(name)) rmSync(join(COPIES, old), { force: true })
-    return copy
+    return Buffer.from(await (await db.dumpDataDir('none')).arrayBuffer())
   } finally {
     await db.close()
   }
