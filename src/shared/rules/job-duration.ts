@@ -20,7 +20,7 @@ export interface TimedJob {
   plannedMinutes?: number | null
   service?: string | null
   vehicleType?: string | null
-  addons?: readonly { duration_minutes?: number | null }[] | null
+  addons?: readonly { name?: string | null; duration_minutes?: number | null }[] | null
 }
 
 /** The category and package that a job's service text names; a category without packages answers for itself. */

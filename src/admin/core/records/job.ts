@@ -1,4 +1,5 @@
 import type { Row } from '../../../shared/platform/database.ts'
+import { packageLabel } from '../../../shared/rules/catalog-names.ts'
 import { num, round2 } from '../../../shared/rules/cents.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { normalizeStatus } from '../../../shared/rules/job-status.ts'
@@ -143,7 +144,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     contactId: row.contact_id,
     notifyContactIds: row.notify_contact_ids ?? [],
 
-    service: row.package || row.category || '',
+    service: packageLabel(row.package || row.category || ''),
     category: row.category,
     title: row.title || '',
     serviceId: row.service_id,
@@ -229,7 +230,7 @@ function lineFromRow(row: Row<'job_items'>): JobLine {
     kind: row.kind,
     service_id: row.service_id,
     addon_id: row.addon_id,
-    name: row.name,
+    name: packageLabel(row.name),
     qty: num(row.qty) || 1,
     unit_price: num(row.unit_price),
     list_price: optional(row.list_price),
@@ -242,7 +243,7 @@ function lineFromRow(row: Row<'job_items'>): JobLine {
 function summaryOf(lines: Row<'job_items'>[]): string | null {
   if (lines.length < 2) return null
   const main = lines.find(({ kind }) => kind === 'service') ?? lines[0]
-  return `${main?.name} +${lines.length - 1} more`
+  return `${packageLabel(main?.name ?? '')} +${lines.length - 1} more`
 }
 
 function hasName(vehicle: Row<'vehicles'>): boolean {

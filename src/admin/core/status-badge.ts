@@ -1,0 +1,29 @@
+import './status-badge.css'
+import { html, type TemplateResult } from 'lit-html'
+import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { canDo } from './person.ts'
+import type { JobRecord } from './records/job.ts'
+import { screens } from './screens.ts'
+
+export function statusBadge(status: string): TemplateResult {
+  return html`<span class="badge badge-${statusSlug(status)}">${statusLabel(status)}</span>`
+}
+
+/** The badge of a job; for people who may change the status it opens the choice. */
+export function statusButton(job: Pick<JobRecord, 'id' | 'status' | 'jobNumber'>): TemplateResult {
+  if (!screens.openStatusPicker || !canDo('jobs', 'update')) return statusBadge(job.status)
+  return html`<button
+    type="button"
+    class="badge badge-${statusSlug(job.status)} status-button"
+    data-status-of=${job.id}
+    aria-haspopup="dialog"
+    aria-label="Status of job #${job.jobNumber}: ${statusLabel(job.status)}. Change"
+    @click=${(event: Event) => {
+      event.stopPropagation()
+      screens.openStatusPicker?.(job.id)
+    }}
+  >
+    ${statusLabel(job.status)}${icon('chev', 'sm')}
+  </button>`
+}

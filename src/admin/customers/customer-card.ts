@@ -1,0 +1,158 @@
+import './customer-card.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Row } from '../../shared/platform/database.ts'
+import { contactsOf } from '../../shared/rules/contacts.ts'
+import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
+import { smsHref, telHref } from '../../shared/rules/job.ts'
+import { customerJobs, sortJobs } from '../../shared/rules/lists.ts'
+import { mapsUrl } from '../../shared/rules/place.ts'
+import { listOf, objectOf, textOf } from '../../shared/rules/stored.ts'
+import { label } from '../../shared/rules/vehicle-info.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { formatListDate } from '../core/formats.ts'
+import { fmt } from '../core/money.ts'
+import { canDo } from '../core/person.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { screens } from '../core/screens.ts'
+import { statusBadge } from '../core/status-badge.ts'
+import { CONTACTS, CUSTOMER_ROWS, type CustomerRow, JOBS, onChange } from '../core/store.ts'
+
+/** A customer at a glance: how to reach them, what they drive and what was done for them. */
+export function openCustomer(customerId: string): void {
+  if (!canDo('customers', 'view')) return
+  const body = () => {
+    const customer = CUSTOMER_ROWS.get(customerId)
+    return customer ? card(customer, openJob) : gone
+  }
+  const sheet = TovrenaEditSheet.open({
+    title: nameOf(customerId),
+    className: 'customer-card',
+    body,
+    onClose: () => stop(),
+  })
+  sheet.setFooterHidden(true)
+  const stop = onChange(() => {
+    sheet.setTitle(nameOf(customerId))
+    sheet.redraw()
+  })
+
+  function openJob(job: JobRecord): void {
+    // The job page lies below sheets.
+    sheet.close()
+    screens.openJob?.(job.id)
+  }
+}
+
+function nameOf(customerId: string): string {
+  const customer = CUSTOMER_ROWS.get(customerId)
+  return customer?.full_name || customer?.business_name || 'Customer'
+}
+
+const gone = html`<div class="empty">
+  ${icon('user')}
+  <strong>This customer is no longer here</strong>
+  <p>The record was deleted or could not be loaded.</p>
+</div>`
+
+function card(customer: CustomerRow, openJob: (job: JobRecord) => void): TemplateResult {
+  const jobs = sortJobs(customerJobs({ supabaseId: customer.id, email: customer.email }, JOBS))
+  return html`
+    ${customer.full_name && customer.business_name && customer.business_name !== customer.full_name ? html`<p>${customer.business_name}</p>` : nothing}
+    ${section('Contact', [...reach(customer), ...contactsOf(CONTACTS, customer.id).map(contact)])}
+    ${section('Vehicles', customer.vehicles.map(vehicle))}
+    ${customer.notes?.trim() ? html`<section><h3 class="fld-label">Notes</h3><p class="cc-notes">${customer.notes.trim()}</p></section>` : nothing}
+    <section>
+      <h3 class="fld-label">Jobs <span class="chip-count">${jobs.length}</span></h3>
+      ${
+        jobs.length
+          ? html`<div class="lists-grid">${jobs.map((job) => jobRow(job, openJob))}</div>`
+          : html`<p class="cc-quiet">No jobs yet.</p>`
+      }
+    </section>
+  `
+}
+
+function section(title: string, rows: TemplateResult[]): TemplateResult | typeof nothing {
+  if (!rows.length) return nothing
+  return html`<section><h3 class="fld-label">${title}</h3><div class="lists-grid">${rows}</div></section>`
+}
+
+/** The main entry of each kind stands in its own column, further ones in a list that may repeat it. */
+function reach(customer: CustomerRow): TemplateResult[] {
+  const phones = entries(customer.phone, customer.phones, 'number', 'Phone')
+  const emails = entries(customer.email, customer.emails, 'email', 'Email')
+  const addresses = entries(customer.address, customer.addresses, 'address', 'Address')
+  return [
+    ...phones.map(({ value, name }) => phoneRow(value, name)),
+    ...emails.map(({ value, name }) =>
+      row(
+        value,
+        name,
+        html`<a class="btn btn-icon" href="mailto:${value}" aria-label="Email ${value}">${icon('mail')}</a>`,
+      ),
+    ),
+    ...addresses.map(({ value, name }) =>
+      row(
+        value,
+        name,
+        html`<a
+          class="btn btn-icon"
+          href=${mapsUrl({ kind: 'field', name: null, address: value })}
+          target="_blank"
+          rel="noopener"
+          aria-label="Directions to ${value}"
+          >${icon('nav')}</a
+        >`,
+      ),
+    ),
+  ]
+}
+
+function entries(main: string | null, more: unknown, key: string, kind: string): { value: string; name: string }[] {
+  const found = new Map<string, string>()
+  if (main) found.set(main, kind)
+  for (const stored of listOf(more).map(objectOf)) {
+    const value = textOf(stored[key])
+    if (value) found.set(value, textOf(stored.label) || kind)
+  }
+  return Array.from(found, ([value, name]) => ({ value, name }))
+}
+
+function phoneRow(phone: string, about: string, texts = true): TemplateResult {
+  const text = texts && smsHref(phone)
+  const shown = formatPhoneUS(phone)
+  return row(
+    shown,
+    about,
+    html`<a class="btn btn-icon" href=${telHref(phone) ?? ''} aria-label="Call ${shown}">${icon('phone')}</a>
+      ${text ? html`<a class="btn btn-icon" href=${text} aria-label="Text ${shown}">${icon('message')}</a>` : nothing}`,
+  )
+}
+
+function contact(person: Row<'customer_contacts'>): TemplateResult {
+  const about = [person.name, person.role, person.no_texts && 'No texts'].filter(Boolean).join(' · ')
+  if (person.phone) return phoneRow(person.phone, about, !person.no_texts)
+  return row(person.email || person.name, about)
+}
+
+function vehicle(entry: Row<'vehicles'>): TemplateResult {
+  return row(label(entry), [entry.vehicle_type, entry.color, entry.license_plate].filter(Boolean).join(' · '))
+}
+
+function row(title: string, about: string, end: TemplateResult | typeof nothing = nothing): TemplateResult {
+  return html`<div class="row">
+    <div class="row-main"><div class="cc-title">${title}</div><div class="row-sub">${about}</div></div>
+    ${end}
+  </div>`
+}
+
+function jobRow(job: JobRecord, open: (job: JobRecord) => void): TemplateResult {
+  return html`<button type="button" class="row" @click=${() => open(job)}>
+    <span class="row-main">
+      <span class="row-title">${job.title || job.serviceSummary || job.service || 'Job'}</span>
+      <span class="row-sub">#${job.jobNumber} · ${formatListDate(job.date)}</span>
+    </span>
+    <span class="row-end">${fmt(job.total)}${statusBadge(job.status)}</span>
+  </button>`
+}

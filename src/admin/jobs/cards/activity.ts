@@ -1,0 +1,64 @@
+import { html, type TemplateResult } from 'lit-html'
+import { rowsOf } from '../../../shared/platform/rows.ts'
+import { maskAmounts } from '../../../shared/rules/activity.ts'
+import { db } from '../../core/backend.ts'
+import { formatClock, formatListDate } from '../../core/formats.ts'
+import { mayNotSeePrices } from '../../core/money.ts'
+import type { JobAuditEntry, JobRecord } from '../../core/records/job.ts'
+import { changed } from '../../core/store.ts'
+
+const MAX_LINES = 100
+/** Every line names its job first, which the page does already. */
+const ABOUT_JOB = /^Job #.*?— /
+
+interface Stored {
+  entries: JobAuditEntry[]
+  /** What this page noted later is not among them. */
+  readAt: Date
+}
+
+const stored = new WeakMap<JobRecord, Stored>()
+
+/** What was done to the job, newest first. */
+export function activityCard(job: JobRecord): TemplateResult {
+  if (job.supabaseId && !stored.has(job)) void read(job, job.supabaseId)
+  const known = stored.get(job)
+  const own = (job.auditLog ?? []).filter(({ date }) => !known || date >= known.readAt)
+  const entries = [...own.reverse(), ...(known?.entries ?? [])]
+  return html`<section class="card jp-card" aria-label="Activity">
+    <h3 class="card-title">Activity</h3>
+    ${entries.length ? html`<ul class="jp-activity">${entries.map(line)}</ul>` : html`<p class="jp-quiet">No activity yet.</p>`}
+  </section>`
+}
+
+function line({ message, user, date }: JobAuditEntry): TemplateResult {
+  return html`<li>
+    <div>${mayNotSeePrices() ? maskAmounts(message) : message}</div>
+    <div class="row-sub">${user} · ${formatListDate(date)}, ${formatClock(date)}</div>
+  </li>`
+}
+
+/** Once for each job; without an answer the card shows what was done on this page. */
+async function read(job: JobRecord, jobId: string): Promise<void> {
+  stored.set(job, { entries: [], readAt: new Date(0) })
+  try {
+    const rows = rowsOf(
+      await db
+        .from('activity_log')
+        .select('created_at,actor_name,message')
+        .eq('entity', 'job')
+        .eq('entity_id', jobId)
+        .order('created_at', { ascending: false })
+        .limit(MAX_LINES),
+    )
+    const entries = rows.map(({ created_at, actor_name, message }) => ({
+      message: message.replace(ABOUT_JOB, ''),
+      user: actor_name || 'Someone',
+      date: new Date(created_at),
+    }))
+    stored.set(job, { entries, readAt: new Date() })
+    changed()
+  } catch (error) {
+    console.warn('[Activity] not read:', error)
+  }
+}

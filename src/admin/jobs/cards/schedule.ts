@@ -1,0 +1,48 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { dateOfDay } from '../../../shared/rules/days.ts'
+import { scheduled } from '../../../shared/rules/dropoff.ts'
+import { endTime, formatDuration } from '../../../shared/rules/job.ts'
+import { fmtTime, formatClock, formatListDate } from '../../core/formats.ts'
+import { employeeColor, jobMinutes, jobPeople } from '../../core/job-view.ts'
+import { employeeFullName, employeeInitials } from '../../core/records/employee.ts'
+import type { JobRecord } from '../../core/records/job.ts'
+
+/** When the job is done and who does it. */
+export function scheduleCard(job: JobRecord): TemplateResult {
+  const minutes = jobMinutes(job)
+  const end = job.allDay ? null : endTime(job.date, job.time, minutes)
+  const start = job.allDay ? `${formatListDate(job.date)} · All day` : moment(job.date, fmtTime(job.time))
+  const duration = formatDuration(minutes)
+  return html`<section class="card jp-card" aria-label="Schedule">
+    <h3 class="card-title">Schedule ${duration ? html`<span class="badge">${duration}</span>` : nothing}</h3>
+    <dl class="jp-times">
+      ${entry('Start', start)} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
+    </dl>
+    <h4 class="jp-group">Assigned</h4>
+    ${people(job)}
+  </section>`
+}
+
+const moment = (date: Date, time: string) => [formatListDate(date), time].filter(Boolean).join(', ')
+const entry = (name: string, value: string) => html`<dt>${name}</dt><dd>${value}</dd>`
+
+function dropoff(job: JobRecord): TemplateResult | typeof nothing {
+  const planned = scheduled(job)
+  const date = dateOfDay(planned?.date)
+  if (!planned || !date) return nothing
+  return entry('Drop-off', planned.own ? moment(date, fmtTime(planned.time)) : 'Same as start')
+}
+
+function people(job: JobRecord): TemplateResult | TemplateResult[] {
+  const assigned = jobPeople(job)
+  if (!assigned.length) return html`<p class="jp-quiet">Nobody assigned</p>`
+  return assigned.map(
+    (person) => html`<div class="jp-row">
+      <span class="jp-avatar" style="--tone: ${employeeColor(person)}" aria-hidden="true">${employeeInitials(person)}</span>
+      <div class="row-main">
+        <div class="row-title">${employeeFullName(person)}</div>
+        <div class="row-sub">${person.active ? person.role : 'No longer active'}</div>
+      </div>
+    </div>`,
+  )
+}

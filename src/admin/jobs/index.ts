@@ -1,0 +1,7 @@
+import { screens } from '../core/screens.ts'
+
+/** The job page and the one way to change a job's status. */
+export function install(): void {
+  screens.openJob = async (id, section) => (await import('./job-page.ts')).openJob(id, section)
+  screens.openStatusPicker = async (id) => (await import('./status-picker.ts')).openStatusPicker(id)
+}

@@ -1,0 +1,68 @@
+import { messageOf } from '../../shared/platform/rows.ts'
+import { callFunction } from '../../shared/platform/server-functions.ts'
+import { round2 } from '../../shared/rules/cents.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { placeLine } from '../../shared/rules/place.ts'
+import { BUSINESS_ID, db } from '../core/backend.ts'
+import { jobPeopleNames, jobPlace, jobRecipients } from '../core/job-view.ts'
+import type { JobRecord } from '../core/records/job.ts'
+
+/** The server's ready-made mails about one job. */
+
+export type JobMail = 'job_confirmed' | 'reminder_24h'
+/** A business can switch single mails off. */
+export type MailOutcome = 'sent' | 'failed' | 'off'
+
+const MAX_RECIPIENTS = 5
+
+/** Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. */
+export async function sendJobMail(job: JobRecord, action: JobMail): Promise<MailOutcome> {
+  const { name, emails } = jobRecipients(job)
+  const data = mailData(job)
+  const letters = emails.length
+    ? emails.slice(0, MAX_RECIPIENTS).map((customerEmail) => ({ ...data, customerName: name, customerEmail }))
+    : [data]
+  let outcome: MailOutcome = 'sent'
+  for (const letter of letters) {
+    try {
+      const answer = await callFunction(
+        db,
+        'send-email',
+        { action, businessId: BUSINESS_ID, data: letter },
+        { fallback: 'The email could not be sent.', errorInAnswer: true },
+      )
+      if (answer.skipped && outcome === 'sent') outcome = 'off'
+    } catch (error) {
+      console.warn(`[send-email] "${action}" failed:`, messageOf(error))
+      outcome = 'failed'
+    }
+  }
+  return outcome
+}
+
+function mailData(job: JobRecord) {
+  const balance = balanceDue(job)
+  const vehicle = job.vehicle === '—' ? '' : job.vehicle
+  return {
+    customerName: job.customer.name,
+    customerPhone: job.customer.phone,
+    customerEmail: job.customer.email,
+    service: job.service,
+    vehicleType: job.vehicleType,
+    vehicle: job.vehicle,
+    date: dayOfDate(job.date),
+    time: job.time,
+    address: placeLine(jobPlace(job)),
+    technician: jobPeopleNames(job).join(', ') || null,
+    total: job.total,
+    deposit: round2(job.total - balance),
+    balance,
+    addons: job.addons,
+    invoiceNumber: job.invoice.number || null,
+    lineItems: [
+      { name: [job.service, vehicle].filter(Boolean).join(' — '), price: job.subtotal },
+      ...job.addons.map(({ name, price }) => ({ name, price })),
+    ],
+  }
+}

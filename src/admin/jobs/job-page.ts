@@ -1,0 +1,102 @@
+import './job-page.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { rememberOpener } from '../../shared/ui/focus.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { pushLayer } from '../../shared/ui/layers.ts'
+import { fmtTime, formatAgendaDate } from '../core/formats.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { statusButton } from '../core/status-badge.ts'
+import { findJob, onChange } from '../core/store.ts'
+import { activityCard } from './cards/activity.ts'
+import { customerCard } from './cards/customer.ts'
+import { linesCard } from './cards/lines.ts'
+import { notesCard } from './cards/notes.ts'
+import { paymentsCard } from './cards/payments.ts'
+import { scheduleCard } from './cards/schedule.ts'
+import { vehiclesCard } from './cards/vehicles.ts'
+import { jobCards, provideJobCard, SIDE } from './job-cards.ts'
+
+/** The full-screen page of one job. It stays on its job through every reload of the working set. */
+
+provideJobCard({ order: 10, draw: customerCard })
+provideJobCard({ order: 20, draw: vehiclesCard })
+provideJobCard({ order: 30, draw: linesCard })
+provideJobCard({ order: 40, draw: notesCard })
+provideJobCard({ order: SIDE, draw: scheduleCard })
+provideJobCard({ order: 60, draw: paymentsCard })
+provideJobCard({ order: 90, draw: activityCard })
+
+interface OpenPage {
+  jobId: number
+  root: HTMLElement
+  close: () => void
+}
+
+let page: OpenPage | null = null
+
+export function openJob(id: number, section?: 'pay'): void {
+  page ??= show()
+  page.jobId = id
+  draw()
+  const body = page.root.querySelector<HTMLElement>('.jp-body')!
+  body.scrollTop = 0
+  if (section) body.querySelector(`[data-section="${section}"]`)?.scrollIntoView()
+  page.root.querySelector<HTMLElement>('.jp-close')!.focus({ preventScroll: true })
+}
+
+function show(): OpenPage {
+  const returnFocus = rememberOpener()
+  const root = document.createElement('div')
+  root.className = 'jp'
+  document.body.append(root)
+  const close = () => {
+    page = null
+    stopDrawing()
+    removeLayer()
+    root.remove()
+    returnFocus()
+  }
+  const removeLayer = pushLayer({ box: root, onEscape: close })
+  const stopDrawing = onChange(draw)
+  return { jobId: 0, root, close }
+}
+
+function draw(): void {
+  if (!page) return
+  const job = findJob(page.jobId)
+  render(frame(job, page.close), page.root)
+}
+
+const frame = (job: JobRecord | undefined, close: () => void) => html`
+  <div class="jp-scrim" @click=${close}></div>
+  <section class="jp-page" role="dialog" aria-modal="true" aria-labelledby="jp-title">
+    <header class="jp-head">
+      <h2 class="jp-title" id="jp-title">${job ? title(job) : 'Job'}</h2>
+      ${job ? html`<div class="jp-state">${statusButton(job)}<span class="jp-when">${when(job)}</span></div>` : ''}
+      <button type="button" class="btn btn-icon jp-close" aria-label="Close job" @click=${close}>${icon('x')}</button>
+    </header>
+    <div class="jp-body">${job ? cards(job) : gone}</div>
+  </section>
+`
+
+const title = (job: JobRecord) => html`<span class="jp-number">#${job.jobNumber}</span> ${job.title || job.service}`
+
+function when(job: JobRecord): string {
+  const lead = { Cancelled: 'Was scheduled for ', Completed: 'Service date: ' }[job.status] ?? 'Scheduled for '
+  const time = job.allDay ? '' : fmtTime(job.time)
+  return lead + [formatAgendaDate(job.date), time].filter(Boolean).join(' · ')
+}
+
+function cards(job: JobRecord): TemplateResult {
+  const column = (side: boolean) => jobCards.filter((card) => card.order >= SIDE === side).map((card) => card.draw(job))
+  return html`<div class="jp-columns">
+    <div class="jp-column">${column(false)}</div>
+    <div class="jp-column">${column(true)}</div>
+  </div>`
+}
+
+const gone = html`<div class="empty">
+  ${icon('jobs')}
+  <strong>This job is no longer here</strong>
+  <p>It was deleted, or it is not among the jobs that you can see any more.</p>
+</div>`

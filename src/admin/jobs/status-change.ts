@@ -1,0 +1,51 @@
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { type JobStatus, statusLabel } from '../../shared/rules/job-status.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { logJobActivity } from '../core/activity-log.ts'
+import { db } from '../core/backend.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { changed, findJob } from '../core/store.ts'
+import { sendJobMail } from './job-mail.ts'
+
+/** The change under way of a job: the next one waits for it, so that the last choice is also the last written. */
+const underWay = new WeakMap<JobRecord, Promise<void>>()
+
+/** The one way in which a job's status changes. */
+export function updateJobStatus(id: number, status: JobStatus): Promise<void> {
+  const job = findJob(id)
+  if (!job) return Promise.resolve()
+  const change = (underWay.get(job) ?? Promise.resolve()).then(() => changeStatus(job, status))
+  underWay.set(job, change)
+  return change
+}
+
+async function changeStatus(job: JobRecord, status: JobStatus): Promise<void> {
+  const before = job.status
+  if (before === status) return
+  if (!job.supabaseId) return showToast('This job is not saved yet. Try again in a moment.', 'error')
+  show(job, status)
+  try {
+    await changedRows(db.from('jobs').update({ status }).eq('id', job.supabaseId).select('id'))
+  } catch (error) {
+    show(job, before)
+    showToast(`The status of job #${job.jobNumber} was not changed. ${messageOf(error)}`, 'error')
+    return
+  }
+  // A load that was asked for before the write may have brought the old status back.
+  show(job, status)
+  // Only what is stored is told on: to the log, the person and the customer.
+  logJobActivity(job, `Status changed — ${statusLabel(before)} → ${statusLabel(status)}`)
+  showToast(`Status updated to ${statusLabel(status)}`, 'success')
+  if (status === 'Confirmed') void confirmToCustomer(job)
+}
+
+function show(job: JobRecord, status: string): void {
+  job.status = status
+  changed()
+}
+
+async function confirmToCustomer(job: JobRecord): Promise<void> {
+  const outcome = await sendJobMail(job, 'job_confirmed')
+  if (outcome === 'sent') showToast('Confirmation email sent', 'success')
+  if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
+}
