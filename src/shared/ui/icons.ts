@@ -52,6 +52,7 @@ import navigation from 'lucide-static/icons/navigation.svg?raw'
 import parcel from 'lucide-static/icons/package.svg?raw'
 import pencil from 'lucide-static/icons/pencil.svg?raw'
 import phone from 'lucide-static/icons/phone.svg?raw'
+import play from 'lucide-static/icons/play.svg?raw'
 import plus from 'lucide-static/icons/plus.svg?raw'
 import receiptText from 'lucide-static/icons/receipt-text.svg?raw'
 import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw'
@@ -133,6 +134,7 @@ const ICONS = {
   out: inner(logOut),
   phone: inner(phone),
   pin: inner(mapPin),
+  play: inner(play),
   plus: inner(plus),
   private: inner(eyeOff),
   products: inner(parcel),
