@@ -20,7 +20,7 @@ test.describe('in the phone shell', () => {
     expect(opened).toBe(true)
     await page.getByText('Pay', { exact: true }).click()
     await page.getByText('Call').click()
-    await page.getByText('Own').click()
+    await page.getByText('Own', { exact: true }).click()
     await expect(page).toHaveURL(/\/app\/offline\.html$/)
     expect(phone.asked('Browser', 'open')).toEqual([
       { url: 'https://maps.example/' },
@@ -124,6 +124,7 @@ test.describe('install hint', () => {
 })
 
 test.describe('notifications', () => {
+  test.use({ serviceWorkers: 'allow' })
   const card = (page: Page) => page.getByRole('region', { name: 'Notifications' })
   const toggle = (page: Page) => card(page).getByRole('switch', { name: 'New message notifications' })
 
@@ -275,6 +276,8 @@ test.describe('notifications', () => {
 })
 
 test.describe('service worker', () => {
+  test.use({ serviceWorkers: 'allow' })
+
   async function worker(page: Page) {
     await page.goto(`${DEVICE_PAGE}?b=b1`)
     await page.evaluate(() => navigator.serviceWorker.ready)

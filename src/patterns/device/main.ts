@@ -3,11 +3,14 @@ import { html, render } from 'lit-html'
 import * as TovrenaMoney from '../../admin/core/money.ts'
 import { connect } from '../../shared/platform/client.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
+import * as TovrenaNative from '../../shared/platform/native.ts'
 import '../../shared/platform/pwa.ts'
 import * as TovrenaPush from '../../shared/platform/push.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
 
 /** For developers and journeys: what a page does with the device it runs on, without an app around it. */
+
+Object.assign(window, { TovrenaNative, TovrenaTheme })
 
 const say = (text: string) => {
   document.getElementById('log')!.textContent += `${text}\n`
@@ -20,7 +23,7 @@ render(
       <span>Total ${TovrenaMoney.fmt(1234.5)}</span>${TovrenaMoney.button()}
     </div>
     <button type="button" class="btn" @click=${TovrenaTheme.toggle}>Switch theme</button>
-    <button type="button" class="btn" @click=${async () => say(await TovrenaPush.signOut().then(() => "signed out"))}>Sign out</button>
+    <button type="button" class="btn" @click=${async () => say(await TovrenaPush.signOut().then(() => 'signed out'))}>Sign out</button>
     <pre id="log" role="log"></pre>
   </div>`,
   document.getElementById('device')!,

@@ -84,14 +84,14 @@ async function press(): Promise<void> {
   busy = true
   const before = device.wanted
   device.wanted = !noticesOn(device)
+  const saving = answerOf('push_set_enabled', deps.db.rpc('push_set_enabled', { p_on: device.wanted }))
   try {
     // Browsers ask only right after a press, so the question does not wait for the server.
-    const saving = answerOf('push_set_enabled', deps.db.rpc('push_set_enabled', { p_on: device.wanted }))
     if (device.wanted) await (device.way === 'phone' ? startPhone(true) : askBrowser())
-    if (!(await saving).ok) device.wanted = before
   } catch (error) {
     log(error)
   }
+  if (!(await saving).ok) device.wanted = before
   busy = false
   draw()
 }
