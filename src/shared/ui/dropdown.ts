@@ -37,6 +37,7 @@ class Dropdown {
     this.trigger = this.wrapper.querySelector('button')!
     this.panel = this.wrapper.querySelector<HTMLElement>('.cdd-panel')!
     select.tabIndex = -1
+    select.ariaHidden = 'true'
     select.after(this.wrapper)
     this.watchSelect()
     this.sync()

@@ -72,13 +72,15 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
     trigger.ariaExpanded = 'false'
     if (returnFocus) trigger.focus({ preventScroll: true })
   }
-  const leave = (event: Event) => {
-    const target = event.target as Node
-    if (!menu.contains(target) && !trigger.contains(target)) closeOpenMenu?.(false)
+  const leave = ({ target }: Event) => {
+    if (!menu.contains(target as Node) && !trigger.contains(target as Node)) closeOpenMenu?.(false)
+  }
+  const follow = ({ target }: Event) => {
+    if (target !== menu) place(menu, trigger)
   }
   document.addEventListener('pointerdown', leave, { capture: true, signal: outside.signal })
-  document.addEventListener('scroll', leave, { capture: true, signal: outside.signal })
-  window.addEventListener('resize', () => closeOpenMenu?.(false), { signal: outside.signal })
+  window.addEventListener('scroll', follow, { capture: true, signal: outside.signal })
+  window.addEventListener('resize', follow, { signal: outside.signal })
   menu.addEventListener('keydown', moveInMenu)
   const first = menu.querySelector<HTMLElement>('[aria-current="true"]') ?? menu.querySelector('button:enabled')
   ;(first as HTMLElement | null)?.focus({ preventScroll: true })
@@ -86,6 +88,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
 
 /** Below its button and in line with it, above it where there is more room, and never off the screen. */
 function place(menu: HTMLElement, trigger: HTMLElement): void {
+  menu.style.maxHeight = ''
   const at = trigger.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = menu
   const below = window.innerHeight - at.bottom - GAP - EDGE
@@ -95,8 +98,8 @@ function place(menu: HTMLElement, trigger: HTMLElement): void {
   const left = startsLeft ? at.left : at.right - width
   menu.style.left = `${Math.max(EDGE, Math.min(left, window.innerWidth - width - EDGE))}px`
   menu.style.maxHeight = `${up ? above : below}px`
-  if (up) menu.style.bottom = `${window.innerHeight - at.top + GAP}px`
-  else menu.style.top = `${at.bottom + GAP}px`
+  menu.style.bottom = up ? `${window.innerHeight - at.top + GAP}px` : ''
+  menu.style.top = up ? '' : `${at.bottom + GAP}px`
 }
 
 export function moveInMenu(event: KeyboardEvent): void {

@@ -9,10 +9,10 @@ import { snapshot } from './snapshot.ts'
 import { enter, type SheetEntry, top } from './stack.ts'
 
 /**
- * A template, or a function that makes one so that `redraw` can draw the newest state. An element moves into the
+ * Templates, or a function that makes one so that `redraw` can draw the newest state. An element moves into the
  * sheet. Text counts as markup, for scripts outside this code base; data in it must be escaped.
  */
-export type SheetBody = TemplateResult | (() => TemplateResult) | Element | string
+export type SheetBody = TemplateResult | TemplateResult[] | (() => TemplateResult) | Element | string
 
 export interface SheetOptions {
   title?: string

@@ -1,0 +1,203 @@
+import '../shared/ui/theme.css'
+import './patterns.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { APP_CONFIG } from '../shared/platform/config.ts'
+import { whileBusy } from '../shared/ui/busy.ts'
+import { enhanceAllDropdowns } from '../shared/ui/dropdown.ts'
+import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
+import { icon } from '../shared/ui/icons.ts'
+import { toggleMenu } from '../shared/ui/menu.ts'
+import { seal } from '../shared/ui/seal.ts'
+import { segmented } from '../shared/ui/segmented.ts'
+import { toggle as toggleTheme } from '../shared/ui/theme.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { openAddressSheet } from './address-sheet.ts'
+
+/** Every pattern of the product on one page, for the people who build it. Not part of the production build. */
+
+const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft']
+const TONES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'danger']
+const SIZES = ['2xl', 'xl', 'lg', 'md', 'sm', 'xs']
+const JOBS = [
+  {
+    customer: 'Maya Torres',
+    work: 'Full detail · 2022 Rivian R1S',
+    total: '$349.00',
+    state: ['confirmed', 'Scheduled'],
+  },
+  {
+    customer: 'Harbor Fleet Services',
+    work: 'Exterior wash · 6 vans',
+    total: '$540.00',
+    state: ['inprogress', 'In Progress'],
+  },
+  {
+    customer: 'Owen Pratt',
+    work: 'Ceramic coating · 2019 Porsche 911 Carrera',
+    total: '$1,280.00',
+    state: ['completed', 'Completed'],
+  },
+] as const
+
+const pause = (ms = 1200) => new Promise((resolve) => setTimeout(resolve, ms))
+
+const part = (title: string, content: unknown): TemplateResult =>
+  html`<section class="card pt-part"><h2 class="card-title">${title}</h2>${content}</section>`
+
+const line = (...content: unknown[]) => html`<div class="pt-line">${content}</div>`
+
+const swatches = (names: string[]) =>
+  line(...names.map((name) => html`<span class="pt-colour" style="--of: var(--${name})">${name}</span>`))
+
+function head(): TemplateResult {
+  const paint = (event: Event) => {
+    APP_CONFIG.applyBranding({ accent_color: (event.currentTarget as HTMLInputElement).value })
+  }
+  return html`<header class="pt-head">
+    <h1>Patterns</h1>
+    <input type="color" aria-label="Brand colour" value="#ffaa00" @input=${paint} />
+    <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
+  </header>`
+}
+
+const buttons = () => html`
+  ${line(
+    html`<button class="btn btn-primary">Save job</button>`,
+    html`<button class="btn">Cancel</button>`,
+    html`<button class="btn btn-text">View all</button>`,
+    html`<button class="btn btn-danger">Cancel job</button>`,
+    html`<button class="btn btn-danger-text">Delete</button>`,
+  )}
+  ${line(
+    html`<button class="btn btn-primary">${icon('plus')} New job</button>`,
+    html`<button class="btn" disabled>Not now</button>`,
+    html`<button class="btn" id="busy" @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, pause)}>
+      Send invoice
+    </button>`,
+    html`<button class="btn btn-primary" aria-busy="true">Working</button>`,
+    html`<span><button class="btn btn-icon" aria-label="Search">${icon('search')}</button
+      ><button class="btn btn-icon" aria-label="Notifications">${icon('bell')}</button></span>`,
+  )}
+  ${segmented({
+    label: 'Period',
+    value: 'week',
+    segments: [
+      { value: 'day', label: 'Day' },
+      { value: 'week', label: 'Week' },
+      { value: 'month', label: 'Month' },
+    ],
+  })}
+`
+
+const fields = () => html`
+  ${TovrenaEditSheet.field({ id: 'pt-name', label: 'Name', value: 'Maya Torres', help: 'As it stands on the invoice.' })}
+  ${TovrenaEditSheet.field({ id: 'pt-phone', label: 'Phone', type: 'tel', optional: true, attrs: { placeholder: '(555) 010-0199' } })}
+  <div class="fld">
+    <label for="pt-mail">Email</label>
+    <input id="pt-mail" value="maya@" aria-invalid="true" aria-describedby="pt-mail-err" />
+    <p class="fld-err" id="pt-mail-err">Enter a full email address.</p>
+  </div>
+  ${TovrenaEditSheet.field({ id: 'pt-native', label: 'State', options: ['Texas', 'Oklahoma'], value: 'Texas' })}
+  ${TovrenaEditSheet.field({ id: 'pt-note', label: 'Notes', tag: 'textarea', attrs: { placeholder: 'Gate code, pets, parking' } })}
+  ${TovrenaEditSheet.switchRow({ id: 'pt-texts', label: 'Text reminders', help: 'The day before, at 5 PM.', checked: true })}
+  ${TovrenaEditSheet.switchRow({ id: 'pt-off', label: 'Online booking', disabled: true })}
+`
+
+const dropdowns = () => html`
+  <div class="fld">
+    <label for="pt-method">Payment method</label>
+    <select id="pt-method">
+      <option value="card">Card</option>
+      <option value="check" disabled>Check</option>
+      <option value="cash">Cash</option>
+    </select>
+  </div>
+  <div class="fld">
+    <label for="pt-time">Arrival time</label>
+    <select id="pt-time">
+      ${Array.from({ length: 20 }, (_, i) => html`<option>${8 + Math.floor(i / 2)}:${i % 2 ? '30' : '00'}</option>`)}
+    </select>
+  </div>
+`
+
+const lists = () => html`
+  <div class="chips">
+    <button class="chip" aria-pressed="true">All <span class="chip-count">128</span></button>
+    <button class="chip" aria-pressed="false">Past due <span class="chip-count">4</span></button>
+    <button class="chip" aria-pressed="false">Unpaid</button>
+    <button class="chip" aria-pressed="false">Paid in Full</button>
+  </div>
+  <div class="lists-grid">
+    ${JOBS.map(
+      ({ customer, work, total, state }) => html`<button class="row">
+        ${seal(customer)}
+        <span class="row-main"
+          ><span class="row-title">${customer}</span><span class="row-sub">${work}</span></span
+        >
+        <span class="row-end"
+          ><span class="money">${total}</span><span class="badge badge-${state[0]}">${state[1]}</span></span
+        >
+      </button>`,
+    )}
+  </div>
+  ${line(...['ok', 'warn', 'danger', 'accent', 'neutral'].map((tone) => html`<span class="badge badge-${tone}">${tone}</span>`))}
+`
+
+const states = () => html`
+  <div class="empty">
+    ${icon('jobs')}<strong>No jobs today</strong>
+    <p>Jobs you schedule for today show up here.</p>
+    <button class="btn btn-primary">New job</button>
+  </div>
+  <p class="loading">Loading jobs…</p>
+  <p class="status-line">Saved ✓</p>
+  <p class="status-line is-error">Could not save. Check your connection.</p>
+`
+
+async function ask(): Promise<void> {
+  const yes = await TovrenaEditSheet.confirm({
+    title: 'Cancel job #1042?',
+    message: 'Maya Torres’s job will be cancelled. This cannot be undone.',
+    confirmLabel: 'Cancel job',
+    cancelLabel: 'Keep job',
+    danger: true,
+  })
+  showToast(yes ? 'Job cancelled' : 'Job kept')
+}
+
+const openMore = (event: Event) =>
+  toggleMenu(event.currentTarget as HTMLElement, [
+    { label: 'Edit customer', icon: 'edit', onPick: () => showToast('Edit customer') },
+    { label: 'View jobs', icon: 'jobs', current: true, onPick: () => showToast('View jobs') },
+    { label: 'Merge', icon: 'users', disabled: true, onPick: () => undefined },
+    { label: 'Delete', icon: 'trash', danger: true, onPick: ask },
+  ])
+
+const layers = () => html`
+  ${line(
+    html`<button class="btn" @click=${openAddressSheet}>Edit address</button>`,
+    html`<button class="btn" @click=${ask}>Ask</button>`,
+    html`<button class="btn" aria-haspopup="menu" aria-expanded="false" @click=${openMore}>More actions ${icon('chev', 'sm')}</button>`,
+  )}
+  ${line(
+    html`<button class="btn" @click=${() => showToast('Calendar link copied')}>Note</button>`,
+    html`<button class="btn" @click=${() => showToast('Invoice sent to maya@example.com', 'success')}>Success</button>`,
+    html`<button class="btn" @click=${() => showToast('Job #1042 — saved locally only (database sync failed).', 'error')}>Error</button>`,
+  )}
+`
+
+render(
+  html`${head()}
+  ${part('Colours', [swatches(COLOURS), swatches(TONES)])}
+  ${part(
+    'Type',
+    SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
+  )}
+  ${part('Buttons', buttons())} ${part('Lists', lists())} ${part('Fields', fields())}
+  ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
+  document.getElementById('patterns')!,
+)
+enhanceAllDropdowns(document.querySelector<HTMLElement>('#pt-method')!.closest('.card')!)
+
+// Browser tests drive the components through these.
+Object.assign(window, { TovrenaEditSheet, showToast })
