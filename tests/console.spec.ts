@@ -1,0 +1,158 @@
+import { createClient } from '@supabase/supabase-js'
+import { JOB } from '../backend/seed/ids.ts'
+import { LOCAL_PUBLIC_KEY } from '../src/shared/platform/local-key.ts'
+import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+
+async function fillForm(page: Page, email: string, password = PASSWORD): Promise<void> {
+  await page.getByRole('textbox', { name: 'Email' }).fill(email)
+  await page.getByLabel('Password').fill(password)
+  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+}
+
+const sideMenu = (page: Page) => page.getByRole('complementary', { name: 'Menu' })
+
+test('the Owner enters from the sign-in page, comes back without a form, and logs out', async ({ page }) => {
+  await signIn(page, 'owner')
+  await expect(sideMenu(page)).toContainText('Demo Detailing Co')
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+  await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
+
+  await page.reload()
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+
+  await page.getByRole('button', { name: 'Log out' }).first().click()
+  await page.waitForURL('**/app/')
+  await page.goto('/admin/?b=demo')
+  await expect(page.getByRole('button', { name: 'Sign In', exact: true })).toBeVisible()
+})
+
+test('logging out without a connection ends the session on this device all the same', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+  await page.route('**/auth/v1/logout*', (route) => route.abort())
+  await page.getByRole('button', { name: 'Log out' }).first().click()
+  await page.waitForURL('**/app/')
+  await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+})
+
+test('the form takes an address in any letter case, and says nothing about why it refuses', async ({ page }) => {
+  await page.goto('/admin/?b=demo')
+  await fillForm(page, 'owner@example.com', 'wrong')
+  await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
+  await fillForm(page, 'harbor.owner@example.com')
+  await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
+  await fillForm(page, ' Owner@Example.com ')
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+})
+
+for (const [business, message] of [
+  ['fresh', 'under review'],
+  ['paused', 'Account suspended'],
+  ['closed', 'This account is not active'],
+] as const) {
+  test(`the business "${business}" is refused by restore and form, and says why`, async ({ page }) => {
+    await signIn(page, `${business}.owner`)
+    await expect(page.getByRole('alert')).toContainText(message)
+    await fillForm(page, `${business}.owner@example.com`)
+    await expect(page.getByRole('alert')).toContainText(message)
+    await page.reload()
+    await expect(page.getByRole('button', { name: 'Sign In', exact: true })).toBeVisible()
+    await expect(page.getByRole('alert')).toHaveText('')
+  })
+}
+
+test('each app sends people of the other one on', async ({ page }) => {
+  await page.goto('/admin/?b=demo')
+  await fillForm(page, 'tech@example.com')
+  await page.waitForURL('**/technician/?b=demo')
+  await expect(page.getByRole('heading', { name: 'Demo Detailing Co' })).toBeVisible()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.waitForURL('**/app/')
+
+  await page.goto('/technician/?b=demo')
+  await fillForm(page, 'manager@example.com')
+  await page.waitForURL('**/admin/?b=demo')
+  await expect(sideMenu(page)).toContainText('Manager')
+})
+
+test('a Manager sees amounts only with the right to see prices', async ({ page, baseURL }) => {
+  await signIn(page, 'manager')
+  const deposit = page.locator('#booking-requests-panel .money').first()
+  await expect(deposit).toHaveText('$84.75')
+
+  const owner = createClient(baseURL!, LOCAL_PUBLIC_KEY, { global: { headers: { 'x-tovrena-business': 'demo' } } })
+  await owner.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
+  const setRoles = async (role_prefs: object | null) => {
+    const { data } = await owner
+      .from('business_settings')
+      .update({ role_prefs })
+      .eq('business_id', 'demo')
+      .select('name')
+    expect(data).toHaveLength(1)
+  }
+  await setRoles({ Manager: { misc: { pricing: false } } })
+  await page.reload()
+  await expect(deposit).toHaveText('••••')
+  await setRoles(null)
+  await owner.auth.signOut()
+})
+
+test('somebody with two businesses switches to the other one and its app', async ({ page }) => {
+  await page.goto('/admin/?b=demo')
+  await fillForm(page, 'both@example.com')
+  await page.getByRole('button', { name: /^Switch business/ }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /Harbor Auto Spa/ })
+    .click()
+  await page.waitForURL('**/technician/?b=harbor')
+  await expect(page.getByRole('heading', { name: 'Harbor Auto Spa' })).toBeVisible()
+})
+
+test('an address opens its job after the first load and goes on without it', async ({ page }) => {
+  await signIn(page, 'owner')
+  await page.goto('/app/offline.html')
+  await page.goto(`/admin/?b=demo#job=${JOB.quote}`)
+  await expect(page.getByRole('dialog')).toContainText('Priya Raman')
+  expect(new URL(page.url()).hash).toBe('')
+
+  await page.goto('/app/offline.html')
+  await page.goto('/admin/?b=demo#job=00000000-0000-4000-8000-00000000dead')
+  await expect(page.getByText('That job is not in this business, or it was deleted.')).toBeVisible()
+})
+
+test('a first load that fails says so, and the next try brings the business', async ({ page, local }) => {
+  await local('switches', { 'rest:jobs': '500!' })
+  await signIn(page, 'owner')
+  await expect(page.getByText('Your business could not be loaded')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeHidden()
+  await local('switches', undefined, 'DELETE')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
+})
+
+test('a failed read of the team does not end a good session', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+  await local('switches', { 'rest:employees': '500!' })
+  await page.reload()
+  await expect(page.getByText('Your business could not be reached.')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(sideMenu(page)).toContainText('Olivia Hart')
+})
+
+test('on a phone the drawer leads to the settings, and a customer is found by typing', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('dialog', { name: 'Menu' }).getByRole('button', { name: 'Settings' }).click()
+  await expect(page.getByText('Signed in as')).toBeVisible()
+  await expect(page.locator('#aps-who')).toHaveText('Olivia Hart · owner@example.com')
+
+  await page.getByRole('button', { name: 'Search customers and jobs' }).click()
+  await page.getByRole('searchbox').fill('priya')
+  await page.getByRole('button', { name: /^Priya Raman/ }).click()
+  await expect(page.getByRole('dialog', { name: /Priya Raman/ })).toBeVisible()
+})
