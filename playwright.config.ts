@@ -1,4 +1,5 @@
 import { defineConfig, devices } from '@playwright/test'
+import { installedChromium } from './scripts/chromium.ts'
 
 export default defineConfig({
   testDir: 'tests',
@@ -18,6 +19,6 @@ export default defineConfig({
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: process.env.CHROMIUM || undefined },
+    launchOptions: { executablePath: installedChromium() },
   },
 })

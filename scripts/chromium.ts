@@ -19,17 +19,19 @@ function playwrightsOwn(): string | undefined {
 
 const run = (command: string, args: string[]) => spawnSync(command, args, { stdio: 'inherit' }).status === 0
 
-/** The browser for the journeys: a setting, one on the machine, or one that is installed now. */
-export function findChromium(): string {
-  const found = process.env.CHROMIUM || onPath() || playwrightsOwn()
-  if (found) return found
+/** The browser for the journeys: a setting, or one on the machine. */
+export function installedChromium(): string | undefined {
+  return process.env.CHROMIUM || onPath() || playwrightsOwn()
+}
+
+/** Installs a browser where there is none. */
+export function ensureChromium(): void {
+  if (installedChromium()) return
 
   console.log('There is no Chromium on this machine; installing one.')
   const isRoot = process.getuid?.() === 0
   const hasApt = spawnSync('apt-get', ['--version']).status === 0
   if (isRoot && hasApt && run('apt-get', ['update', '-qq'])) run('apt-get', ['install', '-y', '-qq', 'chromium'])
   if (!onPath()) execFileSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
-  const installed = onPath() ?? playwrightsOwn()
-  if (!installed) throw new Error('No Chromium could be installed. Name one in the setting CHROMIUM.')
-  return installed
+  if (!installedChromium()) throw new Error('No Chromium could be installed. Name one in the setting CHROMIUM.')
 }

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { findChromium } from './chromium.ts'
+import { ensureChromium } from './chromium.ts'
 
 /** Everything that has to hold before a change may land. Stops at the first step that fails. */
 const STEPS: [name: string, command: string][] = [
@@ -11,10 +11,10 @@ const STEPS: [name: string, command: string][] = [
   ['Build for journeys', 'vite build --mode journeys'],
 ]
 
-function run(name: string, command: string, env = process.env): void {
+function run(name: string, command: string): void {
   const start = Date.now()
   console.log(`\n── ${name}: ${command}`)
-  const { status } = spawnSync(command, { shell: true, stdio: 'inherit', env })
+  const { status } = spawnSync(command, { shell: true, stdio: 'inherit' })
   if (status !== 0) {
     console.error(`\n${name} failed.`)
     process.exit(status || 1)
@@ -23,4 +23,5 @@ function run(name: string, command: string, env = process.env): void {
 }
 
 for (const [name, command] of STEPS) run(name, command)
-run('Journeys', 'playwright test', { ...process.env, CHROMIUM: findChromium() })
+ensureChromium()
+run('Journeys', 'playwright test')

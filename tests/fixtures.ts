@@ -57,7 +57,7 @@ export async function signIn(page: Page, person: string): Promise<void> {
 }
 
 export async function fillSignIn(page: Page, person: string, password = PASSWORD): Promise<void> {
-  await page.getByLabel('Email', { exact: true }).fill(`${person}@example.com`)
+  await page.getByRole('textbox', { name: 'Email', exact: true }).fill(`${person}@example.com`)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }

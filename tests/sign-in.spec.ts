@@ -44,7 +44,7 @@ test('an account without a business is signed out and told whom to ask', async (
     'No active employee profile matches this account. Ask the business owner to add you.',
   )
   await page.reload()
-  await expect(page.getByLabel('Email', { exact: true })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'Email' })).toBeVisible()
 })
 
 test('no connection is told apart from a wrong password', async ({ page }) => {
@@ -56,7 +56,7 @@ test('no connection is told apart from a wrong password', async ({ page }) => {
 
 test('a reset link is asked for without telling whether the account exists', async ({ page, local }) => {
   await page.goto('/app/')
-  await page.getByLabel('Email', { exact: true }).fill('tech@example.com')
+  await page.getByRole('textbox', { name: 'Email' }).fill('tech@example.com')
   await page.getByRole('button', { name: 'Forgot password?' }).click()
   const email = page.locator('#fp-email')
   await expect(email).toHaveValue('tech@example.com')
