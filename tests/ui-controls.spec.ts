@@ -25,6 +25,7 @@ test('a menu by keyboard, and Escape closes it alone', async ({ page }) => {
 test('a menu closes by its own button and by a tap elsewhere', async ({ page }) => {
   const trigger = page.getByRole('button', { name: 'More actions' })
   await trigger.click()
+  await expect(page.getByRole('menu')).toBeVisible()
   await trigger.click()
   await expect(page.getByRole('menu')).toHaveCount(0)
   await trigger.click()

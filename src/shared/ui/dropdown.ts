@@ -59,6 +59,7 @@ class Dropdown {
     select.addEventListener('focus', () => this.trigger.focus())
     new MutationObserver(sync).observe(select, {
       childList: true,
+      characterData: true,
       subtree: true,
       attributeFilter: ['disabled', 'aria-invalid', 'aria-describedby'],
     })
