@@ -1,0 +1,109 @@
+import { JOB, TOKEN } from '../backend/seed/ids.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+const openJob = (page: Page, job: string) => page.goto(`/admin/?b=demo#job=${job}`)
+const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
+
+async function chooseStatus(page: Page, label: RegExp): Promise<void> {
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Status of job/ })
+    .click()
+  await page.getByRole('dialog', { name: 'Update Status' }).getByRole('button', { name: label }).click()
+}
+
+test('a job confirmed on its page stays so, and its customer is written to', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.quote)
+  const job = jobPage(page, /Essential Detail/)
+  await expect(job.getByRole('region', { name: 'Customer' })).toContainText('Priya Raman')
+  await expect(job.getByRole('link', { name: 'Call customer' })).toHaveAttribute('href', /^tel:\d+$/)
+
+  await chooseStatus(page, /^Scheduled/)
+  await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
+  await expect(page.getByText('Confirmation email sent')).toBeVisible()
+  const mails = (await local('outbox?kind=email', undefined, 'GET')) as { subject: string }[]
+  expect(mails.filter(({ subject }) => subject.startsWith('Confirmed:'))).toHaveLength(1)
+
+  await page.reload()
+  await openJob(page, JOB.quote)
+  await expect(job.getByRole('button', { name: /Status of job #\d+: Scheduled/ })).toBeVisible()
+  await expect(job.getByRole('region', { name: 'Activity' })).toContainText('Status changed — Quote → Scheduled')
+})
+
+test('a status that could not be stored is told, taken back and not mailed', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.oldQuote)
+  const status = page.getByRole('button', { name: /^Status of job/ })
+  await expect(status).toHaveText('Quote')
+  await local('outbox', undefined, 'DELETE')
+  // The right was taken away meanwhile: the back end answers without an error, but changes nothing.
+  await page.route('**/rest/v1/jobs?id=*', (route) =>
+    route.request().method() === 'PATCH' ? route.fulfill({ json: [] }) : route.continue(),
+  )
+  await chooseStatus(page, /^Scheduled/)
+  await expect(page.getByText(/was not changed/)).toBeVisible()
+  await expect(status).toHaveText('Quote')
+  await expect(page.getByText('Status updated')).toHaveCount(0)
+  expect(await local('outbox?kind=email', undefined, 'GET')).toEqual([])
+})
+
+test('the page stays on its job while everything is read again', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayCompany)
+  const job = jobPage(page, /Fleet Wash/)
+  await expect(job).toContainText('Bayline Rentals')
+
+  let deleted = false
+  await page.route(/\/rest\/v1\/jobs\?select=/, async (route) => {
+    const response = await route.fetch()
+    if (!response.ok()) return route.fulfill({ response })
+    const rows = ((await response.json()) as { id: string; notes: string | null }[]).reverse()
+    const own = rows.find(({ id }) => id === JOB.todayCompany)
+    if (own) own.notes = 'Gate code 4411'
+    await route.fulfill({ response, json: deleted ? rows.filter((row) => row !== own) : rows })
+  })
+  // When the job of a payment cannot be read alone, the console reads the whole working set.
+  const readAllAgain = async (token: string) => {
+    await local('switches', { 'rest:jobs': '500' })
+    await local('pay', { token, step: 'pay' })
+  }
+  await readAllAgain(TOKEN.invoicePastDue)
+  await expect(job).toContainText('Gate code 4411')
+  await expect(job).toContainText('Bayline Rentals')
+
+  deleted = true
+  await readAllAgain(TOKEN.invoiceOpened)
+  await expect(page.getByText('This job is no longer here')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a Manager without prices sees neither amounts nor a way to change the status', async ({ page }) => {
+  await page.route('**/rpc/get_business_prefs', async (route) => {
+    const response = await route.fetch()
+    const prefs = await response.json()
+    prefs.role_prefs = { Manager: { misc: { pricing: false }, jobs: { update: false } } }
+    await route.fulfill({ response, json: prefs })
+  })
+  await signIn(page, 'manager')
+  await openJob(page, JOB.paidByCard)
+  const due = page.getByRole('region', { name: 'Line items' }).locator('.money').last()
+  await expect(due).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
+  await expect(page.getByRole('button', { name: /^Status of job/ })).toHaveCount(0)
+  await expect(page.getByRole('region', { name: 'Activity' })).not.toContainText(/\$\d/)
+})
+
+test('on a phone the page fits, and leads to the customer and their other jobs', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayConfirmed)
+  await page.getByRole('button', { name: 'Nora Whitfield' }).click()
+  const customer = page.getByRole('dialog', { name: 'Nora Whitfield' })
+  await expect(customer).toContainText('2023 Toyota Highlander')
+  await customer.getByRole('button', { name: /#083/ }).click()
+  await expect(customer).toHaveCount(0)
+  const body = page.getByRole('dialog', { name: /#083/ })
+  await expect(body).toBeVisible()
+  expect(await body.evaluate((element) => element.scrollWidth <= element.clientWidth)).toBe(true)
+})
