@@ -1,5 +1,5 @@
 import { contactsOf, jobContact, recipients } from '../../shared/rules/contacts.ts'
-import { jobDurationMinutes } from '../../shared/rules/job-duration.ts'
+import { durationRule } from '../../shared/rules/job-duration.ts'
 import { itemsDuration } from '../../shared/rules/job-items.ts'
 import { placeOf } from '../../shared/rules/place.ts'
 import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
@@ -54,6 +54,10 @@ export function employeeColor(employee: EmployeeRecord): string {
 }
 
 /** By the schedule, else by the job's lines, else by the catalog; null when none of them tells. */
-export function jobMinutes(job: JobRecord): number | null {
-  return job.plannedMinutes || itemsDuration(job.items) || jobDurationMinutes(job, CATALOG_SERVICES, catalog.index)
+export const jobMinutes = (job: JobRecord): number | null => minutesRule()(job)
+
+/** The same for many jobs: the catalog is looked through once for each service. */
+export function minutesRule(): (job: JobRecord) => number | null {
+  const byCatalog = durationRule(CATALOG_SERVICES, catalog.index)
+  return (job) => job.plannedMinutes || itemsDuration(job.items) || byCatalog(job)
 }

@@ -14,9 +14,11 @@ document.addEventListener('click', (event) => {
 })
 sync()
 
-/** Roles without prices get the dots alone, so that the amount is not even in the page. */
+/** Stands for an amount that this person may not see, so that it is not even in the page. */
+export const NO_AMOUNT = html`<span class="money">••••</span>`
+
 export function fmt(amount: unknown): TemplateResult {
-  return html`<span class="money">${mayNotSeePrices() ? '••••' : formatMoney(amount)}</span>`
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
 }
 
 export const mayNotSeePrices = () => myEmployee() !== null && !canDo('misc', 'pricing')

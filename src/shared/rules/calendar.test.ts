@@ -118,6 +118,20 @@ describe('period money', () => {
     expect(TovrenaCal.lineItemBreakdown([{ service: 'A', subtotal: 10, total: 10.004 }]).rows).toHaveLength(1)
     expect(TovrenaCal.lineItemBreakdown([jobs[2]!])).toEqual({ rows: [], total: 0 })
   })
+  it('takes the lines of a job that has them, so that add-ons and further services are not lost', () => {
+    const items = [
+      { name: 'Wash', qty: 2, unit_price: 40 },
+      { name: 'Wax', qty: 1, unit_price: 20 },
+    ]
+    const job = { service: 'Wash', items, subtotal: 80, addonsTotal: 20, total: 100 }
+    expect(TovrenaCal.lineItemBreakdown([job])).toEqual({
+      rows: [
+        { label: 'Wash', qty: 2, amount: 80 },
+        { label: 'Wax', qty: 1, amount: 20 },
+      ],
+      total: 100,
+    })
+  })
   it('keeps labels apart that are names of built-in properties', () => {
     expect(TovrenaCal.lineItemBreakdown([{ service: 'constructor', subtotal: 5, total: 5 }]).rows).toEqual([
       { label: 'constructor', qty: 1, amount: 5 },

@@ -31,6 +31,8 @@ export interface PricedJob extends TimedJob {
   addonsTotal?: number | null
   total?: number | null
   addons?: readonly { name?: string | null; price?: number | null; duration_minutes?: number | null }[] | null
+  /** The job's priced lines. Jobs from before lines existed have one service and their add-ons. */
+  items?: readonly { name?: string | null; qty?: number | null; unit_price?: number | null }[] | null
 }
 
 export function passesFilters<J extends FilteredJob>(
@@ -113,21 +115,25 @@ export function lineItemBreakdown(jobs: readonly PricedJob[] | null | undefined)
   total: number
 } {
   const byLabel = new Map<string, BreakdownRow>()
-  const add = (label: string, amount: number) => {
+  const add = (label: string, amount: number, qty = 1) => {
     const row = byLabel.get(label)
     if (row) {
-      row.qty += 1
+      row.qty += qty
       row.amount += amount
     } else {
-      byLabel.set(label, { label, qty: 1, amount })
+      byLabel.set(label, { label, qty, amount })
     }
   }
   let adjustments = 0
   let total = 0
   for (const job of jobs ?? []) {
     if (!counts(job)) continue
-    add(job.service || 'Service', num(job.subtotal))
-    for (const addon of job.addons ?? []) add(addon.name || 'Add-on', num(addon.price))
+    if (job.items?.length) {
+      for (const { name, qty, unit_price } of job.items) add(name || 'Service', num(qty) * num(unit_price), num(qty))
+    } else {
+      add(job.service || 'Service', num(job.subtotal))
+      for (const addon of job.addons ?? []) add(addon.name || 'Add-on', num(addon.price))
+    }
     adjustments += num(job.total) - num(job.subtotal) - num(job.addonsTotal)
     total += num(job.total)
   }

@@ -8,6 +8,8 @@ export interface MenuItem {
   icon?: IconName
   /** Marks the place where the person is, or the choice in force. */
   current?: boolean
+  /** Given by all items of a menu that is one choice out of several. */
+  checked?: boolean
   danger?: boolean
   disabled?: boolean
   onPick: () => void
@@ -40,7 +42,8 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
       (item) =>
         html`<button
           type="button"
-          role="menuitem"
+          role=${item.checked === undefined ? 'menuitem' : 'menuitemradio'}
+          aria-checked=${item.checked === undefined ? nothing : String(item.checked)}
           tabindex="-1"
           class="menu-item ${item.danger ? 'menu-danger' : ''}"
           aria-current=${item.current ? 'true' : nothing}
@@ -50,7 +53,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
             item.onPick()
           }}
         >
-          ${item.icon ? icon(item.icon) : nothing}<span>${item.label}</span>${item.current ? icon('check', 'sm') : nothing}
+          ${item.icon ? icon(item.icon) : nothing}<span>${item.label}</span>${item.current || item.checked ? icon('check', 'sm') : nothing}
         </button>`,
     ),
     menu,
@@ -82,7 +85,9 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
   window.addEventListener('scroll', follow, { capture: true, signal: outside.signal })
   window.addEventListener('resize', follow, { signal: outside.signal })
   menu.addEventListener('keydown', moveInMenu)
-  const first = menu.querySelector<HTMLElement>('[aria-current="true"]') ?? menu.querySelector('button:enabled')
+  const first =
+    menu.querySelector<HTMLElement>('[aria-current="true"], [aria-checked="true"]') ??
+    menu.querySelector('button:enabled')
   ;(first as HTMLElement | null)?.focus({ preventScroll: true })
 }
 

@@ -1,0 +1,41 @@
+import { html, type TemplateResult } from 'lit-html'
+import { icon } from '../../shared/ui/icons.ts'
+import { toggleMenu } from '../../shared/ui/menu.ts'
+import { employeeFullName } from '../core/records/employee.ts'
+import { activeEmployees } from '../core/store.ts'
+import { renderCalendarViews } from './redraw.ts'
+import { chooseAssigned, state } from './state.ts'
+
+/** Keeps the jobs of one person, or those that nobody has yet. */
+export function assignedChip(): TemplateResult {
+  const choices = [
+    { value: 'all', name: 'All' },
+    { value: 'unassigned', name: 'Unassigned' },
+    ...activeEmployees().map((person) => ({ value: person.supabaseId, name: employeeFullName(person) })),
+  ]
+  const current = choices.find(({ value }) => value === state.calAssigned) ?? choices[0]!
+  const open = ({ currentTarget }: Event) =>
+    toggleMenu(
+      currentTarget as HTMLElement,
+      choices.map((choice) => ({
+        label: choice.name,
+        checked: choice === current,
+        onPick: () => {
+          chooseAssigned(choice.value)
+          renderCalendarViews()
+        },
+      })),
+      'Assigned',
+    )
+  return html`<button
+    type="button"
+    id="cal-assigned-btn"
+    class="chip"
+    aria-pressed=${String(current.value !== 'all')}
+    aria-haspopup="menu"
+    aria-expanded="false"
+    @click=${open}
+  >
+    <span class="cal-assigned">Assigned: <span id="cal-assigned-label">${current.name}</span></span>${icon('chev', 'sm')}
+  </button>`
+}

@@ -1,0 +1,59 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { daySlots, eventsByDay, type SlotContent } from '../../shared/rules/calendar-layout.ts'
+import { dayNumber } from '../../shared/rules/days.ts'
+import { fmtTime } from '../core/formats.ts'
+import { jobCard } from '../core/job-card.ts'
+import type { CalendarEvent } from '../core/records/event.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { EVENTS } from '../core/store.ts'
+import { nothingHere } from './agenda.ts'
+import { calendarMoney as money } from './amounts.ts'
+import { sameDay } from './day-marks.ts'
+import type { Drawing } from './drawing.ts'
+import { eventBox, eventCard, eventTitle, privateMark } from './event-box.ts'
+import { rowOfNow } from './time-line.ts'
+
+/** One day along its hours, with everything that a job card tells. */
+export function dayView({ jobs, period, slots, today, minutesOf }: Drawing): TemplateResult {
+  const events = eventsByDay(EVENTS, period).get(dayNumber(period.start)) ?? []
+  if (!jobs.length && !events.length) return nothingHere('No jobs or events scheduled for this day.')
+  const allDay = events.filter((event) => event.allDay)
+  const now = sameDay(period.start, today) ? rowOfNow(slots) : null
+  return html`
+    ${
+      allDay.length
+        ? html`<div class="cal-day-all">
+            ${allDay.map((event) =>
+              eventBox(event, 'cal-chip', html`${privateMark(event)}<span>${eventTitle(event)} (All Day)</span>`),
+            )}
+          </div>`
+        : nothing
+    }
+    <div class="cal-timeline">
+      ${daySlots(jobs, events, slots).map((slot, row) => slotRow(slot, now === null ? null : now - row, minutesOf))}
+    </div>
+  `
+}
+
+function slotRow(
+  { slot, jobs, starting, running }: SlotContent<JobRecord, CalendarEvent>,
+  now: number | null,
+  minutesOf: Drawing['minutesOf'],
+): TemplateResult {
+  const empty = !jobs.length && !starting.length && !running.length
+  return html`<div class="cal-slot ${empty ? 'is-empty' : ''}">
+    <span class="cal-slot-time">${fmtTime(slot)}</span>
+    <div class="cal-cards">
+      ${empty ? html`<span class="cal-free">—</span>` : nothing}
+      ${repeat(
+        jobs,
+        (job) => job.id,
+        (job) => jobCard(job, { money, minutesOf }),
+      )}
+      ${running.map((event) => eventBox(event, 'cal-running', html`<span>${eventTitle(event)}</span>`))}
+      ${starting.map(eventCard)}
+    </div>
+    ${now !== null && now >= 0 && now < 1 ? html`<i class="cal-now" style="--part: ${now}"></i>` : nothing}
+  </div>`
+}

@@ -1,0 +1,14 @@
+import type { Period } from '../../shared/rules/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import type { JobRecord } from '../core/records/job.ts'
+
+/** What one drawing of the calendar works with, made once and handed to all its parts. */
+export interface Drawing {
+  view: CalendarView
+  period: Period
+  /** The period's visible jobs. */
+  jobs: JobRecord[]
+  today: Date
+  slots: string[]
+  minutesOf: (job: JobRecord) => number | null
+}

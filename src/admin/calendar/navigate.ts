@@ -1,0 +1,39 @@
+import { monthStart, shiftPeriod } from '../../shared/rules/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import { today } from '../core/today.ts'
+import { closePanel } from './panels.ts'
+import { renderCalendarViews } from './redraw.ts'
+import { currentView, state } from './state.ts'
+
+/** The ways through the calendar. */
+
+export function setCalendarView(view: CalendarView): void {
+  state.calendarView = view
+  renderCalendarViews()
+}
+
+export function selectDay(date: Date, view = currentView()): void {
+  state.selectedDate = date
+  setCalendarView(view)
+  closePanel()
+}
+
+export function shiftCalendarPeriod(direction: -1 | 1): void {
+  Object.assign(state, shiftPeriod(currentView(), state, direction))
+  renderCalendarViews()
+}
+
+/** The mini month looks around on its own; in the month view both show the same month. */
+export function shiftMonth(direction: -1 | 1): void {
+  const moved = shiftPeriod('month', state, direction)
+  if (currentView() === 'month') Object.assign(state, moved)
+  else state.calendarViewDate = moved.calendarViewDate
+  renderCalendarViews()
+}
+
+export function goToToday(): void {
+  state.selectedDate = today()
+  state.calendarViewDate = monthStart(state.selectedDate)
+  renderCalendarViews()
+  document.querySelector('.cal-now')?.scrollIntoView({ block: 'nearest' })
+}

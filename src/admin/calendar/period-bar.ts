@@ -1,0 +1,73 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules/calendar.ts'
+import { periodLabel } from '../../shared/rules/calendar-period.ts'
+import { button as moneyEye } from '../core/money.ts'
+import { catalog } from '../core/store.ts'
+import { calendarMoney, mayNotSeeRevenue } from './amounts.ts'
+import type { Drawing } from './drawing.ts'
+import { renderCalendarViews } from './redraw.ts'
+import { chooseTotals, state, type Totals } from './state.ts'
+
+const MODES: { value: Totals; label: string }[] = [
+  { value: 'overall', label: 'Overall' },
+  { value: 'lineitems', label: 'Line items' },
+]
+
+/** Which days are shown, and what their jobs bring in and take. */
+export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult {
+  const timed = jobs.map((job) => ({ status: job.status, total: job.total, plannedMinutes: minutesOf(job) }))
+  const { total, minutes } = periodTotals(timed, [], catalog.index)
+  const hidden = mayNotSeeRevenue()
+  return html`<div class="cal-period">
+    <div class="cal-period-text">
+      <h2 id="cal-period-label">${periodLabel(period)}</h2>
+      <p class="cal-figures">
+        <strong id="cal-period-revenue">${calendarMoney(total)}</strong>
+        <span id="cal-period-hours" class="money">${hidden ? '••••' : formatHours(minutes)}</span>
+      </p>
+    </div>
+    <div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
+      ${MODES.map(
+        ({ value, label }) =>
+          html`<button
+            type="button"
+            aria-pressed=${String(value === state.calTotals)}
+            @click=${() => {
+              chooseTotals(value)
+              renderCalendarViews()
+            }}
+          >
+            ${label}
+          </button>`,
+      )}
+    </div>
+    ${hidden ? nothing : moneyEye()}
+  </div>`
+}
+
+/** What the period's money is for. */
+export function breakdown({ jobs }: Drawing): TemplateResult | typeof nothing {
+  if (state.calTotals !== 'lineitems') return nothing
+  const { rows, total } = lineItemBreakdown(jobs)
+  return html`<div id="cal-breakdown" class="card cal-breakdown">
+    ${rows.length ? nothing : html`<p>No jobs in this period.</p>`}
+    <table>
+      <tbody>
+        ${rows.map(
+          ({ label, qty, amount }) =>
+            html`<tr>
+              <th scope="row">${label}</th>
+              <td>×${qty}</td>
+              <td>${calendarMoney(amount)}</td>
+            </tr>`,
+        )}
+      </tbody>
+      <tfoot>
+        <tr>
+          <th scope="row" colspan="2">Total</th>
+          <td>${calendarMoney(total)}</td>
+        </tr>
+      </tfoot>
+    </table>
+  </div>`
+}

@@ -1,0 +1,70 @@
+import { deviceStore } from '../../shared/platform/device-store.ts'
+import type { HideLists } from '../../shared/rules/calendar.ts'
+import { readHideLists } from '../../shared/rules/calendar-filters.ts'
+import { type CalendarPlace, monthStart } from '../../shared/rules/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import { currentPrefs, isPrefKnown } from '../core/preferences.ts'
+import { activeEmployees } from '../core/store.ts'
+import { today } from '../core/today.ts'
+
+/** What the calendar shows. The place in time lasts as long as the page; filters and totals stay on the device. */
+
+export const CAL_KEYS = {
+  filters: 'tovrena.cal.filters',
+  totals: 'tovrena.cal.totals',
+  assigned: 'tovrena.cal.assigned',
+  /** What there was before filters; only read. */
+  quotes: 'tovrena.cal.quotes',
+} as const
+
+export type Totals = 'overall' | 'lineitems'
+
+interface CalendarState extends CalendarPlace {
+  /** Null until the business's own default is known. */
+  calendarView: CalendarView | null
+  calTotals: Totals
+  calHide: HideLists
+  /** `all`, `unassigned`, or an employee's database id. */
+  calAssigned: string
+}
+
+export const state: CalendarState = {
+  calendarView: null,
+  selectedDate: today(),
+  calendarViewDate: monthStart(today()),
+  calTotals: deviceStore.get(CAL_KEYS.totals) === 'lineitems' ? 'lineitems' : 'overall',
+  calHide: readHideLists(deviceStore.get(CAL_KEYS.filters), deviceStore.get(CAL_KEYS.quotes)),
+  calAssigned: deviceStore.get(CAL_KEYS.assigned) || 'all',
+}
+
+/** A view that the business no longer shows gives way to the first one that it does. */
+export function currentView(): CalendarView {
+  const { views, default_view } = currentPrefs.cal
+  const wanted = state.calendarView ?? default_view
+  const view = views.includes(wanted) ? wanted : views[0]!
+  // From here on a changed default no longer moves the person.
+  if (isPrefKnown('cal')) state.calendarView = view
+  return view
+}
+
+export function chooseTotals(totals: Totals): void {
+  state.calTotals = totals
+  deviceStore.set(CAL_KEYS.totals, totals)
+}
+
+export function chooseHidden(hide: HideLists): void {
+  state.calHide = hide
+  deviceStore.setJson(CAL_KEYS.filters, hide)
+}
+
+export function chooseAssigned(choice: string): void {
+  state.calAssigned = choice
+  deviceStore.set(CAL_KEYS.assigned, choice)
+}
+
+/** The choice as the rules take it. Somebody who left the team no longer filters. */
+export function assignedChoice(): 'all' | 'unassigned' | number {
+  const { calAssigned } = state
+  if (calAssigned === 'unassigned') return calAssigned
+  return activeEmployees().find(({ supabaseId }) => supabaseId === calAssigned)?.id ?? 'all'
+}

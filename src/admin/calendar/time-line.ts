@@ -1,0 +1,23 @@
+import { minutesOf } from '../../shared/rules/clock.ts'
+import { slotFinder } from '../../shared/rules/prefs-calendar.ts'
+
+/** Where the present moment lies among the slots, counted in rows; null outside the calendar's hours. */
+export function rowOfNow(slots: readonly string[], now = new Date()): number | null {
+  const minutes = now.getHours() * 60 + now.getMinutes()
+  const first = minutesOf(slots[0]) ?? 0
+  const step = slots.length > 1 ? (minutesOf(slots[1]) ?? 0) - first : 60
+  const row = (minutes - first) / step
+  return row >= 0 && row < slots.length ? row : null
+}
+
+/** The rows that a job takes: from the slot its time falls in until it ends, or to the end of the day. */
+export function rowsOfJob(slots: readonly string[]) {
+  const slotOf = slotFinder(slots)
+  const starts = slots.map((slot) => minutesOf(slot) ?? 0)
+  return (time: string, minutes: number | null): { from: number; to: number } => {
+    const from = slots.indexOf(slotOf(time) ?? '')
+    const end = (minutesOf(time) ?? 0) + (minutes ?? 0)
+    const next = starts.findIndex((start, row) => row > from && start >= end)
+    return { from, to: next < 0 ? slots.length : next }
+  }
+}

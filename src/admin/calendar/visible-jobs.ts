@@ -1,0 +1,24 @@
+import { visibleJobs } from '../../shared/rules/calendar.ts'
+import { jobsByDay } from '../../shared/rules/calendar-layout.ts'
+import { daysOf } from '../../shared/rules/calendar-period.ts'
+import { categoryFinder } from '../../shared/rules/catalog-index.ts'
+import { dayNumber } from '../../shared/rules/days.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { catalog, JOBS } from '../core/store.ts'
+import { assignedChoice, state } from './state.ts'
+
+let days = new Map<number, JobRecord[]>()
+let categoryOf = categoryFinder(catalog.index)
+
+/** Sorts the jobs by their days, once for each change of the working set and not for each look at it. */
+export function indexJobs(): void {
+  days = jobsByDay(JOBS)
+  categoryOf = categoryFinder(catalog.index)
+}
+
+/** The jobs of these days that the filters and the chosen person let through. */
+export function calVisibleJobs(start: Date, end: Date): JobRecord[] {
+  const jobs = daysOf({ start, end }).flatMap((day) => days.get(dayNumber(day)) ?? [])
+  const { calHide: hide } = state
+  return visibleJobs(jobs, { start, end, showQuotes: true, hide, categoryOf, assigned: assignedChoice() })
+}

@@ -1,0 +1,90 @@
+import './job-card.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { cityFromAddress } from '../../shared/rules/calendar.ts'
+import * as TovrenaDropoff from '../../shared/rules/dropoff.ts'
+import { cardAmount } from '../../shared/rules/job-balance.ts'
+import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
+import { statusSlug } from '../../shared/rules/job-status.ts'
+import { type IconName, icon } from '../../shared/ui/icons.ts'
+import { fmtTime, formatListDate } from './formats.ts'
+import { employeeColor, jobMinutes, jobPeople, jobPlace } from './job-view.ts'
+import { fmt } from './money.ts'
+import { employeeFullName, employeeInitials } from './records/employee.ts'
+import type { JobRecord } from './records/job.ts'
+import { screens } from './screens.ts'
+import { statusButton } from './status-badge.ts'
+
+export interface JobCardOptions {
+  /** For lists whose jobs are of many days. */
+  showDate?: boolean
+  /** How amounts are written where other rules than the usual ones hide them. */
+  money?: (amount: number) => TemplateResult
+  /** For drawing many cards: see `minutesRule`. */
+  minutesOf?: (job: JobRecord) => number | null
+}
+
+const MOST_PEOPLE = 3
+
+/** A job in a list. A tap opens the job; on the status badge it offers the statuses. */
+export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateResult {
+  const slug = statusSlug(job.status)
+  return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
+    <div class="jc-line">
+      <button type="button" class="jc-title" @click=${() => screens.openJob?.(job.id)}>
+        <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
+      </button>
+      <span class="status-display">${statusButton(job)}</span>
+    </div>
+    <div class="jc-line">
+      <span class="jc-customer">${job.customer.name}</span>
+      <span class="jc-amount">${amount(job, options.money ?? fmt)}</span>
+    </div>
+    <div class="jc-line jc-facts">
+      <ul>
+        ${fact('clock', when(job, options))} ${fact('car', TovrenaDropoff.chip(job, fmtTime))} ${fact('pin', place(job))}
+      </ul>
+      ${people(job)}
+    </div>
+  </article>`
+}
+
+export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
+
+function amount(job: JobRecord, money: (amount: number) => TemplateResult): TemplateResult | string {
+  const { kind, amount } = cardAmount(job)
+  if (kind === 'paid') return 'Paid'
+  return kind === 'due' ? html`${money(amount)} due` : money(amount)
+}
+
+function when(job: JobRecord, { showDate, minutesOf = jobMinutes }: JobCardOptions): string {
+  const end = job.allDay ? null : addMinutesToTime(job.time, minutesOf(job))
+  const time = job.allDay ? 'All day' : [job.time, end].filter(Boolean).map(fmtTime).join(' – ')
+  return showDate ? `${formatListDate(job.date)} · ${time}` : time
+}
+
+function place(job: JobRecord): string {
+  const { kind, name, address } = jobPlace(job)
+  return kind === 'shop' ? (name ?? '') : cityFromAddress(address)
+}
+
+function fact(sign: IconName, text: string): TemplateResult | typeof nothing {
+  return text ? html`<li class="jc-fact">${icon(sign, 'sm')}<span>${text}</span></li>` : nothing
+}
+
+function people(job: JobRecord): TemplateResult {
+  const assigned = jobPeople(job)
+  if (!assigned.length) {
+    return html`<span class="jc-people"
+      ><span class="jc-person jc-nobody" role="img" aria-label="Unassigned" title="Unassigned">+</span></span
+    >`
+  }
+  return html`<span class="jc-people">
+    ${assigned.slice(0, MOST_PEOPLE).map((person) => {
+      const name = employeeFullName(person)
+      return html`<span class="jc-person" style="--tone: ${employeeColor(person)}" role="img" aria-label=${name} title=${name}
+        >${employeeInitials(person)}</span
+      >`
+    })}
+    ${assigned.length > MOST_PEOPLE ? html`<span class="jc-more">+${assigned.length - MOST_PEOPLE}</span>` : nothing}
+  </span>`
+}
