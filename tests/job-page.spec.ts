@@ -34,7 +34,7 @@ test('a job confirmed on its page stays so, and its customer is written to', asy
 test('a status that could not be stored is told, taken back and not mailed', async ({ page, local }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.oldQuote)
-  const status = page.getByRole('button', { name: /^Status of job/ })
+  const status = page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })
   await expect(status).toHaveText('Quote')
   await local('outbox', undefined, 'DELETE')
   // The right was taken away meanwhile: the back end answers without an error, but changes nothing.
@@ -90,7 +90,7 @@ test('a Manager without prices sees neither amounts nor a way to change the stat
   await openJob(page, JOB.paidByCard)
   const due = page.getByRole('region', { name: 'Line items' }).locator('.money').last()
   await expect(due).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
-  await expect(page.getByRole('button', { name: /^Status of job/ })).toHaveCount(0)
+  await expect(page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })).toHaveCount(0)
   await expect(page.getByRole('region', { name: 'Activity' })).not.toContainText(/\$\d/)
 })
 

@@ -50,9 +50,10 @@ function mailData(job: JobRecord) {
     customerEmail: job.customer.email,
     service: job.service,
     vehicleType: job.vehicleType,
-    vehicle: job.vehicle,
-    date: dayOfDate(job.date),
-    time: job.time,
+    vehicle,
+    // The record fills in a day and a time where none was agreed; the customer must not be told those.
+    date: job.undated ? null : dayOfDate(job.date),
+    time: job.undated || job.allDay ? null : job.time,
     address: placeLine(jobPlace(job)),
     technician: jobPeopleNames(job).join(', ') || null,
     total: job.total,

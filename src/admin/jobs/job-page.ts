@@ -9,12 +9,14 @@ import { statusButton } from '../core/status-badge.ts'
 import { findJob, onChange } from '../core/store.ts'
 import { activityCard } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
+import { dropoffCard } from './cards/dropoff.ts'
 import { linesCard } from './cards/lines.ts'
 import { notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
 import { vehiclesCard } from './cards/vehicles.ts'
 import { jobCards, provideJobCard, SIDE } from './job-cards.ts'
+import { closeScheduleEditor } from './schedule-editor.ts'
 
 /** The full-screen page of one job. It stays on its job through every reload of the working set. */
 
@@ -23,6 +25,7 @@ provideJobCard({ order: 20, draw: vehiclesCard })
 provideJobCard({ order: 30, draw: linesCard })
 provideJobCard({ order: 40, draw: notesCard })
 provideJobCard({ order: SIDE, draw: scheduleCard })
+provideJobCard({ order: 55, draw: dropoffCard })
 provideJobCard({ order: 60, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard })
 
@@ -37,6 +40,7 @@ let page: OpenPage | null = null
 export function openJob(id: number, section?: 'pay'): void {
   page ??= show()
   page.jobId = id
+  closeScheduleEditor()
   draw()
   const body = page.root.querySelector<HTMLElement>('.jp-body')!
   body.scrollTop = 0
@@ -82,6 +86,7 @@ const frame = (job: JobRecord | undefined, close: () => void) => html`
 const title = (job: JobRecord) => html`<span class="jp-number">#${job.jobNumber}</span> ${job.title || job.service}`
 
 function when(job: JobRecord): string {
+  if (job.undated) return 'Not scheduled yet'
   const lead = { Cancelled: 'Was scheduled for ', Completed: 'Service date: ' }[job.status] ?? 'Scheduled for '
   const time = job.allDay ? '' : fmtTime(job.time)
   return lead + [formatAgendaDate(job.date), time].filter(Boolean).join(' · ')

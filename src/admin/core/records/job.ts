@@ -75,6 +75,8 @@ export interface JobRecord {
   shopId: string | null
 
   date: Date
+  /** Quotes may have no day yet; their `date` is then today. */
+  undated: boolean
   time: string
   allDay: boolean
   plannedMinutes: number | null
@@ -163,6 +165,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     shopId: row.shop_id,
 
     date: date ?? today(),
+    undated: date === null,
     time: row.service_time || firstSlot,
     allDay: date !== null && !row.service_time,
     plannedMinutes: num(row.planned_minutes) > 0 ? num(row.planned_minutes) : null,

@@ -1,9 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { rowsOf } from '../../../shared/platform/rows.ts'
-import { maskAmounts } from '../../../shared/rules/activity.ts'
+import { activityText } from '../../core/activity-text.ts'
 import { db } from '../../core/backend.ts'
 import { formatClock, formatListDate } from '../../core/formats.ts'
-import { mayNotSeePrices } from '../../core/money.ts'
 import type { JobAuditEntry, JobRecord } from '../../core/records/job.ts'
 import { changed } from '../../core/store.ts'
 
@@ -33,14 +32,19 @@ export function activityCard(job: JobRecord): TemplateResult {
 
 function line({ message, user, date }: JobAuditEntry): TemplateResult {
   return html`<li>
-    <div>${mayNotSeePrices() ? maskAmounts(message) : message}</div>
+    <div>${activityText(message)}</div>
     <div class="row-sub">${user} · ${formatListDate(date)}, ${formatClock(date)}</div>
   </li>`
 }
 
-/** Once for each job; without an answer the card shows what was done on this page. */
+/** After the server itself noted something about the job. */
+export function readActivityAgain(job: JobRecord): void {
+  if (job.supabaseId) void read(job, job.supabaseId)
+}
+
+/** Without an answer the card shows what was done on this page. */
 async function read(job: JobRecord, jobId: string): Promise<void> {
-  stored.set(job, { entries: [], readAt: new Date(0) })
+  stored.set(job, stored.get(job) ?? { entries: [], readAt: new Date(0) })
   try {
     const rows = rowsOf(
       await db

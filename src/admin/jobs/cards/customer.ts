@@ -7,6 +7,7 @@ import { jobContactRow, jobEmail, jobPhone, jobPlace, jobPlaceText, jobTextPhone
 import { canDo } from '../../core/person.ts'
 import type { JobRecord } from '../../core/records/job.ts'
 import { screens } from '../../core/screens.ts'
+import { onMyWayButton } from '../on-my-way.ts'
 
 /** Who the job is for, how to reach them, and the way there. */
 export function customerCard(job: JobRecord): TemplateResult {
@@ -53,6 +54,7 @@ export function customerCard(job: JobRecord): TemplateResult {
           )
         : nothing
     }
+    ${onMyWayButton(job)}
   </section>`
 }
 

@@ -2,25 +2,50 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
+import { icon } from '../../../shared/ui/icons.ts'
 import { fmtTime, formatClock, formatListDate } from '../../core/formats.ts'
 import { employeeColor, jobMinutes, jobPeople } from '../../core/job-view.ts'
+import { canDo } from '../../core/person.ts'
 import { employeeFullName, employeeInitials } from '../../core/records/employee.ts'
 import type { JobRecord } from '../../core/records/job.ts'
+import { isScheduleOpen, openScheduleEditor, scheduleEditor } from '../schedule-editor.ts'
 
 /** When the job is done and who does it. */
 export function scheduleCard(job: JobRecord): TemplateResult {
   const minutes = jobMinutes(job)
-  const end = job.allDay ? null : endTime(job.date, job.time, minutes)
-  const start = job.allDay ? `${formatListDate(job.date)} · All day` : moment(job.date, fmtTime(job.time))
+  const end = job.allDay || job.undated ? null : endTime(job.date, job.time, minutes)
   const duration = formatDuration(minutes)
+  if (isScheduleOpen(job)) {
+    return html`<section class="card jp-card" aria-label="Schedule">
+      <h3 class="card-title">Schedule</h3>
+      ${scheduleEditor()}
+    </section>`
+  }
   return html`<section class="card jp-card" aria-label="Schedule">
-    <h3 class="card-title">Schedule ${duration ? html`<span class="badge">${duration}</span>` : nothing}</h3>
+    <h3 class="card-title">
+      <span>Schedule ${duration ? html`<span class="badge">${duration}</span>` : nothing}</span>
+      ${job.supabaseId && canDo('jobs', 'update') ? editButton(job) : nothing}
+    </h3>
     <dl class="jp-times">
-      ${entry('Start', start)} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
+      ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
     </dl>
     <h4 class="jp-group">Assigned</h4>
     ${people(job)}
   </section>`
+}
+
+const editButton = (job: JobRecord) => html`<button
+  type="button"
+  class="btn btn-icon jp-edit-schedule"
+  aria-label="Edit schedule"
+  @click=${() => openScheduleEditor(job)}
+>
+  ${icon('edit')}
+</button>`
+
+function startOf(job: JobRecord): string {
+  if (job.undated) return 'Not scheduled yet'
+  return job.allDay ? `${formatListDate(job.date)} · All day` : moment(job.date, fmtTime(job.time))
 }
 
 const moment = (date: Date, time: string) => [formatListDate(date), time].filter(Boolean).join(', ')

@@ -1,0 +1,43 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { telHref } from '../../../shared/rules/job.ts'
+import { getPaymentStatus } from '../../../shared/rules/job-balance.ts'
+import { recordedRows, type ShopJobOptions, stepButtons } from '../../../shared/schedule/dropoff-block.ts'
+import { logJobActivity } from '../../core/activity-log.ts'
+import { BUSINESS_ID, db, smsOn } from '../../core/backend.ts'
+import { jobContactRow, jobPhone } from '../../core/job-view.ts'
+import { canDo, isManagerRole } from '../../core/person.ts'
+import type { JobRecord } from '../../core/records/job.ts'
+import { screens } from '../../core/screens.ts'
+import { changed } from '../../core/store.ts'
+import { readActivityAgain } from './activity.ts'
+
+/** The vehicle of a shop job: when it came, when it left, and what comes next. */
+export function dropoffCard(job: JobRecord): TemplateResult | typeof nothing {
+  const contact = jobContactRow(job)
+  const options: ShopJobOptions = {
+    db,
+    businessId: BUSINESS_ID,
+    job,
+    customerName: contact?.name || job.customer.name,
+    isManager: isManagerRole(),
+    noTexts: Boolean(contact?.no_texts),
+    hasPhone: smsOn() && telHref(jobPhone(job)) !== null,
+    quietReady:
+      screens.openCollectPayment !== undefined &&
+      canDo('payments', 'create') &&
+      getPaymentStatus(job) !== 'Paid in Full',
+    redraw: changed,
+    onMarked: () => readActivityAgain(job),
+    onTexted: () => {
+      logJobActivity(job, 'Ready for pickup texted')
+      changed()
+    },
+  }
+  const recorded = recordedRows(options)
+  const buttons = stepButtons(options)
+  if (recorded === nothing && buttons === nothing) return nothing
+  return html`<section class="card jp-card" aria-label="Drop-off &amp; pickup">
+    <h3 class="card-title">Drop-off &amp; pickup</h3>
+    ${recorded} ${buttons}
+  </section>`
+}
