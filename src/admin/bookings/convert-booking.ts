@@ -74,10 +74,10 @@ async function readDeposit(request: BookingRequest, jobId: string): Promise<Book
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
   const customerId = await customerOf(request)
-  const isNew = inserted(await db.from('jobs').insert(newJob(request, customerId, deposit)))
-  await claim(request)
+  expectRow(await db.from('jobs').insert(newJob(request, customerId, deposit)))
+  const isFirst = await claim(request)
   const job = await loadJob(request.supabaseId)
-  if (isNew) {
+  if (isFirst) {
     logJobActivity(job, 'Job created from online booking')
     const asked = [formatShortDate(request.serviceDate), request.serviceTime].filter(Boolean).join(' ')
     logJobActivity(
@@ -88,31 +88,36 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit): Prom
   return job
 }
 
-/** Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. */
-async function claim(request: BookingRequest): Promise<void> {
+/**
+ * Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. Answers whether
+ * this console was the first.
+ */
+async function claim(request: BookingRequest): Promise<boolean> {
   const jobId = request.supabaseId
   const { data, error } = await db
     .from('bookings')
     .update({ job_id: jobId })
     .eq('id', request.supabaseId)
     .eq('status', 'Pending')
+    .is('job_id', null)
     .select('id')
   if (error) throw error
   if (data.length) {
     request.jobId = jobId
-    return
+    return true
   }
-  // Somebody dismissed it meanwhile, or converted it: then the job is theirs and stays.
+  // Somebody dismissed the request meanwhile; a job that another console claimed stays.
   await db.rpc('job_discard_new', { p_job: jobId })
   await checkPending(request)
-  throw new Error('You may not change booking requests.')
+  if (!request.jobId) throw new Error('You may not change booking requests.')
+  return false
 }
 
 /** A returning customer keeps their record, and with it their discounts. */
 async function customerOf(request: BookingRequest): Promise<string> {
   const known = await findCustomer(request.email.trim())
   if (!known) {
-    inserted(await db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
+    expectRow(await db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
     return request.supabaseId
   }
   const consent = marketingOptIn(request.receiveOffers, known)
@@ -142,15 +147,13 @@ async function vehicleOf(request: BookingRequest, customerId: string): Promise<s
   const vehicles = rowsOf(await db.from('vehicles').select('*').eq('customer_id', customerId))
   const known = knownVehicle(request, vehicles)
   if (known) return known.id
-  inserted(await db.from('vehicles').insert(newVehicle(request, customerId)))
+  expectRow(await db.from('vehicles').insert(newVehicle(request, customerId)))
   return request.supabaseId
 }
 
 const DUPLICATE = '23505'
 
-/** Whether the row is new; one that an earlier or another's conversion wrote is as good. */
-function inserted({ error }: { error: PostgrestError | null }): boolean {
-  if (error?.code === DUPLICATE) return false
-  if (error) throw error
-  return true
+/** A row that an earlier or another console's conversion wrote is as good as a new one. */
+function expectRow({ error }: { error: PostgrestError | null }): void {
+  if (error && error.code !== DUPLICATE) throw error
 }

@@ -1,5 +1,7 @@
+import type { Row } from '../../shared/platform/database.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { provideAlerts } from '../core/alerts.ts'
+import { db } from '../core/backend.ts'
 import { whenEntered } from '../core/entry.ts'
 import { onNewRows } from '../core/feeds.ts'
 import { mapBookingRow } from '../core/records/booking.ts'
@@ -14,13 +16,23 @@ export function install(): void {
     count: () => pendingBookings().length,
     cards: () => pendingBookings().map(requestCard),
   })
-  whenEntered(() =>
-    onNewRows('bookings', 'bookings', (row) => {
-      const request = mapBookingRow(row)
-      // A load at the same time may have brought it already.
-      if (!BOOKINGS.some(({ supabaseId }) => supabaseId === row.id)) BOOKINGS.unshift(request)
-      changed()
-      showToast(`New booking request from ${request.fullName}!`, 'success')
-    }),
-  )
+  whenEntered(() => onNewRows('bookings', 'bookings', announce, readMissed))
+}
+
+function announce(row: Row<'bookings'>): void {
+  add([row])
+  showToast(`New booking request from ${row.full_name}!`, 'success')
+}
+
+async function readMissed(): Promise<void> {
+  const { data, error } = await db.from('bookings').select('*').eq('status', 'Pending').order('created_at')
+  if (error) console.error('[Supabase] Failed to load bookings:', error)
+  else add(data)
+}
+
+/** The feed and the loads may both bring a request. */
+function add(rows: Row<'bookings'>[]): void {
+  const known = new Set(BOOKINGS.map(({ supabaseId }) => supabaseId))
+  for (const row of rows) if (!known.has(row.id)) BOOKINGS.unshift(mapBookingRow(row))
+  changed()
 }

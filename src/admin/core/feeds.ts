@@ -16,23 +16,26 @@ export function rtMine(change: Change): boolean {
   return !business || String(business).toLowerCase() === BUSINESS_ID.toLowerCase()
 }
 
-/** Hands over every row that is added to a table, for as long as the page lives. */
+/**
+ * Hands over every row that is added to a table, for as long as the page lives. What was added while nobody listened,
+ * before the feed stood or while the connection was gone, is for `catchUp` to read.
+ */
 export function onNewRows<T extends keyof Database['public']['Tables']>(
   channel: string,
   table: T,
   use: (row: Row<T>) => void,
+  catchUp?: () => void,
 ): void {
-  try {
-    db.channel(channel)
-      .on(
-        'postgres_changes',
-        { event: 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` },
-        (change) => {
-          if (rtMine(change)) use(change.new as Row<T>)
-        },
-      )
-      .subscribe()
-  } catch (error) {
-    console.error(`[Supabase] Failed to set up the feed of ${table}:`, error)
-  }
+  db.channel(channel)
+    .on(
+      'postgres_changes',
+      { event: 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` },
+      (change) => {
+        if (rtMine(change)) use(change.new as Row<T>)
+      },
+    )
+    .subscribe((status, error) => {
+      if (status === 'SUBSCRIBED') catchUp?.()
+      else if (error) console.error(`[Supabase] The feed of ${table} is interrupted:`, error)
+    })
 }

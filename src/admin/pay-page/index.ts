@@ -21,7 +21,7 @@ export function install(): void {
   provideJobCard({ order: 70, draw: renderJobCustomerExtras })
   whenEntered(() => {
     onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent)
-    onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment)
+    onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment, loadUnreadComments)
   })
 }
 

@@ -1,0 +1,83 @@
+import { describe, expect, it } from 'vitest'
+import { mapBookingRow } from '../core/records/booking.ts'
+import { depositOf, knownVehicle, newJob, newLines, newVehicle, type Redemption } from './conversion-plan.ts'
+
+const ID = '11111111-1111-4111-8111-111111111111'
+const OTHER = '22222222-2222-4222-8222-222222222222'
+
+const request = (row: object = {}) =>
+  mapBookingRow({
+    id: ID,
+    full_name: 'Ana Ruiz',
+    address: '4 Elm St',
+    vehicle: '2021 Toyota Camry',
+    package: 'premium',
+    service_date: '2026-03-08',
+    service_time: '9:00 AM',
+    subtotal: 200,
+    addons_total: 50,
+    total: 250,
+    addons: [{ id: null, name: 'Wax', price: 50 }],
+    ...row,
+  } as never)
+
+const taken: Redemption = { amount: -30, kind: 'redeem', place: 'booking', job_id: null, returned: false }
+
+describe('the deposit', () => {
+  const both = { deposit: 62.5, square_payment_id: 'sqp', gift_card_redemption_id: OTHER, gift_card_amount: 30 }
+  it.each([
+    ['nothing was paid', { deposit: 62.5 }, null, 0, 0],
+    ['by card alone', { deposit: 62.5, square_payment_id: 'sqp' }, null, 0, 62.5],
+    ['by gift card alone', { deposit: 30, gift_card_redemption_id: OTHER, gift_card_amount: 30 }, taken, 30, 0],
+    ['by both', both, taken, 30, 32.5],
+    ['the job holds the gift part already', both, { ...taken, job_id: ID }, 30, 32.5],
+    ['another job holds the gift part', both, { ...taken, job_id: OTHER }, 0, 32.5],
+    ['the gift part went back to the card', both, { ...taken, returned: true }, 0, 32.5],
+    ['the ledger knows nothing of a gift part', both, null, 0, 32.5],
+    ['the booking claims less than the ledger', { ...both, gift_card_amount: 5 }, taken, 30, 32.5],
+    ['the booking claims more than it paid', { ...both, gift_card_amount: 900 }, taken, 30, 0],
+  ])('%s', (_, row, redemption, gift, card) => {
+    expect(depositOf(request(row), redemption, ID)).toEqual({ gift, card, total: gift + card })
+  })
+})
+
+describe('the job', () => {
+  const unpaid = { gift: 0, card: 0, total: 0 }
+
+  it('keeps the booked money, day and address', () => {
+    expect(newJob(request(), OTHER, { gift: 30, card: 32.5, total: 62.5 })).toMatchObject({
+      customer_id: OTHER,
+      service_date: '2026-03-08',
+      service_address: '4 Elm St',
+      location_type: 'field',
+      total: 250,
+      deposit: 62.5,
+      balance_due: 187.5,
+      payment_status: 'Deposit Paid',
+    })
+  })
+
+  it('is done at the shop only when the booking names one', () => {
+    expect(newJob(request({ location_type: 'shop', shop_id: OTHER }), OTHER, unpaid)).toMatchObject({
+      location_type: 'shop',
+      shop_id: OTHER,
+      service_address: null,
+    })
+    expect(newJob(request({ location_type: 'shop', shop_id: null }), OTHER, unpaid)).toMatchObject({
+      location_type: 'field',
+      shop_id: null,
+      service_address: '4 Elm St',
+    })
+  })
+})
+
+it("finds the customer's vehicle by how it reads, else makes one that old readers understand", () => {
+  const camry = { id: OTHER, year: '2021', make: 'Toyota', model: 'Camry' } as never
+  expect(knownVehicle(request({ vehicle: ' 2021 toyota camry' }), [camry])).toBe(camry)
+  expect(knownVehicle(request({ vehicle: '2021 Toyota' }), [camry])).toBeUndefined()
+  expect(newVehicle(request(), OTHER)).toMatchObject({ display_name: '2021 Toyota Camry', year: '2021' })
+  expect(newLines(request(), OTHER, {}).map((line) => [line.name, line.unit_price, line.vehicle_id])).toEqual([
+    ['premium', 200, OTHER],
+    ['Wax', 50, OTHER],
+  ])
+})

@@ -1,0 +1,181 @@
+import { createClient } from '@supabase/supabase-js'
+import { demoService } from '../backend/seed/catalog.ts'
+import { GIFT_CODE, TOKEN } from '../backend/seed/ids.ts'
+import { PUBLIC_KEY } from '../backend/server/tokens.ts'
+import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+
+/** What customers do online arrives in the open console: requests that become jobs, comments, payments. */
+
+const request = (name: string, more: object = {}) => ({
+  businessId: 'demo',
+  full_name: name,
+  phone: '(732) 555-0177',
+  email: `${name.split(' ')[0]?.toLowerCase()}@example.com`,
+  address: '9 Willow Way, Red Bank, NJ',
+  vehicle: '2019 Subaru Outback',
+  vehicle_type: 'Cars/Sedans',
+  service_id: demoService('premium', 'Cars/Sedans').id,
+  service_date: '2031-05-06',
+  service_time: '10:00 AM',
+  ...more,
+})
+
+const card = (page: Page, name: string) => page.getByRole('article', { name: `Request from ${name}` })
+const convert = (page: Page, name: string) => card(page, name).getByRole('button', { name: 'Convert to Job' }).click()
+
+interface JobRow {
+  customers: { full_name: string } | null
+  payments: { payment_method: string; amount: number }[]
+  job_items: { name: string }[]
+}
+
+/** What the business's Owner reads in the database. */
+async function stored(baseURL: string | undefined) {
+  const client = createClient(baseURL!, PUBLIC_KEY, {
+    auth: { persistSession: false },
+    global: { headers: { 'x-tovrena-business': 'demo' } },
+  })
+  await client.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
+  return async (name: string) => {
+    const columns = 'id,customers(full_name),payments(payment_method,amount),job_items(name)'
+    const { data, error } = await client.from('jobs').select(columns).order('created_at', { ascending: false })
+    if (error) throw error
+    const rows = data as unknown as JobRow[]
+    return rows.filter(({ customers }) => customers?.full_name === name)
+  }
+}
+
+async function openJob(page: Page, id: string) {
+  await page.evaluate((job) => {
+    location.hash = `#job=${job}`
+  }, id)
+  return page.getByRole('dialog')
+}
+
+test('a request arrives live and becomes a job with all that was booked, while a second console looks on', async ({
+  page,
+  browser,
+  baseURL,
+  local,
+}) => {
+  const second = await (await browser.newContext({ baseURL })).newPage()
+  await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
+  await expect(card(second, 'Angela Pruitt')).toBeVisible()
+  await expect(card(page, 'Angela Pruitt')).toBeVisible()
+
+  const name = 'Paula Whitfield'
+  const booked = request(name, {
+    addons: [{ id: null, name: 'Pet hair removal', price: 40 }],
+    addons_total: 40,
+    answers: [{ q: 'Is there a water tap outside?', a: 'Behind the garage' }],
+    deposit: 80,
+    giftCode: GIFT_CODE.partial,
+  })
+  const { bookingId } = (await local('booking', booked)) as { bookingId: string }
+  await expect(page.getByText(`New booking request from ${name}!`)).toBeVisible()
+  await expect(card(page, name)).toContainText('Behind the garage')
+  await expect(card(page, name)).toContainText('gift card')
+  await expect(card(second, name)).toBeVisible()
+
+  await convert(page, name)
+  await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  await expect(card(page, name)).toHaveCount(0)
+
+  const job = await openJob(page, bookingId)
+  for (const text of ['9 Willow Way', '2019 Subaru Outback', 'Pet hair removal', 'Behind the garage', 'Gift card']) {
+    await expect(job.getByText(text).first()).toBeVisible()
+  }
+  const [made] = await (await stored(baseURL))(name)
+  expect(made?.payments.reduce((sum, payment) => sum + payment.amount, 0)).toBe(80)
+
+  await convert(second, name)
+  await expect(second.getByText(/was not converted\. It is already job #\d+\./)).toBeVisible()
+  await expect(card(second, name)).toHaveCount(0)
+})
+
+test('two consoles that convert a request at once make one job', async ({ page, browser, baseURL, local }) => {
+  const second = await (await browser.newContext({ baseURL })).newPage()
+  await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
+  const name = 'Ruben Castellan'
+  await local('booking', request(name, { email: null, deposit: 50 }))
+  await Promise.all([convert(page, name), convert(second, name)])
+  await expect(card(page, name)).toHaveCount(0)
+  await expect(card(second, name)).toHaveCount(0)
+
+  const jobs = await (await stored(baseURL))(name)
+  expect(jobs).toHaveLength(1)
+  expect(jobs[0]?.payments).toEqual([{ payment_method: 'Square', amount: 50 }])
+  expect(jobs[0]?.job_items).toHaveLength(1)
+})
+
+test('a conversion that breaks off is finished with the same job', async ({ page, baseURL, local }) => {
+  await signIn(page, 'owner')
+  const name = 'Denise Okafor'
+  await local('booking', request(name, { deposit: 50 }))
+  for (const [broken, told] of [
+    ['rest:jobs', 'The booking was not converted.'],
+    ['rpc:booking_deposit_record', 'the booking is not finished'],
+  ] as const) {
+    await expect(card(page, name)).toBeVisible()
+    await local('switches', { [broken]: '403!' })
+    await convert(page, name)
+    await expect(page.getByText(told)).toBeVisible()
+    await local('switches', undefined, 'DELETE')
+  }
+  await expect(card(page, name).getByRole('button', { name: 'Dismiss' })).toHaveCount(0)
+  await page.reload()
+  await card(page, name).getByRole('button', { name: 'Finish converting' }).click()
+  await expect(card(page, name)).toHaveCount(0)
+
+  const jobs = await (await stored(baseURL))(name)
+  expect(jobs).toHaveLength(1)
+  expect(jobs[0]?.payments).toEqual([{ payment_method: 'Square', amount: 50 }])
+})
+
+test('a request is dismissed only when the server took it', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  const curtis = card(page, 'Curtis Wyman')
+  const dismiss = async () => {
+    await curtis.getByRole('button', { name: 'Dismiss' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Dismiss' }).click()
+  }
+  await expect(curtis).toBeVisible()
+  await local('switches', { 'rest:bookings': '403!' })
+  await dismiss()
+  await expect(page.getByText('The booking was not dismissed.')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await expect(curtis).toBeVisible()
+  await dismiss()
+  await expect(page.getByText('Booking dismissed.')).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'New Customer Comments' })).toBeVisible()
+  await expect(curtis).toHaveCount(0)
+})
+
+test('comments wait until their job is opened, and payments reach the open job', async ({ page, local }) => {
+  const token = TOKEN.invoiceOpened
+  await signIn(page, 'owner')
+  const alert = page.getByRole('button', { name: / commented/ })
+  await expect(alert).toContainText('purchase order BAY-2291')
+  await local('pay', { token, step: 'comment', body: 'Which day do you come?' })
+  await expect(alert).toContainText('commented (2)')
+  await expect(alert).toContainText('Which day do you come?')
+
+  await alert.click()
+  const job = page.getByRole('dialog')
+  const thread = job.getByRole('region', { name: 'Comments' })
+  await expect(thread.getByRole('listitem')).toHaveCount(2)
+  await expect(page.getByRole('heading', { name: 'New Customer Comments' })).toHaveCount(0)
+  await local('pay', { token, step: 'comment', body: 'We found the mail.' })
+  await expect(thread.getByText('We found the mail.')).toBeVisible()
+
+  const payments = job.getByRole('region', { name: 'Payments' })
+  await expect(payments).toContainText('No payments recorded yet.')
+  await local('pay', { token, step: 'pay', amount: 25 })
+  await expect(page.getByText('💳 Payment received — $25.00 · VISA ****1111')).toBeVisible()
+  await expect(payments).toContainText('$25.00')
+
+  await page.reload()
+  await expect(card(page, 'Angela Pruitt')).toBeVisible()
+  await expect(alert).toHaveCount(0)
+})
