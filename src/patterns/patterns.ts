@@ -2,6 +2,7 @@ import '../shared/ui/theme.css'
 import './patterns.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { APP_CONFIG } from '../shared/platform/config.ts'
+import * as TovrenaAssignPicker from '../shared/ui/assign-picker.ts'
 import { whileBusy } from '../shared/ui/busy.ts'
 import { enhanceAllDropdowns } from '../shared/ui/dropdown.ts'
 import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
@@ -194,10 +195,17 @@ render(
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
   )}
   ${part('Buttons', buttons())} ${part('Lists', lists())} ${part('Fields', fields())}
-  ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
+  ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
   document.getElementById('patterns')!,
 )
 enhanceAllDropdowns(document.querySelector<HTMLElement>('#pt-method')!.closest('.card')!)
+TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
+  people: [
+    { id: 7, name: 'Tessa Ruiz', role: 'Technician' },
+    { id: 8, name: 'Theo Grant', role: 'Technician' },
+  ],
+  selected: [7],
+})
 
 // Browser tests drive the components through these.
-Object.assign(window, { TovrenaEditSheet, showToast })
+Object.assign(window, { TovrenaAssignPicker, TovrenaEditSheet, showToast })

@@ -164,8 +164,9 @@ export function validate(form: EventForm): EventErrors {
   const { date, endDate, repeat } = form
   const errors: EventErrors = {}
   if (!form.title.trim()) errors.title = 'Enter a title.'
-  if (!date) errors.date = 'Pick a start date.'
-  if (date && endDate && endDate < date) errors.endDate = 'End date must be on or after the start date.'
+  if (!isDay(date)) errors.date = 'Pick a start date.'
+  if (isDay(date) && endDate && (!isDay(endDate) || endDate < date))
+    errors.endDate = 'End date must be on or after the start date.'
   if (!form.allDay) {
     const start = minutesOf(form.time)
     const end = minutesOf(form.endTime)
@@ -173,7 +174,7 @@ export function validate(form: EventForm): EventErrors {
     else if (end < start) errors.endTime = 'End time must be on or after the start time.'
   }
   if (repeat.freq === 'weekly' && !repeat.weekdays.length) errors.repeatDays = 'Pick at least one day.'
-  if (repeat.freq !== 'none' && repeat.ends === 'on' && (!repeat.until || repeat.until < date)) {
+  if (repeat.freq !== 'none' && repeat.ends === 'on' && (!isDay(repeat.until) || repeat.until < date)) {
     errors.until = 'Pick an end date on or after the start date.'
   }
   return errors

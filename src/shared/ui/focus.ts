@@ -27,6 +27,13 @@ export function cycleTab(event: KeyboardEvent, box: HTMLElement): void {
   next.focus()
 }
 
+/** Whether Tab, as it was pressed, would land on something inside the box. */
+export function hasStopAhead(event: KeyboardEvent, box: Element): boolean {
+  const active = document.activeElement
+  const last = event.shiftKey ? focusables(box)[0] : focusables(box).at(-1)
+  return box.contains(active) && last !== undefined && active !== last
+}
+
 /** A sheet's heading, or the sheet itself, may hold the focus without being a stop of the Tab key. */
 function isBefore(element: Element | null, first: HTMLElement): boolean {
   return Boolean(element && element.compareDocumentPosition(first) & Node.DOCUMENT_POSITION_FOLLOWING)

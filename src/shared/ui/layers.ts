@@ -1,5 +1,5 @@
 import { onBack } from '../platform/native.ts'
-import { cycleTab } from './focus.ts'
+import { cycleTab, hasStopAhead } from './focus.ts'
 
 /**
  * Everything that lies over the page, newest on top. The top layer alone hears Escape and keeps Tab inside; the page
@@ -14,6 +14,8 @@ export interface Layer {
   alwaysOnTop?: boolean
   /** Menus and lists: the page behind stays alive, and Tab closes them and moves on. */
   passing?: boolean
+  /** For passing layers with several stops: Tab walks through them before it closes the layer. */
+  tabStops?: boolean
 }
 
 const stack: Layer[] = []
@@ -65,6 +67,7 @@ function onKey(event: KeyboardEvent): void {
 function onTab(event: KeyboardEvent): void {
   let top = topLayer()
   while (top?.passing) {
+    if (top.tabStops && hasStopAhead(event, top.box)) return
     top.onEscape()
     if (topLayer() === top) break
     top = topLayer()

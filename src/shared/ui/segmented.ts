@@ -6,6 +6,8 @@ export interface Segment<V extends string> {
   value: V
   label: string
   icon?: IconName
+  /** The class of a colour dot before the label. */
+  dot?: string
   disabled?: boolean
 }
 
@@ -15,6 +17,8 @@ export interface SegmentedOptions<V extends string> {
   label: string
   segments: readonly Segment<V>[]
   value: V | null | undefined
+  /** For choices that are laid out in another way than in one row. */
+  className?: string
   onPick?: (value: V) => void
 }
 
@@ -23,7 +27,13 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
   const { segments, value } = options
   const reached = segments.find((segment) => segment.value === value) ?? segments.find((segment) => !segment.disabled)
   const pick = (event: Event) => choose(event.currentTarget as HTMLElement, options)
-  return html`<div class="seg" role="radiogroup" id=${options.id || nothing} aria-label=${options.label} @keydown=${onKey}>
+  return html`<div
+    class="seg ${options.className ?? ''}"
+    role="radiogroup"
+    id=${options.id || nothing}
+    aria-label=${options.label}
+    @keydown=${onKey}
+  >
     ${segments.map(
       (segment) =>
         html`<button
@@ -35,7 +45,7 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
           ?disabled=${segment.disabled}
           @click=${pick}
         >
-          ${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.label}
+          ${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.dot ? html`<i class=${segment.dot}></i>` : nothing}${segment.label}
         </button>`,
     )}
   </div>`

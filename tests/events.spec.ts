@@ -1,0 +1,163 @@
+import { addDays, type Day, dayOfDate, weekdayOf } from '../src/shared/rules/days.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+const today = () => dayOfDate(new Date())
+/** The first such weekday from tomorrow on. */
+const next = (weekday: number, from: Day = today()) => addDays(from, ((weekday - weekdayOf(from) + 6) % 7) + 1)
+
+async function newEvent(page: Page) {
+  await page.getByRole('button', { name: /^(Add|Create)/ }).click()
+  await page
+    .getByRole('menuitem', { name: 'Event' })
+    .or(page.getByRole('button', { name: 'Event', exact: true }))
+    .click()
+  return page.getByRole('dialog', { name: 'New event' })
+}
+
+/** The stored rows, as the console reads them. */
+async function storedEvents(page: Page, title: string) {
+  await page.goto('about:blank')
+  const answer = page.waitForResponse((response) => /\/rest\/v1\/events\?/.test(response.url()))
+  await page.goto('/admin/?b=demo')
+  const rows = (await (await answer).json()) as Record<'title' | 'event_date' | 'event_time' | 'end_time', string>[]
+  return rows.filter((row) => row.title === title)
+}
+
+/** Opens an event of next week from the calendar. */
+async function openOfNextWeek(page: Page, title: string) {
+  await page.getByRole('button', { name: 'Next period' }).click()
+  await page.getByRole('button', { name: new RegExp(`^${title}, `) }).click()
+  return page.getByRole('dialog', { name: 'Edit event' })
+}
+
+test('an event from the Add button stands in the calendar with its people', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sheet = await newEvent(page)
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  await expect(sheet.getByText('Enter a title.')).toBeVisible()
+  await expect(sheet.getByLabel('Title')).toBeFocused()
+
+  await sheet.getByLabel('Title').fill('Polish demo')
+  await sheet.getByLabel('Start time').selectOption('11:00 AM')
+  await expect(sheet.getByLabel('End time')).toHaveValue('12:00 PM')
+  await sheet.getByRole('button', { name: 'Choose who is on this event' }).click()
+  await sheet.locator('.ap-option', { hasText: 'Tessa Ruiz' }).click()
+  await page.keyboard.press('Escape')
+  await expect(sheet).toBeVisible()
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event created.')).toBeVisible()
+  await expect(sheet).toHaveCount(0)
+
+  await page
+    .getByRole('button', { name: /^Polish demo, Meeting/ })
+    .first()
+    .click()
+  const stored = page.getByRole('dialog', { name: 'Edit event' })
+  await expect(stored).toContainText('Tessa Ruiz')
+  await stored.getByLabel('Title').fill('Polish')
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('alertdialog', { name: 'Discard changes?' })).toBeVisible()
+})
+
+test('a weekly series moves from one date on, and goes away as a whole', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sheet = await openOfNextWeek(page, 'Team meeting')
+  const before = await sheet.getByLabel('Start date').inputValue()
+  await sheet.getByLabel('Start time').selectOption('8:30 AM')
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  const question = page.getByRole('dialog', { name: 'Save repeating event' })
+  await expect(question.getByRole('radio', { name: 'Only this event' })).toBeChecked()
+  await question.getByRole('radio', { name: 'This and following' }).click()
+  await question.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event saved.')).toBeVisible()
+
+  const meetings = await storedEvents(page, 'Team meeting')
+  expect(meetings).toHaveLength(13)
+  for (const { event_date, event_time } of meetings) {
+    expect([event_date, event_time]).toEqual([event_date, event_date < before ? '7:30 AM' : '8:30 AM'])
+  }
+
+  const again = await openOfNextWeek(page, 'Team meeting')
+  await again.getByRole('button', { name: 'Delete event' }).click()
+  const which = page.getByRole('dialog', { name: 'Delete repeating event' })
+  await which.getByRole('radio', { name: 'All events' }).click()
+  await which.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete events' }).click()
+  await expect(page.getByText('Events deleted.')).toBeVisible()
+  expect(await storedEvents(page, 'Team meeting')).toHaveLength(0)
+})
+
+test('an event over a clock change keeps its days and hours', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sheet = await newEvent(page)
+  await sheet.getByLabel('Title').fill('Night shift')
+  // Clocks in New York go forward on 14 March 2027.
+  await sheet.getByLabel('Start date').fill('2027-03-13')
+  await sheet.getByLabel('End date').fill('2027-03-15')
+  await sheet.getByRole('radio', { name: 'Weekly' }).click()
+  await sheet.getByRole('radio', { name: 'On date' }).click()
+  await sheet.getByLabel('End repeat on').fill('2027-03-27')
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event created.')).toBeVisible()
+  const rows = await storedEvents(page, 'Night shift')
+  expect(rows.map(({ event_date, event_time, end_time }) => [event_date, event_time, end_time])).toEqual(
+    ['2027-03-13', '2027-03-20', '2027-03-27'].map((day) => [day, '9:00 AM', '10:00 AM']),
+  )
+})
+
+test('what could not be stored is told, and the form stays as it was', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  const sheet = await newEvent(page)
+  await sheet.getByLabel('Title').fill('Stocktaking')
+  await sheet.getByLabel('Start date').fill(next(2))
+  // A Wednesday series that is over before its first Wednesday.
+  await sheet.getByRole('radio', { name: 'Weekly' }).click()
+  await sheet.getByRole('button', { name: 'Tuesday' }).click()
+  await sheet.getByRole('button', { name: 'Wednesday' }).click()
+  await sheet.getByRole('radio', { name: 'On date' }).click()
+  await sheet.getByLabel('End repeat on').fill(next(2))
+  const save = sheet.getByRole('button', { name: 'Save event' })
+  await save.click()
+  await expect(sheet.getByRole('alert').filter({ hasText: 'No date matches this repeat.' })).toBeVisible()
+
+  await sheet.getByRole('radio', { name: 'Never' }).first().click()
+  await page.route('**/rpc/event_save', (route) => route.abort())
+  await save.click()
+  await expect(sheet.getByText('Working offline. Try again when you are back online.')).toBeVisible()
+  await page.unroute('**/rpc/event_save')
+
+  await local('switches', { 'rpc:event_save': '500' })
+  await save.click()
+  await expect(sheet.locator('.es-form-err')).not.toContainText('Working offline')
+  await expect(sheet.getByLabel('Title')).toHaveValue('Stocktaking')
+  await save.click()
+  await expect(page.getByText('Event created.')).toBeVisible()
+  expect(await storedEvents(page, 'Stocktaking')).toHaveLength(1)
+})
+
+test('on a phone a Manager plans a consultation, but cannot delete it', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, 'manager')
+  const sheet = await newEvent(page)
+  await sheet.getByRole('radio', { name: 'Consultation' }).click()
+  await sheet.getByLabel('Title').fill('Coating talk')
+  await sheet.getByLabel('Customer').fill('nora')
+  await sheet.getByRole('button', { name: 'Nora Whitfield' }).click()
+  await expect(sheet.getByLabel('Vehicle')).toBeFocused()
+  await sheet.getByLabel('Vehicle').selectOption({ index: 1 })
+  await sheet.getByText('Block online bookings').click()
+  await sheet.getByLabel('Only at').selectOption('Field service')
+  const body = sheet.locator('.es-body')
+  expect(await body.evaluate((element) => element.scrollWidth <= element.clientWidth)).toBe(true)
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+
+  await page
+    .getByRole('button', { name: /^Coating talk, Consultation/ })
+    .first()
+    .click()
+  const stored = page.getByRole('dialog', { name: 'Edit event' })
+  await expect(stored.locator('#ev-cust-box')).toContainText('Nora Whitfield')
+  await expect(stored.getByLabel('Vehicle')).not.toHaveValue('')
+  await expect(stored.getByLabel('Only at')).toHaveValue('field')
+  await expect(stored.getByRole('button', { name: 'Delete event' })).toHaveCount(0)
+})
