@@ -26,14 +26,13 @@ test('the Owner enters from the sign-in page, comes back without a form, and log
   await expect(page.getByRole('button', { name: 'Sign In', exact: true })).toBeVisible()
 })
 
-test('logging out without a connection ends the session on this device all the same', async ({ page, local }) => {
+test('logging out without a connection ends the session on this device all the same', async ({ page }) => {
   await signIn(page, 'owner')
   await expect(sideMenu(page)).toContainText('Olivia Hart')
   await page.route('**/auth/v1/logout*', (route) => route.abort())
   await page.getByRole('button', { name: 'Log out' }).first().click()
   await page.waitForURL('**/app/')
   await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeVisible()
-  await local('switches', undefined, 'DELETE')
 })
 
 test('the form takes an address in any letter case, and says nothing about why it refuses', async ({ page }) => {
@@ -58,7 +57,7 @@ for (const [business, message] of [
     await expect(page.getByRole('alert')).toContainText(message)
     await page.reload()
     await expect(page.getByRole('button', { name: 'Sign In', exact: true })).toBeVisible()
-    await expect(page.getByRole('alert')).toHaveText('')
+    await expect(page.getByRole('alert')).toBeHidden()
   })
 }
 
@@ -79,7 +78,9 @@ test('each app sends people of the other one on', async ({ page }) => {
 test('a Manager sees amounts only with the right to see prices', async ({ page, baseURL }) => {
   await signIn(page, 'manager')
   const deposit = page.locator('#booking-requests-panel .money').first()
+  const analytics = sideMenu(page).getByRole('button', { name: 'Analytics' })
   await expect(deposit).toHaveText('$84.75')
+  await expect(analytics).toBeVisible()
 
   const owner = createClient(baseURL!, LOCAL_PUBLIC_KEY, { global: { headers: { 'x-tovrena-business': 'demo' } } })
   await owner.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
@@ -94,6 +95,7 @@ test('a Manager sees amounts only with the right to see prices', async ({ page, 
   await setRoles({ Manager: { misc: { pricing: false } } })
   await page.reload()
   await expect(deposit).toHaveText('••••')
+  await expect(analytics).toBeHidden()
   await setRoles(null)
   await owner.auth.signOut()
 })

@@ -10,7 +10,7 @@ import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
 import * as TovrenaMoney from './money.ts'
 
-/** For scripts outside the bundle, such as browser extensions of a business and the phone shell. */
+/** The page's modules under their names, for scripts outside the bundle. */
 Object.assign(window, {
   TovrenaBusinessSwitch,
   TovrenaLocale,
