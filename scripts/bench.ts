@@ -2,11 +2,15 @@
  * Fills a large business and times what runs at every redraw or keystroke. Each figure is the median of many runs and
  * has to fit into one frame.
  */
+
+import { rowsOfJob } from '../src/admin/calendar/time-line.ts'
 import * as TovrenaCal from '../src/shared/rules/calendar.ts'
 import { calendarKpis } from '../src/shared/rules/calendar-kpis.ts'
-import { agendaDays, eventsByDay, jobsByDay } from '../src/shared/rules/calendar-layout.ts'
+import { layLanes } from '../src/shared/rules/calendar-lanes.ts'
+import { agendaDays, daySlots, eventsByDay, jobsByDay, monthCell } from '../src/shared/rules/calendar-layout.ts'
 import { categoryFinder } from '../src/shared/rules/catalog-index.ts'
 import * as TovrenaLists from '../src/shared/rules/lists.ts'
+import * as TovrenaPrefs from '../src/shared/rules/prefs.ts'
 import { searchAdmin } from '../src/shared/rules/search.ts'
 
 const FRAME_MS = 16
@@ -83,11 +87,25 @@ const visible = (period: { start: Date; end: Date }) =>
     categoryOf: categoryFinder(catalog),
   })
 
+const slots = TovrenaPrefs.timeSlots()
+const durationOf = TovrenaCal.durationRule(services, catalog)
+const rowsOf = rowsOfJob(slots)
+/** Every job of the business within one month. */
+const crowded = jobs.map((job, n) => ({ ...job, date: new Date(2026, 2, 1 + (n % 31)) }))
+
 const cases: Record<string, () => unknown> = {
   'period totals, every job': () => TovrenaCal.periodTotals(visible(year), services, catalog),
   'line item breakdown, every job': () => TovrenaCal.lineItemBreakdown(visible(year)),
   'calendar figures of today and this week': () => calendarKpis(jobs, today, 'mon'),
   'month of jobs and events': () => [jobsByDay(visible(month)), eventsByDay(events, month)],
+  'month view with 160 jobs a day': () => [...jobsByDay(crowded).values()].map((day) => monthCell(day, events)),
+  'week view: side by side, and in slots': () =>
+    [...jobsByDay(crowded).values()]
+      .slice(0, 7)
+      .map((day) => [
+        layLanes(day.map((job) => rowsOf(job.time, durationOf(job)))),
+        daySlots(day, events.slice(0, 5), slots),
+      ]),
   'agenda of a month': () => agendaDays(visible(month), events, month),
   'jobs list: chip, counts, order': () => [
     TovrenaLists.countByStatus(jobs),

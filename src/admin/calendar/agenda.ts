@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { periodRevenue } from '../../shared/rules/calendar-kpis.ts'
 import { agendaDays } from '../../shared/rules/calendar-layout.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
@@ -24,11 +23,7 @@ export function agendaView({ jobs, period, today, minutesOf }: Drawing): Templat
       </header>
       <div class="cal-cards">
         ${day.events.map(eventCard)}
-        ${repeat(
-          day.jobs,
-          (job) => job.id,
-          (job) => jobCard(job, { money, minutesOf }),
-        )}
+        ${day.jobs.map((job) => jobCard(job, { money, minutesOf }))}
       </div>
     </section>`,
   )

@@ -49,7 +49,7 @@ function drawCalendar(): void {
   followToday()
   render(page(prepare()), host)
   const week = currentView() === 'week' ? String(dayNumber(state.selectedDate)) : ''
-  if (week && week !== shownWeek) scrollToSelectedDay()
+  if (week && week !== shownWeek) requestAnimationFrame(scrollToSelectedDay)
   shownWeek = week
 }
 

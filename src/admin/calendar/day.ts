@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { daySlots, eventsByDay, type SlotContent } from '../../shared/rules/calendar-layout.ts'
 import { dayNumber } from '../../shared/rules/days.ts'
 import { fmtTime } from '../core/formats.ts'
@@ -46,11 +45,7 @@ function slotRow(
     <span class="cal-slot-time">${fmtTime(slot)}</span>
     <div class="cal-cards">
       ${empty ? html`<span class="cal-free">—</span>` : nothing}
-      ${repeat(
-        jobs,
-        (job) => job.id,
-        (job) => jobCard(job, { money, minutesOf }),
-      )}
+      ${jobs.map((job) => jobCard(job, { money, minutesOf }))}
       ${running.map((event) => eventBox(event, 'cal-running', html`<span>${eventTitle(event)}</span>`))}
       ${starting.map(eventCard)}
     </div>

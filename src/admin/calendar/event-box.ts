@@ -32,6 +32,11 @@ export function eventBox(event: CalendarEvent, className: string, content: unkno
   </button>`
 }
 
+/** An event where there is room for its title. */
+export function eventChip(event: CalendarEvent, className = '', place = ''): TemplateResult {
+  return eventBox(event, `cal-chip ${className}`, html`${privateMark(event)}<span>${eventTitle(event)}</span>`, place)
+}
+
 /** An event among job cards. */
 export function eventCard(event: CalendarEvent): TemplateResult {
   return eventBox(

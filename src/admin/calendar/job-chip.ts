@@ -1,27 +1,36 @@
-import { statusLabel } from '../../shared/rules/job-status.ts'
+import { html, type TemplateResult } from 'lit-html'
+import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
 import { fmtTime } from '../core/formats.ts'
 import { jobTitle } from '../core/job-card.ts'
 import { employeeColor, jobPeople } from '../core/job-view.ts'
 import { employeeFullName, employeeInitials } from '../core/records/employee.ts'
 import type { JobRecord } from '../core/records/job.ts'
-
-/** A job where there is room for a few words only. */
+import { screens } from '../core/screens.ts'
 
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 
-export function chipText(job: JobRecord): string {
+/** A job where there is room for a few words: filled with its status, edged with the colour of who does it. */
+export function jobChip(job: JobRecord, className = '', place = ''): TemplateResult {
+  const slug = statusSlug(job.status)
   const [person] = jobPeople(job)
-  return [person && employeeInitials(person), `#${job.jobNumber}`, firstName(job)].filter(Boolean).join(' ')
-}
-
-/** The edge of a chip is the colour of the person who does the job. */
-export function chipEdge(job: JobRecord): string {
-  const [person] = jobPeople(job)
-  return person ? `--person: ${employeeColor(person)}` : ''
+  const name = fullName(job)
+  return html`<button
+    type="button"
+    class="cal-chip cal-job badge-${slug} ${className}"
+    data-job-id=${job.id}
+    data-status=${slug}
+    style="${place}; --person: ${person ? employeeColor(person) : 'var(--field-line)'}"
+    aria-label=${name}
+    title=${name}
+    @click=${() => screens.openJob?.(job.id)}
+  >
+    <span>${person ? `${employeeInitials(person)} ` : ''}#${job.jobNumber} ${firstName(job)}</span>
+    <small>${jobTitle(job)}</small>
+  </button>`
 }
 
 /** What the few words leave out. */
-export function chipName(job: JobRecord): string {
+function fullName(job: JobRecord): string {
   const people = jobPeople(job).map(employeeFullName).join(', ') || 'Unassigned'
   const time = job.allDay ? 'All day' : fmtTime(job.time)
   return [`#${job.jobNumber} ${job.customer.name}`, jobTitle(job), time, statusLabel(job.status), people].join(', ')

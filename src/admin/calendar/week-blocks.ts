@@ -1,0 +1,56 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { layLanes, type Placed, type Span } from '../../shared/rules/calendar-lanes.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { slotsOfEvent } from '../../shared/rules/event-times.ts'
+import { fmtTime } from '../core/formats.ts'
+import type { CalendarEvent } from '../core/records/event.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { isWorkDay, sameDay } from './day-marks.ts'
+import type { Drawing } from './drawing.ts'
+import { eventChip } from './event-box.ts'
+import { jobChip } from './job-chip.ts'
+import { rowOfNow, rowsOfJob } from './time-line.ts'
+import type { WeekDay } from './week.ts'
+
+type Block = Placed<Span & { job?: JobRecord; event?: CalendarEvent }>
+
+/** The day's jobs and timed events as blocks, from the slot they start in to the one they end in. */
+export function layOut({ jobs, events }: WeekDay, { slots, minutesOf }: Drawing): Block[] {
+  const rowsOf = rowsOfJob(slots)
+  const spans: (Span & { job?: JobRecord; event?: CalendarEvent })[] = jobs.map((job) => ({
+    job,
+    ...rowsOf(job.time, job.allDay ? null : minutesOf(job)),
+  }))
+  for (const event of events) {
+    const covered = event.allDay ? [] : slotsOfEvent(event, slots)
+    const from = slots.indexOf(covered[0] ?? '')
+    if (from >= 0) spans.push({ event, from, to: from + covered.length })
+  }
+  return layLanes(spans)
+}
+
+export function blockColumns(days: WeekDay[], blocks: Block[][], { slots, today }: Drawing): TemplateResult {
+  const now = rowOfNow(slots)
+  const perHour = slots.filter((slot) => hourOf(slot) === hourOf(slots[0]!)).length
+  return html`<div class="cal-week-row" style="--rows: ${slots.length}; --row: ${ROW_HEIGHTS[perHour] ?? 26}px">
+    <div class="cal-time">${slots.map((slot) => html`<span>${fmtTime(slot)}</span>`)}</div>
+    ${days.map(
+      ({ date }, index) =>
+        html`<div class="cal-column ${isWorkDay(date) ? '' : 'is-off'}" data-day=${dayOfDate(date)}>
+          ${blocks[index]!.map(block)}
+          ${now !== null && sameDay(date, today) ? html`<i class="cal-now" style="--from: ${now}"></i>` : nothing}
+        </div>`,
+    )}
+  </div>`
+}
+
+const hourOf = (slot: string) => slot.split(':')[0]
+/** By the number of slots in an hour. */
+const ROW_HEIGHTS: Record<number, number> = { 1: 48, 2: 26, 4: 20 }
+
+function block({ job, event, from, to, lane, lanes }: Block): TemplateResult | typeof nothing {
+  const place = `--from: ${from}; --length: ${to - from}; --at: ${lane}; --of: ${lanes}`
+  const className = to - from > 1 ? 'cal-block' : 'cal-block is-short'
+  if (event) return eventChip(event, className, place)
+  return job ? jobChip(job, className, place) : nothing
+}

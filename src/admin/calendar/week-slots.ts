@@ -1,0 +1,28 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { daySlots } from '../../shared/rules/calendar-layout.ts'
+import { fmtTime } from '../core/formats.ts'
+import { isWorkDay, sameDay } from './day-marks.ts'
+import type { Drawing } from './drawing.ts'
+import { eventChip } from './event-box.ts'
+import { jobChip } from './job-chip.ts'
+import { rowOfNow } from './time-line.ts'
+import type { WeekDay } from './week.ts'
+
+/** A row for each slot that grows with what starts in it. */
+export function slotRows(days: WeekDay[], { slots, today }: Drawing): TemplateResult[] {
+  const now = rowOfNow(slots)
+  const filled = days.map(({ jobs, events }) => daySlots(jobs, events, slots))
+  return slots.map((slot, row) => {
+    const hasNow = now !== null && Math.floor(now) === row
+    return html`<div class="cal-week-row cal-week-slot">
+      <span class="cal-time">${fmtTime(slot)}</span>
+      ${days.map(({ date }, index) => {
+        const { jobs, starting, running } = filled[index]![row]!
+        return html`<div class="cal-week-cell ${isWorkDay(date) ? '' : 'is-off'}">
+          ${jobs.map((job) => jobChip(job))} ${[...starting, ...running].map((event) => eventChip(event))}
+          ${hasNow && sameDay(date, today) ? html`<i class="cal-now" style="--part: ${now - row}"></i>` : nothing}
+        </div>`
+      })}
+    </div>`
+  })
+}
