@@ -22,6 +22,9 @@ export function provideAlerts(source: AlertSource): void {
   sources.push(source)
 }
 
+/** The cards of one area, for lists that show them too; undefined while the area is not there. */
+export const alertsOf = (id: string) => sources.find((source) => source.id === id)
+
 export const alertCount = () => sources.reduce((sum, source) => sum + source.count(), 0)
 
 /** Draws the panels, the bell's dot and its list. Also needed where alerts change without the working set. */

@@ -15,11 +15,15 @@ export interface Screens {
   /** The customer's profile, by the customer's database id. */
   openCustomer(customerId: string): void
   openNewCustomer(): void
+  /** The jobs list, narrowed to one customer's jobs. */
+  openJobsOf(customerId: string): void
   openCollectPayment(): void
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */
   openMessageCenter(conversation?: string): boolean
   openPreferences(section?: string): void
+  /** The places where customers bring their vehicle, and the travel fee for all others. */
+  openShops(): void
 }
 
 export const screens: Partial<Screens> = {}

@@ -13,9 +13,18 @@ export const PUBLIC_KEY: string = env.VITE_PUBLIC_KEY || LOCAL_PUBLIC_KEY
 export const PUBLIC_ORIGIN: string = env.VITE_PUBLIC_ORIGIN || pageOrigin
 export const PUSH_KEY: string = env.VITE_PUSH_KEY || LOCAL_PUSH_KEY
 export const MAPS_KEY: string = env.VITE_MAPS_KEY || ''
+/** The script of the maps service. A hosted back end has none to offer, so there it takes a key. */
+export const MAPS_URL: string = env.VITE_MAPS_URL || defaultMapsUrl()
+/** What a map shows while no place of the business is known: latitude and longitude. */
+export const MAP_CENTER: string = env.VITE_MAP_CENTER || '33.749,-84.388'
 
 export const APP_VERSION = 'v1.0'
 export const SUPPORT_EMAIL: string = env.VITE_SUPPORT_EMAIL || 'support@example.com'
 export const WEBSITE: string = env.VITE_WEBSITE || `${PUBLIC_ORIGIN}/`
 export const TERMS_PAGE: string = env.VITE_TERMS_PAGE || `${PUBLIC_ORIGIN}/legal/terms/`
 export const PRIVACY_PAGE: string = env.VITE_PRIVACY_PAGE || `${PUBLIC_ORIGIN}/legal/privacy/`
+
+function defaultMapsUrl(): string {
+  if (MAPS_KEY) return 'https://maps.googleapis.com/maps/api/js'
+  return env.VITE_BACKEND_URL ? '' : `${pageOrigin}/local/maps.js`
+}

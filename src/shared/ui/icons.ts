@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
+import arrowDownUp from 'lucide-static/icons/arrow-down-up.svg?raw'
 import arrowLeft from 'lucide-static/icons/arrow-left.svg?raw'
 import arrowRight from 'lucide-static/icons/arrow-right.svg?raw'
 import badgePercent from 'lucide-static/icons/badge-percent.svg?raw'
@@ -147,6 +148,7 @@ const ICONS = {
   settings: inner(settings),
   shield: inner(shieldCheck),
   shop: inner(store),
+  sort: inner(arrowDownUp),
   star: inner(star),
   sun: inner(sun),
   tag: inner(tag),

@@ -1,0 +1,50 @@
+import { geocode } from '../../shared/platform/maps.ts'
+import { type Point, pointOf } from '../../shared/rules/place.ts'
+import { db } from '../core/backend.ts'
+import { jobPlace } from '../core/job-view.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { SHOPS } from '../core/store.ts'
+
+/** Finds where jobs are, once for each address: what was found is kept with the job, or with the shop of the job. */
+
+/** Addresses that the maps service does not know, or did not answer for. */
+const failed = new Set<string>()
+
+export const forgetFailures = () => failed.clear()
+
+export const jobPoint = (job: JobRecord) => pointOf(job, SHOPS)
+
+export function isToBeFound(job: JobRecord): boolean {
+  const { address } = jobPlace(job)
+  return Boolean(address) && !failed.has(address) && !jobPoint(job)
+}
+
+export async function findJobPoint(job: JobRecord): Promise<void> {
+  const { kind, address } = jobPlace(job)
+  const point = await findPoint(address)
+  // The job may have moved while the service was looking.
+  if (!point || jobPlace(job).address !== address) return
+  if (kind === 'shop') await keepWithShop(job.shopId!, address, point)
+  else await keepWithJob(job, address, point)
+}
+
+export async function findPoint(address: string): Promise<Point | null> {
+  if (!address || failed.has(address)) return null
+  const point = await geocode(address)
+  if (!point) failed.add(address)
+  return point
+}
+
+async function keepWithJob(job: JobRecord, address: string, { lat, lng }: Point): Promise<void> {
+  Object.assign(job, { lat, lng, geocodedAddress: address })
+  if (!job.supabaseId) return
+  const { error } = await db.from('jobs').update({ lat, lng, geocoded_address: address }).eq('id', job.supabaseId)
+  if (error) console.error('[Supabase] Failed to save job coordinates:', error)
+}
+
+async function keepWithShop(id: string, address: string, { lat, lng }: Point): Promise<void> {
+  Object.assign(SHOPS.find((shop) => shop.id === id)!, { lat, lng })
+  // Somebody else may have moved the shop meanwhile.
+  const { error } = await db.from('shops').update({ lat, lng }).eq('id', id).eq('address', address)
+  if (error) console.warn('[Supabase] shop coordinates not saved:', error.message)
+}

@@ -1,0 +1,153 @@
+import './jobs-list.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { deviceStore } from '../../shared/platform/device-store.ts'
+import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
+import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/rules/lists.ts'
+import { debounce } from '../../shared/ui/debounce.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { alertsOf } from '../core/alerts.ts'
+import { jobCard } from '../core/job-card.ts'
+import { minutesRule } from '../core/job-view.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { CUSTOMER_ROWS, JOBS } from '../core/store.ts'
+import { redraw, switchView, type View } from '../core/views.ts'
+
+/** Every job that the person may see, and the booking requests that wait for an answer. */
+export const jobsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => {
+    list.length = PAGE
+  },
+}
+
+const FILTERS = ['all', ...STATUSES, 'bookings'] as const
+type Filter = (typeof FILTERS)[number]
+
+const FILTER_KEY = 'tovrena.jobs.filter'
+/** Cards drawn at a time: a business has thousands of jobs, and nobody scrolls through them all. */
+const PAGE = 60
+
+const list = { customerId: '', query: '', direction: 'desc' as 'desc' | 'asc', length: PAGE }
+
+/** The choice stays on the device. */
+function jobsFilter(): Filter {
+  const stored = deviceStore.get(FILTER_KEY)
+  return FILTERS.find((key) => key === stored) ?? 'all'
+}
+
+/** A changed list is read from its top. */
+function change(choice: Partial<typeof list>): void {
+  Object.assign(list, { length: PAGE }, choice)
+  redraw()
+}
+
+function setJobsFilter(filter: Filter): void {
+  deviceStore.set(FILTER_KEY, filter)
+  change({})
+}
+
+/** Shows the jobs of one customer. */
+export async function openJobsOf(customerId: string): Promise<void> {
+  deviceStore.set(FILTER_KEY, 'all')
+  Object.assign(list, { customerId, query: '' })
+  await switchView('jobs')
+}
+
+function view(): TemplateResult {
+  const jobs = baseList()
+  const filter = jobsFilter()
+  return html`<h1>All Jobs</h1>
+    ${list.customerId ? customerBanner() : nothing}
+    <div class="jl-bar">
+      <div class="control jl-search">
+        ${icon('search', 'sm')}
+        <input
+          type="search"
+          id="jobs-search"
+          placeholder="Search jobs, customers, cities"
+          aria-label="Search jobs"
+          autocomplete="off"
+          .value=${live(list.query)}
+          @input=${onTyping}
+        />
+      </div>
+      ${sortButton()}
+    </div>
+    ${chips(jobs, filter)} ${filter === 'bookings' ? requests() : cards(jobs, filter)}`
+}
+
+const redrawSoon = debounce(redraw, 120)
+
+function onTyping(event: Event): void {
+  list.query = (event.target as HTMLInputElement).value
+  list.length = PAGE
+  redrawSoon()
+}
+
+function baseList(): readonly JobRecord[] {
+  if (!list.customerId) return JOBS
+  return customerJobs({ supabaseId: list.customerId, email: CUSTOMER_ROWS.get(list.customerId)?.email }, JOBS)
+}
+
+function customerBanner(): TemplateResult {
+  const customer = CUSTOMER_ROWS.get(list.customerId)
+  return html`<p id="jobs-filter-banner" class="jl-banner">
+    <span>Showing jobs for <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong></span>
+    <button type="button" class="btn btn-text" @click=${() => change({ customerId: '' })}>Clear filter</button>
+  </p>`
+}
+
+function sortButton(): TemplateResult {
+  const { direction } = list
+  const order = direction === 'desc' ? 'Newest first' : 'Oldest first'
+  return html`<button
+    type="button"
+    id="jobs-sort"
+    class="btn"
+    data-dir=${direction}
+    aria-label="Sort: ${order.toLowerCase()}"
+    @click=${() => change({ direction: direction === 'desc' ? 'asc' : 'desc' })}
+  >
+    ${icon('sort', 'sm')}<span>${order}</span>
+  </button>`
+}
+
+function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
+  const counts = countByStatus(jobs)
+  const requests = alertsOf('booking-requests')
+  const chip = (filter: Filter, label: string, count: number) =>
+    html`<button type="button" class="chip" aria-pressed=${String(filter === chosen)} @click=${() => setJobsFilter(filter)}>
+      ${label} <span class="chip-count">${count}</span>
+    </button>`
+  return html`<div class="chips jl-chips" role="toolbar" aria-label="Filter jobs">
+    ${chip('all', 'All', counts.all)} ${STATUSES.map((status) => chip(status, statusLabel(status), counts[status]))}
+    ${requests ? chip('bookings', 'Online bookings', requests.count()) : nothing}
+  </div>`
+}
+
+function requests(): TemplateResult {
+  const found = alertsOf('booking-requests')?.cards() ?? []
+  return found.length ? html`<div class="jl-requests">${found}</div>` : empty('No new booking requests')
+}
+
+function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
+  const found = sortJobs(filterJobs(jobs, { status, query: list.query }), list.direction)
+  if (!found.length) {
+    return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
+  }
+  const minutesOf = minutesRule()
+  const left = found.length - list.length
+  return html`<div class="jl-cards" id="jobs-list">
+      ${found.slice(0, list.length).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+    </div>
+    ${
+      left > 0
+        ? html`<button type="button" class="btn jl-more" @click=${() => change({ length: list.length + PAGE })}>
+            Show ${Math.min(left, PAGE)} more of ${left}
+          </button>`
+        : nothing
+    }`
+}
+
+const empty = (text: string) => html`<div class="empty" id="jobs-empty">${icon('jobs')}<p>${text}</p></div>`
