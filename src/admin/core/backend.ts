@@ -6,6 +6,12 @@ import { type Answer, callFunction } from '../../shared/platform/server-function
 export const BUSINESS_ID = APP_CONFIG.businessId
 export const db = connect(BUSINESS_ID)
 
+/** Whether the business can send texts from a number of its own. */
+export function smsOn(): boolean {
+  const { twilio_enabled, twilio_phone } = APP_CONFIG.settings ?? {}
+  return Boolean(twilio_enabled && twilio_phone)
+}
+
 /** Texting functions take their action's fields beside the business. */
 export function smsCall(name: string, action: string, body: object): Promise<Answer> {
   return callFunction(db, name, { action, ...body }, { fallback: 'The text message request failed.' })

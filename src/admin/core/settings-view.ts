@@ -1,5 +1,5 @@
 import './settings-view.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { renderCard } from '../../shared/platform/push.ts'
 import { APP_VERSION, PRIVACY_PAGE, SUPPORT_EMAIL, TERMS_PAGE, WEBSITE } from '../../shared/platform/settings.ts'
 import { icon } from '../../shared/ui/icons.ts'
@@ -9,7 +9,8 @@ import { BUSINESS_ID } from './backend.ts'
 import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
 import { isHidden, setHidden } from './money.ts'
-import { myEmployee } from './person.ts'
+import { isManagerRole, myEmployee } from './person.ts'
+import { screens } from './screens.ts'
 import { redraw, type View } from './views.ts'
 
 /** The app's own settings: this device, help, and whose account it is. */
@@ -35,6 +36,16 @@ function draw(host: HTMLElement): void {
           ${setting('aps-money', 'Hide amounts on this device', isHidden(), setHidden)}`,
       )}
       <div id="push-card"></div>
+      ${
+        isManagerRole() && screens.openShops
+          ? card(
+              'Business',
+              html`<button type="button" class="aps-row" @click=${() => screens.openShops?.()}>
+              Shops and travel fee${icon('chevr', 'sm')}
+            </button>`,
+            )
+          : nothing
+      }
       ${card(
         'Support',
         html`${link('/download/', 'Get the Tovrena app')}

@@ -18,6 +18,8 @@ export interface SheetOptions {
   title?: string
   body?: SheetBody
   saveLabel?: string
+  /** Stands on the Save button while it works. */
+  busyLabel?: string
   cancelLabel?: string
   /** False keeps the sheet open, a failure shows its message. Left out when the screen wires the Save button itself. */
   onSave?: (sheet: SheetHandle) => unknown
@@ -121,7 +123,7 @@ class Sheet implements SheetEntry {
     }
     this.saveBtn.ariaBusy = busy ? 'true' : null
     this.saveBtn.disabled = busy || this.saveWasDisabled
-    this.saveBtn.textContent = busy ? 'Saving…' : this.saveLabel
+    this.saveBtn.textContent = busy ? this.options.busyLabel || 'Saving…' : this.saveLabel
     if (this.deleteBtn) this.deleteBtn.disabled = busy
     this.keepFocus()
   }

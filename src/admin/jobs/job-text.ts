@@ -1,0 +1,21 @@
+import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { firstName } from '../../shared/rules/job.ts'
+import { placeLine } from '../../shared/rules/place.ts'
+import { fillTemplate } from '../../shared/rules/prefs.ts'
+import { fmtTime, formatShortDate } from '../core/formats.ts'
+import { jobPlace } from '../core/job-view.ts'
+import type { JobRecord } from '../core/records/job.ts'
+
+/** One of the business's text templates, filled for a job. */
+export function jobTemplateText(body: string, job: JobRecord): string {
+  return fillTemplate(body, {
+    first_name: firstName(job.customer.name),
+    name: job.customer.name,
+    business: APP_CONFIG.settings?.name || 'your detailer',
+    address: placeLine(jobPlace(job)),
+    date: job.undated ? '' : formatShortDate(job.date),
+    time: job.undated || job.allDay ? '' : fmtTime(job.time),
+    service: job.service,
+    job_number: job.jobNumber && `#${job.jobNumber}`,
+  })
+}

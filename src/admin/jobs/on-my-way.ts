@@ -1,0 +1,50 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { smsHref } from '../../shared/rules/job.ts'
+import { pointOf } from '../../shared/rules/place.ts'
+import { etaLabel } from '../../shared/rules/sms.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { logJobActivity } from '../core/activity-log.ts'
+import { BUSINESS_ID, db, smsOn } from '../core/backend.ts'
+import { jobPlace, jobTextPhone } from '../core/job-view.ts'
+import { currentPrefs } from '../core/preferences.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { changed, SHOPS } from '../core/store.ts'
+import { jobTemplateText } from './job-text.ts'
+
+const CONTENT = html`${icon('nav')}On my way`
+
+/** For jobs that somebody drives to, and customers who can be texted. */
+export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
+  const phone = jobTextPhone(job)
+  const template = currentPrefs.job.templates.find(({ key }) => key === 'omw')
+  const text = smsHref(phone, jobTemplateText(template?.body ?? '', job))
+  if (job.locationType === 'shop' || !text) return nothing
+  if (smsOn() && job.supabaseId) {
+    return html`<button type="button" class="btn btn-block" @click=${() => open(job)}>${CONTENT}</button>`
+  }
+  const log = () => note(job, `On my way sent — to ${phone}`)
+  return html`<a class="btn btn-block" href=${text} @click=${log}>${CONTENT}</a>`
+}
+
+async function open(job: JobRecord): Promise<void> {
+  const TovrenaOmw = await import('../../shared/schedule/on-my-way.ts')
+  TovrenaOmw.open({
+    db,
+    businessId: BUSINESS_ID,
+    jobId: job.supabaseId!,
+    customerName: job.customer.name,
+    to: pointOf(job, SHOPS) ?? jobPlace(job).address,
+    onSent: (minutes) =>
+      note(
+        job,
+        minutes === null
+          ? 'On my way texted (no location, no arrival time)'
+          : `On my way texted — arriving in ${etaLabel(minutes)}`,
+      ),
+  })
+}
+
+function note(job: JobRecord, line: string): void {
+  logJobActivity(job, line)
+  changed()
+}

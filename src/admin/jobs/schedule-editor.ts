@@ -1,0 +1,123 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { dropoffColumns, dropoffProblem, type ScheduleState, scheduleColumns } from '../../shared/rules/schedule.ts'
+import * as TovrenaDropoffUI from '../../shared/schedule/dropoff-fields.ts'
+import * as TovrenaScheduleFields from '../../shared/schedule/schedule-fields.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { logJobActivity } from '../core/activity-log.ts'
+import { db } from '../core/backend.ts'
+import { fmtTime } from '../core/formats.ts'
+import { jobMinutes } from '../core/job-view.ts'
+import { loadJob } from '../core/load-job.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { changed } from '../core/store.ts'
+
+/** Changes when a job happens, in its place on the job page. What was typed stays over a reload of the working set. */
+
+let editing: { job: JobRecord; state: ScheduleState; error: string } | null = null
+
+export const isScheduleOpen = (job: JobRecord) => editing?.job === job
+
+export function openScheduleEditor(job: JobRecord): void {
+  editing = { job, state: stateOf(job), error: '' }
+  changed()
+  focusNext('.sf-type [tabindex="0"]')
+}
+
+/** Forgets what was typed. */
+export function closeScheduleEditor(): void {
+  if (!editing) return
+  editing = null
+  changed()
+}
+
+function leave(): void {
+  closeScheduleEditor()
+  focusNext('.jp-edit-schedule')
+}
+
+/** The pressed button goes with its form; what follows it is drawn a moment later. */
+function focusNext(selector: string): void {
+  setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())
+}
+
+const USUAL_MINUTES = 120
+
+function stateOf(job: JobRecord): ScheduleState {
+  return {
+    date: dayOfDate(job.date),
+    time: job.allDay ? '' : job.time,
+    allDay: job.allDay,
+    duration: jobMinutes(job) || USUAL_MINUTES,
+    shop: job.locationType === 'shop',
+    dropoffDate: job.dropoffDate,
+    dropoffTime: job.dropoffDate && job.dropoffTime,
+  }
+}
+
+export function scheduleEditor(): TemplateResult | typeof nothing {
+  if (!editing) return nothing
+  const { state, error } = editing
+  const fields = (host?: Element) => {
+    if (host) TovrenaScheduleFields.mount(host as HTMLElement, state, { idp: 'jd-se', fmtTime })
+  }
+  const dropoff = (host?: Element) => {
+    if (host) TovrenaDropoffUI.mountFields(host as HTMLElement, state, { idp: 'jd-se-dropoff', fmtTime })
+  }
+  return html`<div class="jp-editor">
+    <div ${ref(fields)}></div>
+    ${state.shop ? html`<div ${ref(dropoff)}></div>` : nothing}
+    <p class="fld-err" role="alert">${error}</p>
+    <div class="jp-editor-foot">
+      <button type="button" class="btn" @click=${leave}>Cancel</button>
+      <button
+        type="button"
+        class="btn btn-primary"
+        @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, save)}
+      >
+        Save
+      </button>
+    </div>
+  </div>`
+}
+
+async function save(): Promise<void> {
+  const edit = editing
+  if (!edit) return
+  const { job, state } = edit
+  edit.error = state.date ? '' : 'Pick a date.'
+  state.dropoffError = state.shop ? dropoffProblem(state) : ''
+  changed()
+  if (state.dropoffError) document.getElementById('jd-se-dropoff-date')?.focus()
+  if (edit.error || state.dropoffError) return
+
+  const schedule = scheduleColumns(state, job.plannedMinutes !== null)
+  const dropoff = state.shop ? dropoffColumns(state) : null
+  try {
+    const columns = { ...schedule, ...dropoff }
+    await changedRows(db.from('jobs').update(columns).eq('id', job.supabaseId!).select('id'))
+  } catch (error) {
+    edit.error = `Couldn’t save: ${messageOf(error)}`
+    changed()
+    return
+  }
+  const when = `Schedule changed to ${schedule.service_date} ${schedule.service_time ?? '(all day)'}`
+  logJobActivity(job, when + dropoffChange(job, dropoff))
+  try {
+    await loadJob(job.supabaseId!)
+  } catch (error) {
+    showToast(`The schedule is saved, but the job could not be read again. ${messageOf(error)}`, 'error')
+  }
+  // Another job's schedule may have been opened meanwhile.
+  if (editing === edit) leave()
+}
+
+function dropoffChange(job: JobRecord, planned: ReturnType<typeof dropoffColumns> | null): string {
+  if (!planned) return ''
+  const { dropoff_date: day, dropoff_time: time } = planned
+  if (day === job.dropoffDate && time === job.dropoffTime) return ''
+  return day ? `; drop-off ${[day, time].filter(Boolean).join(' ')}` : '; drop-off same as start'
+}

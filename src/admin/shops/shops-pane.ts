@@ -1,0 +1,89 @@
+import './shops.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Row } from '../../shared/platform/database.ts'
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { db } from '../core/backend.ts'
+import { loadShops } from '../core/loader.ts'
+import { onChange, SHOPS } from '../core/store.ts'
+import { editShop } from './shop-editor.ts'
+import { travelFee } from './travel-fee.ts'
+
+type Shop = Row<'shops'>
+
+/** The shops of the business and its travel fee. Shops are never deleted: old jobs were done there. */
+export function openShops(): void {
+  let failure = ''
+  const sheet = TovrenaEditSheet.open({
+    title: 'Shops',
+    className: 'sh-sheet',
+    body: () => (failure ? html`<p class="fld-err">Couldn't load your shops: ${failure}</p>` : pane(markClean)),
+    onClose: () => stop(),
+  })
+  sheet.setFooterHidden(true)
+  const stop = onChange(() => sheet.redraw())
+  loadShops().catch((error) => {
+    failure = messageOf(error)
+    sheet.redraw()
+  })
+
+  function markClean(): void {
+    sheet.markClean()
+  }
+}
+
+const pane = (onFeeSaved: () => void) => html`
+  <p class="sh-intro">
+    Shops are where customers can bring their vehicle. Mark services "Done at the shop" in Products & Services.
+  </p>
+  ${
+    SHOPS.length
+      ? html`<div class="lists-grid">${[...SHOPS].sort(byImportance).map(row)}</div>`
+      : html`<p class="sh-none">No shops yet. Add one if customers can bring their vehicle to you.</p>`
+  }
+  <button type="button" class="btn btn-block" @click=${() => editShop()}>${icon('plus')}Add shop</button>
+  ${travelFee(onFeeSaved)}
+`
+
+function byImportance(a: Shop, b: Shop): number {
+  return (
+    Number(b.is_active) - Number(a.is_active) || Number(b.is_main) - Number(a.is_main) || a.name.localeCompare(b.name)
+  )
+}
+
+function row(shop: Shop): TemplateResult {
+  const about = [`${shop.capacity_per_slot} per time slot`, shop.phone].filter(Boolean).join(' · ')
+  return html`<div class="sh-row ${shop.is_active ? '' : 'sh-inactive'}" role="group" aria-label=${shop.name}>
+    <div class="sh-about">
+      <div class="sh-name">
+        <strong>${shop.name}</strong>
+        ${shop.is_main ? html`<span class="badge badge-accent">Main</span>` : nothing}
+        ${shop.is_active ? nothing : html`<span class="badge">Inactive</span>`}
+      </div>
+      <div>${shop.address}</div>
+      <div>${about}</div>
+    </div>
+    <div class="sh-actions">
+      <button type="button" class="btn btn-text" @click=${() => editShop(shop)}>Edit</button>
+      <button
+        type="button"
+        class="btn btn-text"
+        @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => switchActive(shop))}
+      >
+        ${shop.is_active ? 'Deactivate' : 'Reactivate'}
+      </button>
+    </div>
+  </div>`
+}
+
+async function switchActive(shop: Shop): Promise<void> {
+  try {
+    await changedRows(db.from('shops').update({ is_active: !shop.is_active }).eq('id', shop.id).select('id'))
+    await loadShops()
+  } catch (error) {
+    showToast(`Couldn't change the shop: ${messageOf(error)}`, 'error')
+  }
+}

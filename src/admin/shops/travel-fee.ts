@@ -1,0 +1,52 @@
+import { html, type TemplateResult } from 'lit-html'
+import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
+import { round2 } from '../../shared/rules/cents.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { BUSINESS_ID, db } from '../core/backend.ts'
+import { changed, SHOP_PREFS } from '../core/store.ts'
+
+/** What a travel fee starts from when staff add one to a job. */
+export function travelFee(onSaved: () => void): TemplateResult {
+  const press = (event: Event) =>
+    whileBusy(event.currentTarget as HTMLElement, async () => {
+      if (await save(document.querySelector<HTMLInputElement>('#sh-fee')!)) onSaved()
+    })
+  return html`<section class="sh-fee" aria-labelledby="sh-fee-title">
+    <h3 class="card-title" id="sh-fee-title">Travel fee</h3>
+    ${TovrenaEditSheet.field({
+      id: 'sh-fee',
+      label: 'Default travel fee ($)',
+      type: 'number',
+      value: SHOP_PREFS.travel_fee_default,
+      help: "Only for jobs at the customer's location, when you add it to a job. Empty = none.",
+      attrs: { min: 0, step: 0.01, inputmode: 'decimal' },
+    })}
+    <button type="button" class="btn" @click=${press}>Save travel fee</button>
+  </section>`
+}
+
+async function save(input: HTMLInputElement): Promise<boolean> {
+  const typed = input.value.trim()
+  const fee = typed ? round2(Number(typed)) : null
+  // A number field gives an empty text for what it cannot read, which must not count as "none".
+  if (input.validity.badInput || (fee !== null && !(fee >= 0))) {
+    showToast('Enter an amount of $0 or more.', 'error')
+    return false
+  }
+  try {
+    const write = db.from('business_settings').update({ travel_fee_default: fee }).eq('business_id', BUSINESS_ID)
+    if (!rowsOf(await write.select('business_id')).length) {
+      showToast('Only the Owner can change the travel fee.', 'error')
+      return false
+    }
+  } catch (error) {
+    showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
+    return false
+  }
+  SHOP_PREFS.travel_fee_default = fee
+  changed()
+  showToast('Travel fee saved', 'success')
+  return true
+}

@@ -1,0 +1,92 @@
+import { html } from 'lit-html'
+import type { Db } from '../platform/client.ts'
+import { messageOf } from '../platform/rows.ts'
+import { pad2 } from '../rules/clock.ts'
+import { isDay } from '../rules/days.ts'
+import { rows } from '../rules/dropoff.ts'
+import * as TovrenaTZ from '../rules/tz.ts'
+import { instantOf } from '../rules/zones.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { showToast } from '../ui/toast.ts'
+import { type ShopJob, STEPS, type Step, writeMark } from './shop-mark.ts'
+
+const TIME = /^(\d\d):(\d\d)/
+const CLEARED = {
+  dropped_off: 'The job goes back to not dropped off.',
+  picked_up: 'The job goes back to not picked up.',
+}
+
+/** Owners and Managers set a recorded time right, on the business's clock wherever they are themselves. */
+export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): void {
+  const zone = TovrenaTZ.current()
+  const recorded = job[STEPS[step].field]
+  const shown = recorded ? TovrenaTZ.now(zone, Date.parse(recorded)) : null
+  let day = shown?.day ?? ''
+  let time = shown ? `${pad2(Math.floor(shown.minutes / 60))}:${pad2(shown.minutes % 60)}` : ''
+
+  const sheet = TovrenaEditSheet.open({
+    title: STEPS[step].sheet,
+    saveLabel: 'Save time',
+    body: html`
+      <div class="es-grid2">
+        ${TovrenaEditSheet.field({
+          id: 'do-c-date',
+          label: 'Date',
+          type: 'date',
+          value: day,
+          onInput: (value) => {
+            day = value
+          },
+        })}
+        ${TovrenaEditSheet.field({
+          id: 'do-c-time',
+          label: 'Time',
+          type: 'time',
+          value: time,
+          onInput: (value) => {
+            time = value
+          },
+        })}
+      </div>
+      <div class="es-danger-zone">
+        <button type="button" class="btn btn-danger-text" @click=${clear}>Clear time</button>
+      </div>
+    `,
+    validate: () => ({
+      'do-c-date': isDay(day) ? '' : 'Pick a date.',
+      'do-c-time': TIME.test(time) ? '' : 'Pick a time.',
+    }),
+    onSave: () => {
+      const [, hours, minutes] = TIME.exec(time)!
+      const at = instantOf(day, Number(hours) * 60 + Number(minutes), zone)!
+      return write({ p_at: at.toISOString() }, 'Time saved.')
+    },
+  })
+
+  async function clear(): Promise<void> {
+    const label = rows(job, zone).find(({ key }) => key === step)?.label ?? STEPS[step].button
+    const sure = await TovrenaEditSheet.confirm({
+      title: `Clear “${label}” on job #${job.jobNumber ?? ''}?`,
+      message: CLEARED[step],
+      confirmLabel: 'Clear time',
+      danger: true,
+    })
+    if (!sure) return
+    sheet.setBusy(true)
+    const cleared = await write({ p_clear: true }, 'Time cleared.')
+    sheet.setBusy(false)
+    if (cleared) sheet.close('deleted')
+  }
+
+  async function write(change: { p_at?: string; p_clear?: boolean }, note: string): Promise<boolean> {
+    try {
+      await writeMark(db, job, step, change)
+    } catch (error) {
+      showToast(messageOf(error), 'error')
+      return false
+    }
+    onDone()
+    showToast(note, 'success')
+    return true
+  }
+}

@@ -1,0 +1,50 @@
+import type { Db } from '../platform/client.ts'
+import { drive } from '../platform/maps.ts'
+import { messageOf } from '../platform/rows.ts'
+import type { Point } from '../rules/place.ts'
+
+interface Place {
+  address?: string | null
+  lat?: number | null
+  lng?: number | null
+}
+
+export interface DriveReturnOptions {
+  db: Db
+  /** The shop where the vans end the day. */
+  mainShop: Place | null | undefined
+  /** The person's last field job of the day. Coordinates count only when they are those of its address. */
+  lastJob: (Place & { supabaseId: string | null }) | null | undefined
+}
+
+const LONGEST_MINUTES = 600
+
+/**
+ * Notes the drive back to the main shop for the miles of the day. Runs by itself after a clock-out: it never fails, and
+ * nobody waits for it.
+ */
+export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Promise<void> {
+  const from = placeOf(lastJob)
+  const to = placeOf(mainShop)
+  if (!lastJob?.supabaseId || !from || !to) return
+  try {
+    const way = await drive(from, to)
+    if (!way || way.miles === null) return
+    const start = typeof from === 'string' ? null : from
+    const { error } = await db.rpc('drive_return_add', {
+      p_job: lastJob.supabaseId,
+      p_miles: way.miles,
+      p_minutes: Math.min(LONGEST_MINUTES, way.minutes),
+      p_from_lat: start?.lat,
+      p_from_lng: start?.lng,
+    })
+    if (error) throw error
+  } catch (error) {
+    console.warn('[drive-return] not recorded:', messageOf(error))
+  }
+}
+
+function placeOf(place: Place | null | undefined): Point | string | null {
+  if (typeof place?.lat === 'number' && typeof place.lng === 'number') return { lat: place.lat, lng: place.lng }
+  return place?.address || null
+}

@@ -1,0 +1,81 @@
+import type { Db } from '../platform/client.ts'
+import { drive, mapsAvailable } from '../platform/maps.ts'
+import type { Point } from '../rules/place.ts'
+import { openTextSheet } from './text-sheet.ts'
+
+export interface OnMyWayOptions {
+  db: Db
+  businessId: string
+  jobId: string
+  customerName?: string | null
+  /** Where the job is: its point, or its address while no point is known. */
+  to: Point | string | null
+  /** Gets the minutes that the customer was told, or null. */
+  onSent?: (minutes: number | null) => void
+}
+
+/** Tells the customer that somebody is on the way, with the arrival time when the drive could be measured. */
+export function open({ to, onSent, ...options }: OnMyWayOptions): void {
+  let minutes: number | null = null
+  openTextSheet({
+    ...options,
+    action: 'on_my_way',
+    title: 'On my way',
+    sendLabel: 'Send',
+    sentNote: 'On my way sent',
+    gather: {
+      note: 'Getting your location…',
+      details: async () => {
+        const way = await trip(to)
+        minutes = way?.minutes ?? null
+        // The server counts the miles of the day from the drives that people announced.
+        return way
+          ? { etaMinutes: minutes, miles: way.miles, fromLat: way.from.lat, fromLng: way.from.lng }
+          : { etaMinutes: null }
+      },
+    },
+    onSent: () => onSent?.(minutes),
+  })
+}
+
+export interface MeasuredTrip {
+  minutes: number
+  miles: number | null
+  from: Point
+}
+
+const LIMIT_MS = 8_000
+const LONGEST_MINUTES = 600
+
+/** The drive from where the device is now. Nobody waits longer than eight seconds for it; null means not known. */
+export async function trip(to: Point | string | null): Promise<MeasuredTrip | null> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<null>((resolve) => {
+    timer = setTimeout(resolve, LIMIT_MS, null)
+  })
+  try {
+    return await Promise.race([measure(to), late])
+  } catch {
+    return null
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function measure(to: Point | string | null): Promise<MeasuredTrip | null> {
+  // Without the maps service there is no reason to ask for the person's location.
+  if (!to || !navigator.geolocation || !(await mapsAvailable())) return null
+  const from = await position()
+  const way = await drive(from, to)
+  return way && { from, miles: way.miles, minutes: Math.min(LONGEST_MINUTES, Math.max(1, way.minutes)) }
+}
+
+function position(): Promise<Point> {
+  return new Promise((resolve, reject) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude }),
+      reject,
+      { enableHighAccuracy: true, timeout: LIMIT_MS - 500, maximumAge: 60_000 },
+    )
+  })
+}

@@ -1,0 +1,94 @@
+import './schedule.css'
+import { html } from 'lit-html'
+import type { Db } from '../platform/client.ts'
+import { messageOf } from '../platform/rows.ts'
+import { callFunction } from '../platform/server-functions.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { showToast } from '../ui/toast.ts'
+
+/** A text about a job that the server words. The person reads it before it goes out, but cannot change it. */
+export interface TextSheetOptions {
+  db: Db
+  businessId: string
+  action: 'on_my_way' | 'ready_for_pickup'
+  jobId: string
+  customerName?: string | null
+  title: string
+  sendLabel: string
+  sentNote: string
+  /** Finds out first what the text shall tell. */
+  gather?: { note: string; details: () => Promise<object> }
+  onSent?: () => void
+}
+
+export function openTextSheet(options: TextSheetOptions): void {
+  const { action, businessId, jobId, gather } = options
+  let data: object = { jobId }
+  let text = gather?.note ?? PREPARING
+  let state: 'waiting' | 'ready' | 'failed' = 'waiting'
+  let open = true
+
+  const sheet = TovrenaEditSheet.open({
+    title: options.title,
+    saveLabel: options.sendLabel,
+    busyLabel: 'Sending…',
+    isDirty: () => false,
+    body: () => html`
+      <p>Texts ${options.customerName || 'the customer'} from the business number.</p>
+      <p class="ts-text ts-${state}" aria-live="polite">${text}</p>
+    `,
+    onSave: send,
+    onClose: () => {
+      open = false
+    },
+  })
+  sheet.setSaveDisabled(true)
+  void prepare()
+
+  function show(newText: string, newState = state): void {
+    text = newText
+    state = newState
+    sheet.redraw()
+  }
+
+  async function prepare(): Promise<void> {
+    if (gather) {
+      data = { ...data, ...(await gather.details()) }
+      if (!open) return
+      show(PREPARING)
+    }
+    try {
+      const { body } = await call({ ...data, preview: true }, "Couldn't prepare the message.")
+      if (!open) return
+      show(typeof body === 'string' ? body : '', 'ready')
+      if (!text) return
+      sheet.setSaveDisabled(false)
+      sheet.saveBtn.focus({ preventScroll: true })
+    } catch (error) {
+      if (!open) return
+      show(messageOf(error), 'failed')
+      showToast(messageOf(error), 'error')
+    }
+  }
+
+  async function send(): Promise<boolean> {
+    try {
+      const { sent, skipped } = await call(data, 'The text message request failed.')
+      if (!sent) throw new Error(refusal(skipped))
+    } catch (error) {
+      showToast(messageOf(error), 'error')
+      return false
+    }
+    showToast(options.sentNote, 'success')
+    options.onSent?.()
+    return true
+  }
+
+  const call = (details: object, fallback: string) =>
+    callFunction(options.db, 'send-sms', { action, businessId, data: details }, { fallback })
+}
+
+const PREPARING = 'Preparing the message…'
+
+const refusal = (reason: unknown) =>
+  reason === 'opted_out' ? 'This customer replied STOP to texts.' : `Not sent (${reason || 'unknown'}).`
