@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { EventForm } from '../../shared/rules/events.ts'
 import { digits, fold } from '../../shared/rules/text.ts'
 import { label as vehicleLabel } from '../../shared/rules/vehicle-info.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { CUSTOMER_ROWS, type CustomerRow } from '../core/store.ts'
+import type { FormView } from './event-fields.ts'
 
 /** Whom a consultation is with, and about which vehicle. */
 
@@ -25,27 +25,20 @@ export function findCustomers(search: string, customers: Iterable<CustomerRow>):
     .slice(0, MOST_SHOWN)
 }
 
-interface CustomerBoxOptions {
-  form: EventForm
-  disabled: boolean
-  /** Draws the form again, then moves to the element with the id. */
-  onChange: (focusId?: string) => void
-}
-
-export function customerBox(options: CustomerBoxOptions): TemplateResult {
+export function customerBox(view: FormView): TemplateResult {
   return html`<div id="ev-cust-box" class="ev-group">
-    ${options.form.customerId ? chosenCustomer(options) : options.disabled ? nobody : customerSearch(options)}
+    ${view.form.customerId ? chosenCustomer(view) : view.disabled ? nobody : customerSearch(view)}
   </div>`
 }
 
 const nobody = html`<div class="fld"><span class="fld-label">Customer</span>No customer</div>`
 
-function customerSearch({ form, onChange }: CustomerBoxOptions): TemplateResult {
+function customerSearch({ form, refresh }: FormView): TemplateResult {
   const choose = (customer: CustomerRow) => {
     form.customerId = customer.id
     form.vehicleId = null
     form.custQuery = ''
-    onChange('ev-vehicle')
+    refresh('ev-vehicle')
   }
   const found = findCustomers(form.custQuery, CUSTOMER_ROWS.values())
   return html`
@@ -57,7 +50,7 @@ function customerSearch({ form, onChange }: CustomerBoxOptions): TemplateResult 
       attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
       onInput: (text) => {
         form.custQuery = text
-        onChange()
+        refresh()
       },
     })}
     ${
@@ -83,13 +76,13 @@ function vehicleCount({ vehicles }: CustomerRow): string {
   return vehicles.length === 1 ? '1 vehicle' : `${vehicles.length} vehicles`
 }
 
-function chosenCustomer({ form, disabled, onChange }: CustomerBoxOptions): TemplateResult {
+function chosenCustomer({ form, disabled, refresh }: FormView): TemplateResult {
   const customer = CUSTOMER_ROWS.get(form.customerId ?? '')
   const vehicles = customer?.vehicles ?? []
   const change = () => {
     form.customerId = null
     form.vehicleId = null
-    onChange('ev-cust')
+    refresh('ev-cust')
   }
   return html`
     <div class="fld">
@@ -114,7 +107,7 @@ function chosenCustomer({ form, disabled, onChange }: CustomerBoxOptions): Templ
       attrs: { disabled },
       onInput: (id) => {
         form.vehicleId = id || null
-        onChange()
+        refresh()
       },
     })}
   `

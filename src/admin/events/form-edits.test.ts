@@ -29,7 +29,7 @@ it('blocks bookings by its type until somebody decides otherwise', () => {
   const event = form()
   edits.setType(event, 'Closed')
   expect(event.blocks).toBe(true)
-  Object.assign(event, { blocks: false, blockTouched: true })
+  edits.setBlocks(event, false)
   edits.setType(event, 'Time Off')
   expect(event.blocks).toBe(false)
 })

@@ -9,6 +9,12 @@ export function setType(form: EventForm, type: EventType): void {
   if (!form.blockTouched) form.blocks = defaultBlocks(type)
 }
 
+/** From here on the type no longer decides it. */
+export function setBlocks(form: EventForm, blocks: boolean): void {
+  form.blocks = blocks
+  form.blockTouched = true
+}
+
 export function setStartDate(form: EventForm, day: Day): void {
   if (form.endDate === form.date || form.endDate < day) form.endDate = day
   form.date = day
