@@ -46,7 +46,7 @@ export function requestCard(request: BookingRequest): TemplateResult {
   </article>`
 }
 
-const fact = (name: string, value: unknown) => html`<dt>${name}</dt><dd>${value}</dd>`
+const fact = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`
 
 function deposit(request: BookingRequest): TemplateResult | string {
   if (!request.squarePaymentId && !request.giftRedemptionId) return 'Not paid'
@@ -55,6 +55,7 @@ function deposit(request: BookingRequest): TemplateResult | string {
   }`
 }
 
-const answers = (request: BookingRequest) => html`<dl class="bk-answers">
-  ${request.answers.map(({ q, a }) => fact(q, a))}
-</dl>`
+const answers = ({ answers }: BookingRequest) => html`<details class="bk-answers">
+  <summary>${answers.length === 1 ? '1 answer' : `${answers.length} answers`}</summary>
+  <dl>${answers.map(({ q, a }) => fact(q, a))}</dl>
+</details>`
