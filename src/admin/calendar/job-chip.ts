@@ -1,8 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
-import { fmtTime } from '../core/formats.ts'
 import { jobTitle } from '../core/job-card.ts'
-import { employeeColor, jobPeople } from '../core/job-view.ts'
+import { employeeColor, jobPeople, jobTime } from '../core/job-view.ts'
 import { employeeFullName, employeeInitials } from '../core/records/employee.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { screens } from '../core/screens.ts'
@@ -32,6 +31,7 @@ export function jobChip(job: JobRecord, className = '', place = ''): TemplateRes
 /** What the few words leave out. */
 function fullName(job: JobRecord): string {
   const people = jobPeople(job).map(employeeFullName).join(', ') || 'Unassigned'
-  const time = job.allDay ? 'All day' : fmtTime(job.time)
-  return [`#${job.jobNumber} ${job.customer.name}`, jobTitle(job), time, statusLabel(job.status), people].join(', ')
+  return [`#${job.jobNumber} ${job.customer.name}`, jobTitle(job), jobTime(job), statusLabel(job.status), people].join(
+    ', ',
+  )
 }

@@ -3,6 +3,7 @@ import { layLanes, type Placed, type Span } from '../../shared/rules/calendar-la
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { slotsOfEvent } from '../../shared/rules/event-times.ts'
 import { fmtTime } from '../core/formats.ts'
+import { hasTime } from '../core/job-view.ts'
 import type { CalendarEvent } from '../core/records/event.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { isWorkDay, sameDay } from './day-marks.ts'
@@ -19,7 +20,7 @@ export function layOut({ jobs, events }: WeekDay, { slots, minutesOf }: Drawing)
   const rowsOf = rowsOfJob(slots)
   const spans: (Span & { job?: JobRecord; event?: CalendarEvent })[] = jobs.map((job) => ({
     job,
-    ...rowsOf(job.time, job.allDay ? null : minutesOf(job)),
+    ...rowsOf(job.time, hasTime(job) ? minutesOf(job) : null),
   }))
   for (const event of events) {
     const covered = event.allDay ? [] : slotsOfEvent(event, slots)

@@ -7,7 +7,7 @@ import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
 import { fmtTime, formatListDate } from './formats.ts'
-import { employeeColor, jobMinutes, jobPeople, jobPlace } from './job-view.ts'
+import { employeeColor, hasTime, jobMinutes, jobPeople, jobPlace, jobTime } from './job-view.ts'
 import { fmt } from './money.ts'
 import { employeeFullName, employeeInitials } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
@@ -57,9 +57,9 @@ function amount(job: JobRecord, money: (amount: number) => TemplateResult): Temp
 }
 
 function when(job: JobRecord, { showDate, minutesOf = jobMinutes }: JobCardOptions): string {
-  const end = job.allDay ? null : addMinutesToTime(job.time, minutesOf(job))
-  const time = job.allDay ? 'All day' : [job.time, end].filter(Boolean).map(fmtTime).join(' – ')
-  return showDate ? `${formatListDate(job.date)} · ${time}` : time
+  const end = hasTime(job) ? addMinutesToTime(job.time, minutesOf(job)) : null
+  const time = end ? `${jobTime(job)} – ${fmtTime(end)}` : jobTime(job)
+  return showDate && !job.undated ? `${formatListDate(job.date)} · ${time}` : time
 }
 
 function place(job: JobRecord): string {

@@ -2,6 +2,7 @@ import { contactsOf, jobContact, recipients } from '../../shared/rules/contacts.
 import { durationRule } from '../../shared/rules/job-duration.ts'
 import { itemsDuration } from '../../shared/rules/job-items.ts'
 import { placeOf } from '../../shared/rules/place.ts'
+import { fmtTime } from './formats.ts'
 import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
 import { CATALOG_SERVICES, CONTACTS, catalog, EMPLOYEES, findEmployee, SHOPS } from './store.ts'
@@ -51,6 +52,14 @@ const PEOPLE_COLORS = ['#FF8C00', '#104872', '#1D9E75', '#a855f7', '#e11d48', '#
 /** Tells people apart in avatars, chips and bars. */
 export function employeeColor(employee: EmployeeRecord): string {
   return PEOPLE_COLORS[Math.max(0, EMPLOYEES.indexOf(employee)) % PEOPLE_COLORS.length]!
+}
+
+/** Other jobs carry the calendar's first slot, only to have a place there. */
+export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
+
+export function jobTime(job: JobRecord): string {
+  if (job.undated) return 'Not scheduled yet'
+  return job.allDay ? 'All day' : fmtTime(job.time)
 }
 
 /** By the schedule, else by the job's lines, else by the catalog; null when none of them tells. */

@@ -1,0 +1,164 @@
+import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { dayOfDate } from '../src/shared/rules/days.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+const SIZES = { phone: { width: 390, height: 844 }, desktop: { width: 1440, height: 900 } }
+
+async function openCalendar(page: Page, person = 'owner'): Promise<void> {
+  await signIn(page, person)
+  await expect(page.locator('#cal-period-label')).toBeVisible()
+}
+
+const openView = (page: Page, name: string) =>
+  page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name, exact: true }).click()
+const openFilters = (page: Page) => page.locator('#cal-filter-btn').click()
+const label = (page: Page) => page.locator('#cal-period-label')
+const revenue = (page: Page) => page.locator('#cal-period-revenue')
+const cards = (page: Page) => page.locator('#view-calendar').getByRole('article')
+const card = (page: Page, customer: string) => cards(page).filter({ hasText: customer })
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+
+for (const [name, viewport] of Object.entries(SIZES)) {
+  test.describe(`on a ${name}`, () => {
+    test.use({ viewport })
+
+    test('a job is found in every view, and its card leads to it', async ({ page }) => {
+      await openCalendar(page)
+      const today = page.locator('.cal-day', { hasText: 'Today · ' })
+      await expect(today.getByRole('article').filter({ hasText: 'Nora Whitfield' })).toContainText('8:00 AM – ')
+
+      await openView(page, 'Week')
+      const todaysJob = /Nora Whitfield, Premium Detail/
+      const week = await label(page).textContent()
+      await expect(page.locator('#week-grid').getByRole('button', { name: todaysJob })).toBeVisible()
+      await page.getByRole('button', { name: 'Next period' }).click()
+      await expect(label(page)).not.toHaveText(week!)
+      await expect(page.locator('#week-grid').getByRole('button', { name: todaysJob })).toHaveCount(0)
+      await page.getByRole('button', { name: 'Today', exact: true }).click()
+      await expect(label(page)).toHaveText(week!)
+
+      await openView(page, 'Month')
+      await page.locator('#calview-month [aria-current=date]').click()
+      await expect(page.locator('[data-calview=day]')).toHaveAttribute('aria-pressed', 'true')
+      expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0)
+
+      await card(page, 'Nora Whitfield')
+        .getByRole('button', { name: /^Status of job/ })
+        .click()
+      await expect(dialog(page, 'Update Status')).toBeVisible()
+      await page.keyboard.press('Escape')
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+      // Anywhere else on the card.
+      await card(page, 'Nora Whitfield').getByText('Nora Whitfield').click({ force: true })
+      await expect(page.getByRole('dialog')).toContainText('Nora Whitfield')
+    })
+
+    test('filters narrow jobs and totals, not events and figures, and outlive a reload', async ({ page }) => {
+      await openCalendar(page)
+      await openView(page, 'Month')
+      const all = await revenue(page).textContent()
+      await openFilters(page)
+      const filters = dialog(page, 'Filters')
+      for (const status of ['Quotes', 'Scheduled', 'In progress']) await filters.getByLabel(status).uncheck()
+      await filters.getByRole('button', { name: 'Done' }).click()
+      await expect(page.getByRole('button', { name: 'Filters, 1 active' })).toBeFocused()
+      await expect(page.getByText('Only: Completed, Canceled')).toBeVisible()
+      await expect(revenue(page)).not.toHaveText(all!)
+
+      await openView(page, 'Agenda')
+      await page.locator('#cal-assigned-btn').click()
+      await page.getByRole('menuitemradio', { name: 'Unassigned' }).click()
+      await page.reload()
+      await expect(page.locator('#cal-assigned-btn')).toHaveText('Assigned: Unassigned')
+      await expect(revenue(page)).toHaveText('$0.00')
+      await expect(cards(page)).toHaveCount(0)
+      await expect(page.getByRole('button', { name: /^Team meeting/ })).toHaveCount(1)
+      await page.getByRole('button', { name: /remove this filter/ }).click()
+      await expect(page.getByRole('button', { name: 'Filters', exact: true })).toBeFocused()
+      await expect(cards(page).first()).toBeVisible()
+    })
+  })
+}
+
+test('the arrows of the mini month take the month view along, heading and days', async ({ page }) => {
+  await openCalendar(page)
+  await openView(page, 'Month')
+  const before = await label(page).textContent()
+  await page.locator('#cal-month-btn').click()
+  await page.getByRole('button', { name: 'Next month' }).click()
+  await expect(label(page)).not.toHaveText(before!)
+  const month = await page.locator('#cal-month-btn').textContent()
+  await page.keyboard.press('Escape')
+  await expect(page.locator('#mini-calendar-panel')).toBeHidden()
+  await expect(page.locator('.cal-cell').first()).toHaveAccessibleName(new RegExp(month!.trim().replace(' ', ' 1, ')))
+  // The other views are where the month view was left.
+  await openView(page, 'Week')
+  await expect(page.locator('#cal-month-btn')).toHaveText(month!.trim())
+})
+
+test('who left the team no longer filters', async ({ page }) => {
+  await page.addInitScript((id) => localStorage.setItem('tovrena.cal.assigned', id), EMPLOYEE.former)
+  await openCalendar(page)
+  await expect(page.locator('#cal-assigned-btn')).toHaveText('Assigned: All')
+  await expect(card(page, 'Nora Whitfield')).toBeVisible()
+})
+
+test('amounts hide at a tap, and without the right to see revenue they are not in the page', async ({ page }) => {
+  await openCalendar(page)
+  await expect(revenue(page)).toHaveText(/^\$/)
+  await page.getByRole('button', { name: 'Hide amounts' }).click()
+  await expect(revenue(page).locator('.money')).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
+
+  await page.context().clearCookies()
+  await page.evaluate(() => {
+    localStorage.clear()
+    sessionStorage.clear()
+  })
+  await openCalendar(page, 'manager')
+  await openView(page, 'Day')
+  await expect(card(page, 'Nora Whitfield')).toContainText('•••• due')
+  await expect(page.locator('#view-calendar')).not.toContainText('$')
+  await expect(page.locator('#kpi-jobs-today')).toHaveText(/\d/)
+  await expect(page.getByRole('button', { name: /amounts/ })).toHaveCount(0)
+})
+
+test('an event over the night of a clock change keeps its hours on each of its days', async ({ page }) => {
+  const sunday = nextClockChange()
+  const day = (offset: number) =>
+    dayOfDate(new Date(sunday.getFullYear(), sunday.getMonth(), sunday.getDate() + offset))
+  await page.route(/\/rest\/v1\/events\?select=/, async (route) => {
+    const response = await route.fetch()
+    const rows = (await response.json()) as object[]
+    const times = { event_date: day(-1), end_date: day(1), event_time: '9:00 AM', end_time: '11:00 AM' }
+    const fair = { ...rows[0], ...times, id: 'fair', title: 'Spring fair', all_day: false, series_id: null }
+    await route.fulfill({ response, json: [...rows, fair] })
+  })
+  await openCalendar(page)
+  await page.locator('#cal-month-btn').click()
+  const wanted = page.locator(`#mini-calendar-panel [data-day="${day(0)}"]`)
+  for (let months = 0; months < 12 && !(await wanted.count()); months++) {
+    await page.getByRole('button', { name: 'Next month' }).click()
+  }
+  await wanted.click()
+  await openView(page, 'Week')
+  const shown = page.locator('#week-grid').getByRole('button', { name: /^Spring fair/ })
+  await expect(shown).toHaveCount(2)
+  const boxes = await Promise.all([shown.nth(0).boundingBox(), shown.nth(1).boundingBox()])
+  expect([boxes[0]?.y, boxes[0]?.height]).toEqual([boxes[1]?.y, boxes[1]?.height])
+  await expect(shown.first()).toHaveAccessibleName(/9:00 AM – 11:00 AM/)
+  await page.getByRole('button', { name: 'Next period' }).click()
+  await expect(shown).toHaveCount(1)
+})
+
+/** The next Sunday on which the clocks of New York, where these browsers are, change. */
+function nextClockChange(): Date {
+  const hoursOff = (date: Date) =>
+    new Intl.DateTimeFormat('en-US', { timeZone: 'America/New_York', timeZoneName: 'shortOffset' }).format(date)
+  const zone = (date: Date) => hoursOff(date).split(' ').at(-1)
+  const now = new Date()
+  for (let offset = 1; ; offset++) {
+    const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset, 12)
+    const dayBefore = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset - 1, 12)
+    if (zone(noon) !== zone(dayBefore)) return noon
+  }
+}
