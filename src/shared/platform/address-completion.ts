@@ -23,9 +23,10 @@ export async function initAddressAutocomplete(input: HTMLInputElement): Promise<
     input.dispatchEvent(new Event('input', { bubbles: true }))
   })
   // The service switches the field off when it does not take the key.
-  document.addEventListener('tovrena:maps-refused', () => {
+  const typeByHand = () => {
     input.disabled = false
     input.classList.remove('gm-err-autocomplete')
     input.placeholder = 'Street, city, state, ZIP'
-  })
+  }
+  document.addEventListener('tovrena:maps-refused', typeByHand, { once: true })
 }

@@ -2,7 +2,7 @@ import './schedule.css'
 import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
-import { callFunction } from '../platform/server-functions.ts'
+import { type Answer, callFunction } from '../platform/server-functions.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { showToast } from '../ui/toast.ts'
 
@@ -84,8 +84,9 @@ export function openTextSheet(options: TextSheetOptions): void {
     return true
   }
 
-  const call = (details: object, fallback: string) =>
-    callFunction(options.db, 'send-sms', { action, businessId, data: details }, { fallback })
+  function call(details: object, fallback: string): Promise<Answer> {
+    return callFunction(options.db, 'send-sms', { action, businessId, data: details }, { fallback })
+  }
 }
 
 const PREPARING = 'Preparing the message…'

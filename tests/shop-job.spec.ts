@@ -1,0 +1,81 @@
+import { JOB } from '../backend/seed/ids.ts'
+import { expect, signIn, test } from './fixtures.ts'
+
+// Whoever works from elsewhere still reads and writes the business's clock.
+test.use({ timezoneId: 'Asia/Tokyo' })
+
+test('a vehicle is dropped off, the time set right from another time zone, and its customer texted', async ({
+  page,
+  local,
+}) => {
+  await signIn(page, 'manager')
+  await page.goto(`/admin/?b=demo#job=${JOB.todayShop}`)
+  const card = page.getByRole('region', { name: 'Drop-off & pickup' })
+
+  await card.getByRole('button', { name: /Edit drop-off time/ }).click()
+  const time = page.getByRole('dialog', { name: 'Edit drop-off time' })
+  await time.getByRole('button', { name: 'Clear time' }).click()
+  await page
+    .getByRole('alertdialog', { name: /^Clear “Dropped off .*” on job #\d+\?$/ })
+    .getByText('Clear time')
+    .click()
+  await expect(page.getByText('Time cleared.')).toBeVisible()
+
+  await card.getByRole('button', { name: 'Dropped off', exact: true }).dblclick()
+  const recorded = card.getByRole('button', { name: /^Dropped off \d+:\d\d [AP]M\. / })
+  await expect(recorded).toBeFocused()
+  await expect(card.getByRole('button', { name: 'Picked up', exact: true })).toBeVisible()
+
+  await recorded.click()
+  await time.getByLabel('Time', { exact: true }).fill('08:15')
+  await time.getByRole('button', { name: 'Save time' }).click()
+  await expect(card).toContainText('Dropped off 8:15 AM')
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Dropped off 8:15 AM')
+
+  await page
+    .getByRole('button', { name: /^Status of job/ })
+    .last()
+    .click()
+  await page
+    .getByRole('dialog', { name: 'Update Status' })
+    .getByRole('button', { name: /^Completed/ })
+    .click()
+  await local('outbox', undefined, 'DELETE')
+  await card.getByRole('button', { name: 'Text ready for pickup' }).click()
+  const text = page.getByRole('dialog', { name: 'Text ready for pickup' })
+  await expect(text).toContainText('is ready for pickup at Main Street Shop')
+  await text.getByRole('button', { name: 'Send text' }).click()
+  await expect(page.getByText('Ready for pickup texted.')).toBeVisible()
+  expect(await local('outbox?kind=sms', undefined, 'GET')).toHaveLength(1)
+
+  await local('sms/inbound', { businessId: 'demo', from: '+17325550132', body: 'STOP' })
+  await card.getByRole('button', { name: 'Text ready for pickup' }).click()
+  await text.getByRole('button', { name: 'Send text' }).click()
+  await expect(page.getByText('This customer replied STOP to texts.')).toBeVisible()
+  await expect(text).toBeVisible()
+})
+
+test('a job is moved in its place on the page, with a drop-off before its start', async ({ page }) => {
+  await signIn(page, 'manager')
+  await page.goto(`/admin/?b=demo#job=${JOB.todayShop}`)
+  const card = page.getByRole('region', { name: 'Schedule' })
+  await card.getByRole('button', { name: 'Edit schedule' }).click()
+  await card.getByLabel('Start time').selectOption('10:00 PM')
+  await expect(card.getByLabel('End time')).toHaveValue('6:00 AM')
+  await card.getByLabel('End time').selectOption('1:30 AM')
+  await expect(card.getByRole('radio', { name: 'Estimated duration (3h 30m)' })).toBeChecked()
+
+  await card.getByLabel('Drop-off time').selectOption('10:15 PM')
+  await card.getByRole('button', { name: 'Save' }).click()
+  await expect(card).toContainText('Drop-off is after the start.')
+  await expect(card.getByLabel('Drop-off date')).toBeFocused()
+  await card.getByLabel('Drop-off time').selectOption('4:00 PM')
+  await expect(card).not.toContainText('Drop-off is after the start.')
+  await card.getByRole('button', { name: 'Save' }).click()
+  await expect(card.getByRole('button', { name: 'Edit schedule' })).toBeFocused()
+  await expect(card).toContainText('10:00 PM')
+  await expect(card).toContainText('4:00 PM')
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText(
+    /Schedule changed to \S+ 10:00 PM; drop-off/,
+  )
+})
