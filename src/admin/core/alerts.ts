@@ -1,6 +1,7 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { icon } from '../../shared/ui/icons.ts'
 import { onChange } from './store.ts'
 
 /** What waits for the person: cards in panels above the views on wide screens, behind the bell on phones. */
@@ -30,7 +31,7 @@ export const alertCount = () => sources.reduce((sum, source) => sum + source.cou
 /** Draws the panels, the bell's dot and its list. Also needed where alerts change without the working set. */
 export function refreshAlerts(): void {
   const panels = document.getElementById('alerts')
-  if (panels) render(sources.map(panel), panels)
+  if (panels) render(panelsView(), panels)
   TovrenaShell.refreshBell()
   if (bell) initShellBellRefresh(bell)
 }
@@ -42,6 +43,24 @@ export function initShellBellRefresh(element: HTMLElement): void {
 }
 
 onChange(refreshAlerts)
+
+/** How many alerts stood there when the person folded them away. One more unfolds them. */
+let folded = 0
+
+function panelsView(): TemplateResult | typeof nothing {
+  const count = alertCount()
+  if (count === 0) return nothing
+  const open = count > folded
+  if (open) folded = 0
+  const turn = () => {
+    folded = open ? count : 0
+    refreshAlerts()
+  }
+  return html`<button type="button" class="al-fold" aria-expanded=${open} aria-controls="al-panels" @click=${turn}>
+      ${icon(open ? 'chevu' : 'chev', 'sm')} ${count === 1 ? '1 thing waits for you' : `${count} things wait for you`}
+    </button>
+    <div id="al-panels" ?hidden=${!open}>${sources.map(panel)}</div>`
+}
 
 function panel(source: AlertSource): TemplateResult | typeof nothing {
   const cards = source.cards()

@@ -8,6 +8,8 @@ import type { WeekStart } from './week.ts'
 
 interface KpiJob {
   date: Date
+  /** Not scheduled yet: stands on the calendar's today, but brings nothing in today. */
+  undated?: boolean
   status?: string | null
   total?: number | null
 }
@@ -35,7 +37,7 @@ export function calendarKpis(jobs: readonly KpiJob[], today: Date, weekStart: We
   for (const job of jobs) {
     const status = normalizeStatus(job.status)
     if (status === 'Quote') kpis.quotes += 1
-    if (status === 'Cancelled') continue
+    if (status === 'Cancelled' || job.undated) continue
     const day = dayNumber(job.date)
     if (day >= first && day <= last) kpis.weekRevenue += num(job.total)
     if (day === todayNumber) {

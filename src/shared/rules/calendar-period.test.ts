@@ -96,12 +96,13 @@ it('counts today and this week without cancelled jobs, and quotes of any day', (
     { date: date(10, 25), status: 'Completed', total: 30 },
     { date: date(10, 26), status: 'Completed', total: 7 },
     { date: date(12, 1), status: 'Quote', total: 5 },
+    { date: date(10, 21), status: 'Quote', total: 900, undated: true },
   ]
   expect(calendarKpis(jobs, date(10, 21), 'mon')).toEqual({
     todayRevenue: 100,
     weekRevenue: 130,
     jobsToday: 1,
-    quotes: 1,
+    quotes: 2,
   })
 })
 
