@@ -5,6 +5,7 @@ import * as activity from './activity/index.ts'
 import * as analytics from './analytics/index.ts'
 import * as bookings from './bookings/index.ts'
 import * as calendar from './calendar/index.ts'
+import * as clock from './clock/index.ts'
 import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
 import * as customers from './customers/index.ts'
@@ -25,6 +26,7 @@ bookings.install()
 activity.install()
 analytics.install()
 shops.install()
+clock.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
 initApp()

@@ -1,0 +1,147 @@
+import './activity.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { type ActivityTone, activityBadge } from '../../shared/rules/activity.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { activityText } from '../core/activity-text.ts'
+import { formatClock, formatListDate } from '../core/formats.ts'
+import { screens } from '../core/screens.ts'
+import { findJobByDatabaseId, PROPOSALS } from '../core/store.ts'
+import type { View } from '../core/views.ts'
+import { type ActivityEntry, FILTERS, log, readFirst, readMore } from './log.ts'
+
+/** What the business's people did, newest first. */
+export const activityView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void readFirst(),
+}
+
+const TONES: Record<ActivityTone, string> = {
+  good: 'badge-completed',
+  bad: 'badge-danger',
+  warn: 'badge-accent',
+  info: 'badge-neutral',
+}
+
+function view(): TemplateResult {
+  return html`<h1>Activity</h1>
+    <div class="act-bar">
+      <div class="chips" id="act-chips" role="toolbar" aria-label="Filter activity">${FILTERS.map(chip)}</div>
+      <div class="act-dates">
+        ${dateField('from', 'From')}${dateField('to', 'To')}
+        ${log.from || log.to ? html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>` : nothing}
+      </div>
+    </div>
+    ${log.rows.length ? list() : nothing}
+    <div id="act-empty" role="status">${log.rows.length ? nothing : note()}</div>
+    ${log.rows.length ? more() : nothing}`
+}
+
+function chip({ key, label }: (typeof FILTERS)[number]): TemplateResult {
+  return html`<button
+    type="button"
+    class="chip"
+    aria-pressed=${key === log.filter}
+    @click=${() => readFirst({ filter: key })}
+  >
+    ${label}
+  </button>`
+}
+
+function dateField(which: 'from' | 'to', label: string): TemplateResult {
+  return html`<div class="fld">
+    <label for="act-${which}">${label}</label>
+    <input
+      type="date"
+      id="act-${which}"
+      .value=${live(log[which])}
+      @change=${(event: Event) => readFirst({ [which]: (event.currentTarget as HTMLInputElement).value })}
+    />
+  </div>`
+}
+
+function clearDates(): void {
+  document.getElementById('act-from')?.focus()
+  void readFirst({ from: '', to: '' })
+}
+
+function list(): TemplateResult {
+  return html`<ul id="act-list" class="lists-grid" aria-busy=${log.loading === 'first'}>
+    ${log.rows.map((entry) => html`<li>${line(entry)}</li>`)}
+  </ul>`
+}
+
+function line(entry: ActivityEntry): TemplateResult {
+  const open = openerOf(entry)
+  const at = new Date(entry.created_at)
+  const { badge, tone } = activityBadge(entry.action)
+  const content = html`<span class="act-when"><span>${formatListDate(at)}</span> <span>${formatClock(at)}</span></span>
+    <span class="act-what">
+      ${message(activityText(entry.message))}
+      ${entry.actor_name ? html`<span class="row-sub">by ${entry.actor_name}</span>` : nothing}
+    </span>
+    <span class="badge ${TONES[tone]}">${badge}</span>`
+  return open
+    ? html`<button type="button" class="row act-row" @click=${open}>${content}</button>`
+    : html`<div class="row act-row">${content}</div>`
+}
+
+/** The thing that a line is about stands before its first dash. */
+function message(text: string): TemplateResult {
+  const dash = text.indexOf(' — ')
+  return dash < 0
+    ? html`<span>${text}</span>`
+    : html`<span><strong>${text.slice(0, dash)}</strong>${text.slice(dash)}</span>`
+}
+
+/** Nothing for a line that is about nothing which could be opened. */
+function openerOf({ entity, entity_id }: ActivityEntry): (() => void) | undefined {
+  const { openJob, openEstimate } = screens
+  if (entity === 'job' && entity_id && openJob) {
+    return () => {
+      const job = findJobByDatabaseId(entity_id)
+      if (job) openJob(job.id)
+      else showToast('That job is not in this view.', 'error')
+    }
+  }
+  const estimate = entity === 'proposal' && PROPOSALS.find(({ supabaseId }) => supabaseId === entity_id)
+  return estimate && openEstimate ? () => openEstimate(estimate.id) : undefined
+}
+
+function note(): TemplateResult {
+  if (log.loading) return html`<p class="loading">Loading activity...</p>`
+  if (log.failed) {
+    return html`<div class="empty">
+      ${icon('warn')}
+      <p>Could not load the activity. Check your connection and try again.</p>
+      <button type="button" class="btn" @click=${() => readFirst()}>Try again</button>
+    </div>`
+  }
+  const narrowed = log.filter !== 'all' || log.from || log.to
+  return html`<div class="empty">
+    ${icon('activity')}
+    <p>
+      ${
+        narrowed
+          ? 'Nothing matches these filters.'
+          : 'No activity yet. From now on, changes to jobs, payments, customers, proposals, your team and settings appear here.'
+      }
+    </p>
+  </div>`
+}
+
+function more(): TemplateResult {
+  return html`<div class="act-more">
+    <p class="status-line is-error" role="status">
+      ${log.failed ? 'More activity could not be loaded. Check your connection and try again.' : nothing}
+    </p>
+    ${
+      log.done
+        ? nothing
+        : html`<button type="button" class="btn" id="act-more" aria-busy=${log.loading === 'more'} @click=${readMore}>
+            Load more
+          </button>`
+    }
+  </div>`
+}

@@ -1,0 +1,134 @@
+import './analytics.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import * as TovrenaAnalytics from '../../shared/rules/analytics.ts'
+import { datePlusDays } from '../../shared/rules/days.ts'
+import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import { formatShortDate } from '../core/formats.ts'
+import { giftCardOrders } from '../core/gift-card-orders.ts'
+import { currentPrefs } from '../core/preferences.ts'
+import { JOBS, PROPOSALS } from '../core/store.ts'
+import { today } from '../core/today.ts'
+import { redraw, type View } from '../core/views.ts'
+import { barChart } from './bar-chart.ts'
+import { bucketLabel, columnChart } from './column-chart.ts'
+import { keyFigures } from './key-figures.ts'
+import { hideTip, markEvents } from './marks.ts'
+import { type DataRow, dataTable } from './table.ts'
+
+/** How the business is doing over a period, worked out from what the console holds in memory. */
+export const analyticsView: View = { draw: (host) => render(view(), host) }
+
+/** Stays as chosen while the page lives. */
+const chosen = { range: 'month' as TovrenaAnalytics.RangeKey, tables: new Set<string>() }
+
+interface Card {
+  id: string
+  title: string
+  subtitle: string
+  valueHead: string
+  rows: DataRow[]
+  isMoney: boolean
+  chart?: TemplateResult
+}
+
+function view(): TemplateResult {
+  hideTip()
+  const weekStart = currentPrefs.cal.week_start
+  const period = TovrenaAnalytics.rangeFor(chosen.range, today(), weekStart)
+  return html`<h1>Analytics</h1>
+    <div class="an-head">
+      <div class="chips" id="an-ranges" role="toolbar" aria-label="Date range">
+        ${TovrenaAnalytics.RANGES.map(rangeChip)}
+      </div>
+      <p id="an-range-label" aria-live="polite">
+        ${formatShortDate(period.start)} – ${formatShortDate(datePlusDays(period.end, -1))}
+      </p>
+    </div>
+    ${keyFigures({ jobs: JOBS, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
+    <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
+      ${cards(period, weekStart).map(card)}
+    </div>
+    <div id="an-tip" role="tooltip" hidden></div>`
+}
+
+function rangeChip(key: TovrenaAnalytics.RangeKey): TemplateResult {
+  const choose = () => {
+    chosen.range = key
+    redraw()
+  }
+  return html`<button type="button" class="chip" aria-pressed=${key === chosen.range} @click=${choose}>
+    ${TovrenaAnalytics.RANGE_LABEL[key]}
+  </button>`
+}
+
+function cards(period: TovrenaAnalytics.AnalyticsRange, weekStart: string): Card[] {
+  const revenue = TovrenaAnalytics.revenueSeries(JOBS, period, weekStart)
+  const byStatus = TovrenaAnalytics.jobsByStatus(JOBS, period)
+  return [
+    {
+      id: 'rev',
+      title: 'Revenue over time',
+      subtitle: `Completed jobs, by ${revenue[0]?.byWeek ? 'week' : 'day'}`,
+      valueHead: 'Revenue',
+      rows: revenue.map((bucket) => ({ label: bucketLabel(bucket), value: bucket.value })),
+      isMoney: true,
+      chart: columnChart(revenue),
+    },
+    {
+      id: 'status',
+      title: 'Jobs by status',
+      subtitle: 'Jobs scheduled in this period',
+      valueHead: 'Jobs',
+      rows: byStatus.map(({ label, value }) => ({
+        label: statusLabel(label),
+        value,
+        tone: `badge-${statusSlug(label)}`,
+      })),
+      isMoney: false,
+    },
+    {
+      id: 'svc',
+      title: 'Top services',
+      subtitle: 'Revenue from completed jobs',
+      valueHead: 'Revenue',
+      rows: TovrenaAnalytics.topServices(JOBS, period),
+      isMoney: true,
+    },
+    {
+      id: 'cust',
+      title: 'Top customers',
+      subtitle: 'Amount paid in this period',
+      valueHead: 'Paid',
+      rows: TovrenaAnalytics.topCustomers(JOBS, period),
+      isMoney: true,
+    },
+    {
+      id: 'pay',
+      title: 'Payments by method',
+      subtitle: 'Amount collected',
+      valueHead: 'Collected',
+      rows: TovrenaAnalytics.paymentsByMethod(JOBS, period),
+      isMoney: true,
+    },
+  ]
+}
+
+function card({ id, title, subtitle, valueHead, rows, isMoney, chart }: Card): TemplateResult {
+  const asTable = chosen.tables.has(id)
+  const flip = () => {
+    if (!chosen.tables.delete(id)) chosen.tables.add(id)
+    redraw()
+  }
+  return html`<section class="card an-card" id="an-${id}" aria-labelledby="an-${id}-title">
+    <header>
+      <div>
+        <h2 class="card-title" id="an-${id}-title">${title}</h2>
+        <p class="row-sub">${subtitle}</p>
+      </div>
+      <button type="button" class="btn btn-text" aria-describedby="an-${id}-title" @click=${flip}>
+        ${asTable ? 'Chart' : 'Table'}
+      </button>
+    </header>
+    ${asTable ? dataTable(title, rows, valueHead, isMoney) : (chart ?? barChart(title, rows, isMoney))}
+  </section>`
+}
