@@ -8,9 +8,11 @@ import { SHOPS } from '../core/store.ts'
 /** Finds where jobs are, once for each address: what was found is kept with the job, or with the shop of the job. */
 
 /** Addresses that the maps service does not know, or did not answer for. */
-const failed = new Set<string>()
+let failed = new Set<string>()
 
-export const forgetFailures = () => failed.clear()
+export function forgetFailures(): void {
+  failed = new Set()
+}
 
 export const jobPoint = (job: JobRecord) => pointOf(job, SHOPS)
 
@@ -30,8 +32,10 @@ export async function findJobPoint(job: JobRecord): Promise<void> {
 
 export async function findPoint(address: string): Promise<Point | null> {
   if (!address || failed.has(address)) return null
+  // A question from before the failures were forgotten does not count among the new ones.
+  const failures = failed
   const point = await geocode(address)
-  if (!point) failed.add(address)
+  if (!point) failures.add(address)
   return point
 }
 
