@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { merge } from '../../shared/rules/permissions.ts'
-import { addActionsFor } from './add-actions.ts'
+import { addActionsFor } from './add-action-rules.ts'
 import type { Screens } from './screens.ts'
 
 const open = () => undefined
