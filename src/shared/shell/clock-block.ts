@@ -29,7 +29,7 @@ export function clockBlock(clock: ShellClock | undefined, place: string): Templa
   const lunchBusy = busy || Boolean(lunch?.busy)
 
   return html`<div id="${place}-clock" class="clock-block ${on ? 'clock-block-on' : ''} ${atLunch ? 'clock-block-lunch' : ''}">
-    <div class="clock-block-state">
+    <div id="${place}-clock-state" class="clock-block-state">
       <small>${state}</small>
       ${since ? html`<span class="clock-block-since">Since ${since}</span>` : nothing}
     </div>

@@ -1,0 +1,30 @@
+import { OwnClock } from '../../shared/clock/own-clock.ts'
+import { db } from '../core/backend.ts'
+import { formatClock } from '../core/formats.ts'
+import { showClock } from '../core/frame.ts'
+import { myEmployee } from '../core/person.ts'
+import { currentPrefs } from '../core/preferences.ts'
+import { recordAdminTripBack } from './trip-back.ts'
+
+/** Owners and Managers clock their own hours in the side menu and in the phone's drawer. */
+export const adminClock = new OwnClock({
+  db,
+  employeeId: () => myEmployee()?.supabaseId,
+  draw: renderAdminClock,
+  leftBehindText:
+    'Your last shift had no clock-out, so it was closed as an estimate for review in Timesheets. You are now clocked in.',
+  onClockOut: () => void recordAdminTripBack(),
+})
+
+export function renderAdminClock(): void {
+  const { since, lunchSince, busy, lunchBusy } = adminClock
+  showClock({
+    hidden: !currentPrefs.team.track_hours || !myEmployee(),
+    on: since !== null,
+    since: since && formatClock(since),
+    busy,
+    lunch: { on: lunchSince !== null, since: lunchSince && formatClock(lunchSince), busy: lunchBusy },
+    onToggle: () => void adminClock.toggle(),
+    onLunch: () => void adminClock.toggleLunch(),
+  })
+}

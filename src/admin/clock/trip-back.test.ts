@@ -1,0 +1,39 @@
+import { expect, it, vi } from 'vitest'
+import type { JobRecord } from '../core/records/job.ts'
+import { lastFieldJob } from './trip-back.ts'
+
+vi.mock('../core/backend.ts', () => ({ BUSINESS_ID: 'demo', db: {} }))
+vi.mock('../core/deep-links.ts', () => ({ adminDataReady: Promise.resolve() }))
+
+const ME = 7
+const job = (supabaseId: string | null, time: string, more: Partial<JobRecord> = {}) =>
+  ({
+    supabaseId,
+    time,
+    date: new Date(2026, 5, 10),
+    locationType: 'field',
+    status: 'Confirmed',
+    assignedEmployeeIds: [3, ME],
+    ...more,
+  }) as JobRecord
+
+it.each<[string, JobRecord[], string | undefined]>([
+  ['the latest start by the clock', [job('noon', '12:30 PM'), job('late', '1:00 PM'), job('early', '9:00 AM')], 'late'],
+  ['the later one of the list at the same time', [job('first', '9:00 AM'), job('second', '9:00 AM')], 'second'],
+  ['one without a time', [job('all day', '8:00 AM', { allDay: true }), job('evening', '6:00 PM')], 'all day'],
+  ['one with an unreadable time', [job('odd', 'late'), job('evening', '6:00 PM')], 'odd'],
+  [
+    'none of another place, day or person',
+    [
+      job('shop', '9:00 AM', { locationType: 'shop' }),
+      job('cancelled', '9:00 AM', { status: 'Cancelled' }),
+      job('other person', '9:00 AM', { assignedEmployeeIds: [3] }),
+      job('yesterday', '9:00 AM', { date: new Date(2026, 5, 9) }),
+      job('undated', '9:00 AM', { undated: true }),
+      job(null, '9:00 AM'),
+    ],
+    undefined,
+  ],
+])('the trip back starts at %s', (_, jobs, last) => {
+  expect(lastFieldJob(jobs, ME, '2026-06-10')?.supabaseId).toBe(last)
+})

@@ -1,0 +1,47 @@
+import { minutesOf } from '../../shared/rules/clock.ts'
+import { type Day, dayOfDate } from '../../shared/rules/days.ts'
+import { pointOf } from '../../shared/rules/place.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import * as TovrenaDriveReturn from '../../shared/schedule/drive-return.ts'
+import { db } from '../core/backend.ts'
+import { adminDataReady } from '../core/deep-links.ts'
+import { hasTime, jobPlace } from '../core/job-view.ts'
+import { myEmployee } from '../core/person.ts'
+import type { JobRecord } from '../core/records/job.ts'
+import { activeShops, JOBS } from '../core/store.ts'
+
+/** Notes the drive from the person's last job back to the main shop; nobody waits for it. */
+export async function recordAdminTripBack(): Promise<void> {
+  // The console may have been open since yesterday.
+  const day = TovrenaTZ.today()
+  // Somebody may open it only to clock out.
+  await adminDataReady
+  const person = myEmployee()
+  const mainShop = activeShops().find((shop) => shop.is_main)
+  const job = person && lastFieldJob(JOBS, person.id, day)
+  if (!mainShop || !job) return
+  const { address } = jobPlace(job)
+  await TovrenaDriveReturn.record({
+    db,
+    mainShop,
+    lastJob: { supabaseId: job.supabaseId, address, ...pointOf(job) },
+  })
+}
+
+/** A job without a time of day may be the last one as well, so it counts as that. */
+const startOf = (job: JobRecord) => (hasTime(job) ? minutesOf(job.time) : null) ?? Number.POSITIVE_INFINITY
+
+/** Of jobs that start together the later one in the list. */
+export function lastFieldJob(jobs: readonly JobRecord[], employeeId: number, day: Day): JobRecord | undefined {
+  return jobs
+    .filter(
+      (job) =>
+        job.supabaseId &&
+        job.locationType === 'field' &&
+        job.status !== 'Cancelled' &&
+        !job.undated &&
+        job.assignedEmployeeIds.includes(employeeId) &&
+        dayOfDate(job.date) === day,
+    )
+    .reduce<JobRecord | undefined>((last, job) => (last && startOf(last) > startOf(job) ? last : job), undefined)
+}

@@ -1,0 +1,129 @@
+import type { Db } from '../platform/client.ts'
+import { latest } from '../platform/latest.ts'
+import { messageOf, rowsOf } from '../platform/rows.ts'
+import { showToast } from '../ui/toast.ts'
+
+export interface OwnClockOptions {
+  db: Db
+  /** The database id of the person's employee record; without one there is no clock. */
+  employeeId: () => string | null | undefined
+  draw: () => void
+  /** Said when a shift without a clock-out was closed and a new one began. */
+  leftBehindText: string
+  onClockOut: () => void
+}
+
+interface Press {
+  running: 'busy' | 'lunchBusy'
+  /** What the button's label was chosen by. */
+  isOn: () => boolean
+  change: () => Promise<void>
+  offline: string
+  failed: string
+}
+
+/** The signed-in person's shift and lunch. The server writes them and has the last word on both. */
+export class OwnClock {
+  since: Date | null = null
+  lunchSince: Date | null = null
+  busy = false
+  lunchBusy = false
+  private readonly question = latest()
+  private readonly options: OwnClockOptions
+
+  constructor(options: OwnClockOptions) {
+    this.options = options
+  }
+
+  /** Never fails: without an answer the last known state stays. */
+  async load(): Promise<void> {
+    try {
+      await this.read()
+    } catch (error) {
+      console.warn('[Clock] could not load:', messageOf(error))
+    }
+    this.options.draw()
+  }
+
+  private async read(): Promise<void> {
+    const { db, employeeId } = this.options
+    const id = employeeId()
+    if (!id) return
+    const isCurrent = this.question()
+    const shifts = db.from('time_entries').select('id,clock_in').eq('employee_id', id).is('clock_out', null)
+    const [shift] = rowsOf(await shifts.order('clock_in', { ascending: false }).limit(1))
+    if (!isCurrent()) return
+    this.since = shift ? new Date(shift.clock_in) : null
+    if (!shift) {
+      this.lunchSince = null
+      return
+    }
+    const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
+    const [lunch] = rowsOf(await lunches.limit(1))
+    if (isCurrent()) this.lunchSince = lunch ? new Date(lunch.start_at) : null
+  }
+
+  async toggle(): Promise<void> {
+    if (this.busy) return
+    await this.press({
+      running: 'busy',
+      isOn: () => this.since !== null,
+      change: () => this.clockInOrOut(),
+      offline: 'Clock in/out needs a connection.',
+      failed: 'Could not update the clock',
+    })
+  }
+
+  async toggleLunch(): Promise<void> {
+    if (this.busy || this.lunchBusy || !this.since) return
+    await this.press({
+      running: 'lunchBusy',
+      isOn: () => this.lunchSince !== null,
+      change: () => this.startOrEndLunch(),
+      offline: 'Lunch needs a connection.',
+      failed: 'Could not update lunch',
+    })
+  }
+
+  private async press({ running, isOn, change, offline, failed }: Press): Promise<void> {
+    const wasOn = isOn()
+    this[running] = true
+    this.options.draw()
+    try {
+      // The server only knows "the other state": after a clock-out on the phone, a press on the "Clock-out" still shown
+      // here would start a new shift.
+      await this.load()
+      if (isOn() === wasOn) await change()
+      else showToast('This was already changed on another device.')
+    } catch (error) {
+      showToast(navigator.onLine ? `${failed}: ${messageOf(error)}` : offline, 'error')
+      // Perhaps only the answer was lost.
+      await this.load()
+    } finally {
+      this[running] = false
+      this.options.draw()
+    }
+  }
+
+  private async clockInOrOut(): Promise<void> {
+    const { db, leftBehindText, onClockOut } = this.options
+    const { data, error } = await db.rpc('clock_toggle')
+    if (error) throw error
+    const { on, stale_closed } = data as { on: boolean; stale_closed: boolean }
+    this.since = on ? new Date() : null
+    this.lunchSince = null
+    await this.load()
+    if (stale_closed) showToast(leftBehindText, 'error')
+    else showToast(on ? 'Clocked in' : 'Clocked out', 'success')
+    if (!on) onClockOut()
+  }
+
+  private async startOrEndLunch(): Promise<void> {
+    const { data, error } = await this.options.db.rpc('lunch_toggle')
+    if (error) throw error
+    const { on_lunch } = data as { on_lunch: boolean }
+    this.lunchSince = on_lunch ? new Date() : null
+    await this.load()
+    showToast(on_lunch ? 'Lunch started' : 'Lunch ended', 'success')
+  }
+}
