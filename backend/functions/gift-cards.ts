@@ -71,28 +71,24 @@ async function voidCard(call: Call) {
   return {}
 }
 
-/** Sets the amount aside on the order before the card is refunded, and gives it free again when that fails. */
+/** All or nothing: a refund that the card processor refuses leaves the sale and the gift card as they were. */
 async function refundSale(call: Call) {
   const { card, by } = await managedCard(call)
   const amount = dollars(call.body.amount)
   if (card.source !== 'online') throw new Refusal(400, 'Only a gift card that was sold online can be refunded.')
-  if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
   if (amount === null || amount <= 0) throw new Refusal(400, 'Enter an amount.')
-  const raise = (change: number) =>
-    call.db.query(
+  await call.db.transaction(async (tx) => {
+    // Voiding comes first: it refuses a card that somebody else refunded a moment ago.
+    await tx.query('select app.void_gift_card($1, $2, $3)', [card.id, `Refunded ${usd(amount)}`, by.name])
+    const { rows } = await tx.query(
       `update gift_card_orders set refunded_amount = refunded_amount + $2,
           status = case when refunded_amount + $2 >= amount then 'refunded' else 'paid' end
         where gift_card_id = $1 and refunded_amount + $2 <= amount returning id`,
-      [card.id, change],
+      [card.id, amount],
     )
-  if (!(await raise(amount)).rows.length) throw new Refusal(400, 'This is more than is left of the sale.')
-  try {
+    if (!rows.length) throw new Refusal(400, 'This is more than is left of the sale.')
     refundCard(call.switches.take('refund'))
-  } catch (error) {
-    await raise(-amount)
-    throw error
-  }
-  await call.db.query('select app.void_gift_card($1, $2, $3)', [card.id, `Refunded ${usd(amount)}`, by.name])
+  })
   return { refunded: amount }
 }
 
