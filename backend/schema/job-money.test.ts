@@ -315,7 +315,7 @@ it('counts the uses of a code and gives them back', async () => {
   expect(await apply(first, 'MINE')).toMatchObject({ error: 'invalid' })
   expect(await apply(first, 'PAST')).toMatchObject({ error: 'expired' })
   expect(await apply(first, 'POLISH')).toMatchObject({ error: 'not_applicable' })
-  expect(await apply(first, ' once ')).toEqual({ ok: true, error: null, amount: 20 })
+  expect(await apply(first, ' on ce ')).toEqual({ ok: true, error: null, amount: 20 })
   expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })
   expect(await apply(second, 'ONCE')).toMatchObject({ error: 'used' })
 

@@ -131,7 +131,8 @@ begin
   select * into strict job from jobs where id = p_job;
   -- Locked, so that the last use of a code goes to one job.
   select * into code from discount_codes
-    where business_id = job.business_id and discount_codes.code = upper(trim(p_code)) for update;
+    where business_id = job.business_id and discount_codes.code = upper(regexp_replace(p_code, '\s', '', 'g'))
+    for update;
   select * into rule from discounts where id = code.discount_id;
   if code.id is null or not code.is_active or not rule.is_active
     or (code.scope = 'individual' and code.customer_id is distinct from job.customer_id) then
