@@ -17,7 +17,8 @@ export function round2(amount: number): number {
 
 /**
  * Pay is rounded on the decimal value a person sees: 1.005 is half a cent and goes up, although its binary form
- * lies just below. Pay and tax do this, as the back end's decimals do; totals elsewhere are added from amounts that are whole cents already.
+ * lies just below. Pay and tax do this, as the back end's decimals do; totals elsewhere are added from amounts that
+ * are whole cents already.
  */
 export function roundPay(amount: number): number {
   return Math.round(Number((amount * 100).toPrecision(12))) / 100

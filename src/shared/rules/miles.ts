@@ -2,21 +2,13 @@ import { num } from './cents.ts'
 import { pad2 } from './clock.ts'
 import { addDays, type Day, isWithin } from './days.ts'
 import { JOB_SOURCE } from './job-source.ts'
+import type { DriveLeg, Numeric } from './pay-rows.ts'
 import { compareText, csvCell } from './text.ts'
 import type { BusinessWeek } from './time.ts'
 
 /** Driving: a person's week of it, and the company's mileage log for taxes. */
 
-type Numeric = number | string | null
-
-export interface Drive {
-  employee_id?: string | null
-  job_id?: string | null
-  /** `omw` for a drive announced with On my way, `return` for the way back to the main shop. */
-  kind?: string | null
-  day?: string | null
-  sent_at?: string | null
-  minutes?: Numeric
+export interface Drive extends DriveLeg {
   /** Null when the drive was announced without a location. */
   miles?: Numeric
   from_lat?: Numeric

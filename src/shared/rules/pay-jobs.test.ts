@@ -41,6 +41,7 @@ describe('commission for doing a job', () => {
     ['some lines with their own', job(), lines([200, 20], [100]), null, 50, null, 'mixed'],
     ['the percent at the first session', job(), lines([200]), sessions, 24, 12, 'session'],
     ['the current percent', job(), lines([200], [0.05]), null, 20.01, 10, 'employee'],
+    ['an assignment that names nobody', job(), lines([200]), [null, 'ann'], 20, 10, 'employee'],
     ['a job without lines', job({ total: 130, tax_total: 20, fees_total: 10 }), [], null, 10, 10, 'employee'],
     ['more discount than price', job({ discount_total: 500 }), lines([200]), null, 0, 10, 'employee'],
     ['two people, nothing set', two, lines([200, 10]), null, null, null, 'not set'],

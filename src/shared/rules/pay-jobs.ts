@@ -2,6 +2,7 @@ import { num, roundPay, toCents } from './cents.ts'
 import { isWithin } from './days.ts'
 import { JOB_SOURCE } from './job-source.ts'
 import {
+  type DriveLeg,
   type EmployeePay,
   empRow,
   groupByJob,
@@ -9,7 +10,6 @@ import {
   type JobPay,
   jobTipTotal,
   known,
-  type Numeric,
   ofJob,
   type PaidJob,
   payRow,
@@ -34,15 +34,6 @@ export const isImported = (job: PaidJob) => job.source === JOB_SOURCE.imported
 
 export function counts(job: PaidJob, week: BusinessWeek): boolean {
   return moneyJob(job) && !isImported(job) && isWithin(job.service_date, week.start, week.end)
-}
-
-export interface DriveLeg {
-  employee_id?: string | null
-  job_id?: string | null
-  kind?: string | null
-  day?: string | null
-  sent_at?: string | null
-  minutes?: Numeric
 }
 
 export interface DrivingLeg {
@@ -153,12 +144,12 @@ const shareOf = (base: number, pct: number) => roundPay((base * pct) / 100)
 export function jobCommission(
   job: PaidJob,
   items: Rows<JobLine>,
-  sessionsOrAssigned: Rows<string | WorkSession>,
+  sessionsOrAssigned: Rows<string | null | WorkSession>,
   jobPay: Rows<JobPay>,
   employeePay: Rows<EmployeePay>,
   employeeId: string,
 ): Commission {
-  const given = rowsOf(sessionsOrAssigned ?? job.assigned_employee_ids?.filter((id) => id != null))
+  const given = rowsOf(sessionsOrAssigned ?? job.assigned_employee_ids).filter((entry) => entry != null)
   const sessions = ofJob(
     given.filter((entry) => typeof entry !== 'string'),
     job,

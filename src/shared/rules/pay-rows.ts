@@ -51,6 +51,16 @@ export interface WorkSession {
   source?: string | null
 }
 
+export interface DriveLeg {
+  employee_id?: string | null
+  job_id?: string | null
+  /** `omw` for a drive announced with On my way, `return` for the way back to the main shop. */
+  kind?: string | null
+  day?: string | null
+  sent_at?: string | null
+  minutes?: Numeric
+}
+
 /** What was set for one person on one job. */
 export interface JobPay {
   job_id?: string | null
