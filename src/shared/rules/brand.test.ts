@@ -1,13 +1,14 @@
 import { expect, it } from 'vitest'
-import { brandTokens, contrastOf } from './brand.ts'
+import { brandTokens, contrastOf, inkOn } from './brand.ts'
 
-it.each(['#FFAA00', '#104872', '#ffffff', '#000000', '#ff0000', '#7f7f7f', '#ffff00', 'no colour'])(
+it.each(['#FFAA00', '#104872', '#ffffff', '#000000', '#ff0000', '#7f7f7f', '#7a7a7a', '#ffff00', 'no colour'])(
   'keeps text readable with the brand colour %s',
   (colour) => {
     const dark = brandTokens(colour, 'dark')
     const light = brandTokens(colour, 'light')
     expect(contrastOf(dark.text, '#132a47')).toBeGreaterThanOrEqual(4.5)
     expect(contrastOf(light.text, '#eef0f3')).toBeGreaterThanOrEqual(4.5)
-    expect(contrastOf(dark.ink, dark.base)).toBeGreaterThanOrEqual(4.5)
+    for (const shade of [dark.hi, dark.base, dark.lo]) expect(contrastOf(dark.ink, shade)).toBeGreaterThanOrEqual(4.5)
+    expect(contrastOf(inkOn(colour), dark.base)).toBeGreaterThanOrEqual(4.5)
   },
 )

@@ -21,7 +21,9 @@ const BLACK: Rgb = [0, 0, 0]
 const INK: Rgb = [11, 22, 38]
 /** The least friendly surface that accent text stands on in each theme. */
 const BACKDROP: Record<ThemeMode, Rgb> = { dark: [19, 42, 71], light: [238, 240, 243] }
-const TEXT_CONTRAST = 4.7
+const READABLE = 4.5
+/** How much of its own colour chosen and highlighted accent text stands on (`--acc-soft`). */
+const SOFT = 0.12
 
 function parse(colour: unknown): Rgb {
   const hex = /^#?([0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
@@ -50,19 +52,35 @@ function contrast(a: Rgb, b: Rgb): number {
 /** Contrast of two `#rrggbb` colours, from 1 to 21. */
 export const contrastOf = (a: string, b: string) => contrast(parse(a), parse(b))
 
+/** Text on a brand colour. Between the theme's ink and white lie mid-tones on which only black is dark enough. */
+export const inkOn = (colour: unknown) => toHex(inkFor(parse(colour)))
+
+function inkFor(colour: Rgb): Rgb {
+  return [INK, WHITE].find((ink) => contrast(colour, ink) >= READABLE) ?? BLACK
+}
+
 export function brandTokens(colour: unknown, mode: ThemeMode): BrandTokens {
   const base = parse(colour)
-  let text = base
-  for (let share = 0; contrast(text, BACKDROP[mode]) < TEXT_CONTRAST && share < 1; share += 0.02) {
-    text = mix(base, mode === 'dark' ? WHITE : BLACK, share)
+  const ink = inkFor(base)
+  const shade = (to: Rgb, share: number) => {
+    const shaded = mix(base, to, share)
+    return toHex(contrast(shaded, ink) >= READABLE ? shaded : base)
   }
-  const ink = contrast(base, INK) >= contrast(base, WHITE) ? INK : WHITE
   return {
     base: toHex(base),
-    hi: toHex(mix(base, WHITE, 0.12)),
-    lo: toHex(mix(base, BLACK, 0.08)),
+    hi: shade(WHITE, 0.12),
+    lo: shade(BLACK, 0.08),
     ink: toHex(ink),
     glow: `rgb(${base.map(Math.round).join(' ')} / 0.28)`,
-    text: toHex(text),
+    text: toHex(textShade(base, mode)),
   }
+}
+
+function textShade(base: Rgb, mode: ThemeMode): Rgb {
+  const backdrop = BACKDROP[mode]
+  let text = base
+  for (let share = 0; contrast(text, mix(backdrop, text, SOFT)) < READABLE && share < 1; share += 0.02) {
+    text = mix(base, mode === 'dark' ? WHITE : BLACK, share)
+  }
+  return text
 }
