@@ -81,7 +81,7 @@ export function validateJob(draft: unknown): string[] {
 /** Stands for an empty value until what it leaves dangling is gone. A private character that no text holds. */
 const GAP = '\uE000'
 const GAPS_IN_A_ROW = /\uE000(?: ?\uE000)+/g
-const GAP_WITH_LEFTOVERS = / (?:to|at|on|for) \uE000(?=[.,!?])| \uE000(?=[.,!?])| \uE000 | ?\uE000 ?/g
+const GAP_WITH_LEFTOVERS = /(?: (?:to|at|on|for) \uE000)+(?=[.,!?])| \uE000(?=[ .,!?])| ?\uE000 ?/g
 
 /**
  * The message that a template gives. An empty value takes the words with it that lead up to it: without an address,
@@ -95,6 +95,6 @@ export function fillTemplate(body: unknown, values?: Readonly<Record<string, unk
   })
   return fillPlaceholders(textOf(body), Object.fromEntries(filled))
     .replace(GAPS_IN_A_ROW, GAP)
-    .replace(GAP_WITH_LEFTOVERS, (gap) => (gap === ` ${GAP} ` ? ' ' : ''))
+    .replace(GAP_WITH_LEFTOVERS, '')
     .trim()
 }

@@ -75,6 +75,9 @@ describe('text templates', () => {
     ['{first_name} {eta} {constructor}', {}, 'Ann {eta} {constructor}'],
     ['Hi {first_name}, {service}!', { first_name: '{service} $& $1' }, 'Hi {service} $& $1, Wash!'],
     ['See you at {time} {date}.', {}, 'See you.'],
+    ['Your {service} at {time} on {date}.', {}, 'Your Wash.'],
+    ['Your {service} at {time} on {date}.', { time: '9:00 AM' }, 'Your Wash at 9:00 AM.'],
+    ['We are at {address} {date} on time.', {}, 'We are at 1 Elm St on time.'],
     ['Your {service} today', { service: '' }, 'Your today'],
     ['{date} is fine  for us', {}, 'is fine  for us'],
   ])('fills %o with %o', (body, changed, text) => {
