@@ -4,6 +4,8 @@ import { durationLabel, endChange, endOf, type ScheduleState, timeChoices } from
 import { datePicker, timePicker } from '../ui/date-time-fields.ts'
 import { segmented } from '../ui/segmented.ts'
 
+export { dateLabel, durationLabel, endDate, endOf, labelOf, minutesOf, startDate } from '../rules/schedule.ts'
+
 export interface FieldsOptions {
   /** Prefix of the ids. */
   idp?: string
