@@ -52,6 +52,8 @@ const jobs = Array.from({ length: JOBS }, (_, n) => {
     address: `${n} Elm Street, Decatur, GA 30030`,
     assignedEmployeeIds: [n % 5],
     addons: n % 2 ? [{ name: 'Pet Hair Removal', price: 50, duration_minutes: 15 }] : [],
+    // Jobs from before priced lines have none.
+    items: n % 4 ? [{ name: pick(PACKAGES, n), qty: 1, unit_price: 208.99 }] : [],
     subtotal: 208.99,
     addonsTotal: n % 2 ? 50 : 0,
     total: 258.99,

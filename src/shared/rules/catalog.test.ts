@@ -196,6 +196,21 @@ describe('writes', () => {
     expect(ops.addonUpdates).toEqual([{ id: 'x', patch: { category_refs: ['C1'] } }])
   })
 
+  it('give services from before categories a category and a readable name', () => {
+    const old = { category_id: null, category: 'full', package: 'essential' }
+    const services = [service('Car', old), service('Van', { ...old, sort_order: 1 })]
+    const ops = TovrenaCatalog.diff(
+      { categories: [], services, addons: [] },
+      TovrenaCatalog.buildDraft([], services, []),
+    )
+    const key = ops.catInserts[0]?.key
+    expect(ops.catInserts).toMatchObject([{ row: { name: 'Full Detail', slug: 'full', sort_order: 0 } }])
+    expect(ops.svcUpdates).toEqual(
+      ['Car', 'Van'].map((id) => ({ id, patch: { package: 'Essential Detail', category_ref: key } })),
+    )
+    expect([ops.svcInserts, ops.svcDeletes]).toEqual([[], []])
+  })
+
   it('leave the services of a deleted category to its deletion, and move others to a new one', () => {
     const edited = draft()
     const [detail] = edited.categories
