@@ -155,6 +155,12 @@ describe('price of a job', () => {
       expected: { tax_total: 1.01, total: 21.11 },
     },
     {
+      name: 'a fixed discount of half a cent counts as it is written',
+      inserted: { subtotal: 100 },
+      manual: [['fixed', 10.005]],
+      expected: { discount_total: 10.01, total: 89.99 },
+    },
+    {
       name: 'a job without lines keeps the price it came with',
       inserted: { total: 90 },
       manual: [['percent', 10]],
@@ -382,6 +388,30 @@ describe('online bookings', () => {
     await expect(call('booking_link_job', [request, abandoned])).rejects.toThrow(/already became job #\d+\./)
   })
 
+  it('stay with their job once converted, and take none once dismissed', async () => {
+    const [request, dismissed] = [await booking({}), await booking({})]
+    const [job, other] = [await newJob(), await newJob()]
+    await call('booking_deposit_record', [request, job])
+    const claim = 'update bookings set job_id = $1 where id = $2'
+    await expect(rows(claim, [other, request], manager)).rejects.toThrow('already converted')
+    await rows(claim, [job, request], manager)
+    await rows(`update bookings set status = 'Dismissed' where id = $1`, [dismissed], manager)
+    await expect(call('booking_link_job', [dismissed, other])).rejects.toThrow('already dismissed')
+  })
+
+  it('give gift money back without charging a job that never got it', async () => {
+    const card = await one(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Gift', 30) returning id`,
+    )
+    const { taken } = await one(`select app.redeem_gift_card($1, null, 20, 'booking', null) as taken`, [card.id])
+    const { redemption } = taken as Row
+    const job = await newJob({ subtotal: 100 })
+    await rows('update gift_card_redemptions set job_id = $1 where id = $2', [job, redemption])
+    await call('app.return_gift_money', [redemption, 'admin', null], SERVICE)
+    expect(await money(job, 'balance_due')).toEqual({ balance_due: 100 })
+    expect(await one('select balance from gift_cards where id = $1', [card.id])).toEqual({ balance: 30 })
+  })
+
   it('never count a gift card that the ledger does not confirm', async () => {
     const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45 })
     const job = await newJob({ subtotal: 100 })
@@ -410,6 +440,16 @@ it('rewards a referral with the next job, once the referred one is done', async 
   expect(await priceOfNextJob()).toBe(90)
   expect(await priceOfNextJob()).toBe(100)
   await expect(call('job_referral_set', [job, referrer])).rejects.toThrow('already rewarded')
+})
+
+it('refers a customer again whose first job was discarded', async () => {
+  const [referrer, referred] = [await newCustomer(), await newCustomer()]
+  for (let time = 0; time < 2; time++) {
+    const job = await newJob({ customer_id: referred, subtotal: 100 })
+    await call('job_referral_set', [job, referrer])
+    expect(await money(job, 'total')).toEqual({ total: 85 })
+    await call('job_discard_new', [job])
+  }
 })
 
 it('moves money between a job and the store credit without making or losing any', async () => {

@@ -122,7 +122,8 @@ describe('the public key', () => {
         values ('beta', 'Fleet', 'fleet', 'hidden'), ('beta', 'Full', 'full', 'public');
       insert into business_services (business_id, category, package, category_id)
         select 'beta', slug, slug, id from service_categories;
-      insert into business_services (business_id, category, package, is_active) values ('beta', 'full', 'old', false)`)
+      insert into business_services (business_id, category, package, is_active)
+        values ('beta', 'full', 'old', false), ('beta', 'fleet', 'named by its slug', true)`)
     expect(await ask({ role: 'anon' }, 'select package from business_services')).toEqual([{ package: 'full' }])
   })
 })
@@ -259,6 +260,21 @@ describe('people', () => {
 })
 
 describe('money rows', () => {
+  test('a Technician takes money for own jobs only, and sees none of the others’', async () => {
+    await db.exec(`insert into payment_events (business_id, job_id, event_type)
+      select 'alpha', id, 'link_opened' from jobs where title in ('mine', 'other')`)
+    expect(await ask(tech, 'select id from payment_events')).toHaveLength(1)
+    const jobs = (await db.query<{ id: string; title: string }>('select id, title from jobs')).rows
+    const take = (title: string, amount: string) =>
+      ask(tech, `insert into payments (job_id, amount, payment_method) values ($1, $2, 'Cash')`, [
+        jobs.find((job) => job.title === title)!.id,
+        amount,
+      ])
+    await expect(take('other', '5')).rejects.toMatchObject({ code: '42501' })
+    await expect(take('mine', 'NaN')).rejects.toMatchObject({ code: '23514' })
+    await take('mine', '5')
+  })
+
   test('a Technician corrects the amount of a tip and of nothing else', async () => {
     await db.exec(`insert into payments (business_id, job_id, amount, payment_method, payment_type)
       select 'alpha', id, 10.005, 'Tip', 'Tip' from jobs where title = 'mine'`)

@@ -11,6 +11,8 @@ begin
   select * into booking from bookings where id = p_booking and business_id = job.business_id for update;
   if not found then
     perform app.refuse('Not found.');
+  elsif booking.status = 'Dismissed' then
+    perform app.refuse('This booking request was already dismissed.');
   elsif booking.job_id is distinct from p_job and booking.job_id is not null
     and (booking.status <> 'Pending' or exists (select from payments where booking_id = p_booking)) then
     perform app.refuse('This booking already became job #'

@@ -51,7 +51,7 @@ begin
   end if;
   select i.* into strict invoice from invoices i join invoice_payments p on p.invoice_id = i.id
     where p.id = refund.payment_id;
-  perform from jobs where id = invoice.job_id for update;
+  perform from jobs where id = invoice.job_id for no key update;
 
   update invoice_refunds set status = 'completed', refund_id = p_refund_id where id = p_refund;
   if p_mode = 'lower_price' then
@@ -84,7 +84,7 @@ declare
   half int;
   off numeric;
 begin
-  select * into strict job from jobs where id = p_job for update;
+  select * into strict job from jobs where id = p_job for no key update;
   base := job.total - job.tax_total;
   -- In cents, by halves: a higher amount never gives a higher total.
   enough := least(p_amount, base) * 100;

@@ -12,6 +12,8 @@ declare
   leg drive_legs;
 begin
   perform app.require(me is not null);
+  -- A repeated request may arrive while the first one still runs.
+  perform from employees where id = me for no key update;
   select * into shop from shops where business_id = app.business() and is_main and is_active;
   if shop.id is null or p_minutes is null or p_minutes not between 0 and 600 or not exists (
     select from jobs where id = p_job and business_id = app.business() and location_type <> 'shop'

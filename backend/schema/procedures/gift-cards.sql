@@ -43,7 +43,7 @@ declare
   applied numeric := round(p_amount, 2);
   redemption uuid;
 begin
-  select * into job from jobs where id = p_job for update;
+  select * into job from jobs where id = p_job for no key update;
   card := app.gift_card_to_change(p_card);
   if job.business_id <> card.business_id then
     perform app.refuse('Not found.');
@@ -78,12 +78,14 @@ begin
   if redeemed.kind is distinct from 'redeem' then
     perform app.refuse('Not found.');
   end if;
+  perform from jobs where id = redeemed.job_id for no key update;
   card := app.gift_card_to_change(redeemed.gift_card_id);
   if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
     perform app.refuse('This gift card payment was already returned.');
   end if;
   returned := app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, null, redeemed.job_id, p_redemption);
-  if redeemed.job_id is not null then
+  -- A booking's gift money may not have been recorded on its job yet.
+  if exists (select from payments where redemption_id = p_redemption) then
     insert into payments (business_id, job_id, amount, payment_method, payment_type, redemption_id)
     values (redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card', 'Refund', returned);
   end if;

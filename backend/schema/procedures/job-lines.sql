@@ -90,10 +90,12 @@ begin
   if not found then
     return;
   end if;
-  -- A reward that the job had already taken waits for the next one.
-  update customer_referrals set status = 'pending', reward_job_id = null
-    where reward_job_id = p_job and app.is_discardable(p_job);
-  delete from jobs where id = p_job and app.is_discardable(p_job);
+  if app.is_discardable(p_job) then
+    -- A reward that the job had already taken waits for the next one, and its customer can be referred again.
+    update customer_referrals set status = 'pending', reward_job_id = null where reward_job_id = p_job;
+    delete from customer_referrals where job_id = p_job and status = 'pending';
+    delete from jobs where id = p_job;
+  end if;
 end $$;
 
 create function app.is_discardable(p_job uuid) returns boolean

@@ -58,7 +58,7 @@ as $$
 declare
   job jobs;
 begin
-  select * into strict job from jobs where id = p_job for update;
+  select * into strict job from jobs where id = p_job for no key update;
   if exists (select from payments where job_id = p_job and reference_number = p_card_payment_id) then
     return false;
   end if;

@@ -1,14 +1,15 @@
 -- What a job costs: lines or override, less discounts, plus fees, less refunds, plus tax.
 -- `app.reprice` is the one place that works it out; whoever changes a part of the price ends with it.
 
--- The job of a procedure's argument, locked so that changes of its money wait for each other.
+-- The job of a procedure's argument, locked so that changes of its money wait for each other. Jobs are locked with
+-- "no key", which lets rows that point to the job be added meanwhile, and before anything that hangs on them.
 create function app.job_to_change(p_job uuid) returns jobs
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   job jobs;
 begin
-  select * into job from jobs where id = p_job and business_id = app.business() for update;
+  select * into job from jobs where id = p_job and business_id = app.business() for no key update;
   if not found or not app.sees_job(p_job) then
     perform app.refuse('Not found.');
   end if;
@@ -81,7 +82,7 @@ declare
   covered numeric;
   off numeric;
 begin
-  select * into job from jobs where id = p_job for update;
+  select * into job from jobs where id = p_job for no key update;
   if not found then
     return;
   end if;
@@ -118,7 +119,7 @@ begin
           else price
         end;
       end if;
-      off := case line.kind when 'percent' then round(covered * line.value / 100, 2) else least(line.value, covered) end;
+      off := round(case line.kind when 'percent' then covered * line.value / 100 else least(line.value, covered) end, 2);
     end if;
     off := greatest(least(off, remaining), 0);
     remaining := remaining - off;
@@ -164,6 +165,8 @@ declare
   money_came_in boolean;
   money_went_back boolean;
 begin
+  -- Of two payments at once, the second has to count the first.
+  perform from jobs where id = p_job for no key update;
   select coalesce(sum(amount), 0), coalesce(bool_or(amount > 0), false), coalesce(bool_or(payment_type = 'Refund'), false)
     into paid, money_came_in, money_went_back
     from payments where job_id = p_job and payment_type is distinct from 'Tip';
@@ -185,7 +188,8 @@ declare
   prefs jsonb;
 begin
   select tax_prefs into prefs from business_settings where business_id = new.business_id;
-  if prefs -> 'enabled' = 'true' and jsonb_typeof(prefs -> 'rate') = 'number' then
+  if prefs -> 'enabled' = 'true' and jsonb_typeof(prefs -> 'rate') = 'number'
+    and (prefs ->> 'rate')::numeric between 0 and 30 then
     insert into job_charges (business_id, job_id, kind, name, mode, value, amount)
     values (new.business_id, new.id, 'tax', 'Tax', 'percent', (prefs ->> 'rate')::numeric, 0);
   end if;

@@ -6,7 +6,8 @@ as $$
 declare
   invoice invoices;
 begin
-  select * into invoice from invoices where public_token = p_token for update;
+  perform from jobs where id = (select job_id from invoices where public_token = p_token) for no key update;
+  select * into invoice from invoices where public_token = p_token for no key update;
   if not found then
     perform app.refuse('Not found.');
   end if;

@@ -5,7 +5,8 @@ create function app.referral_discount(p_job uuid, p_name text, p_kind text, p_va
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  if p_value::numeric > 0 then
+  -- Settings may hold anything; a wrong value gives no discount and doesn't keep the job from being saved.
+  if p_value ~ '^\d+(\.\d+)?$' and p_value::numeric > 0 then
     perform app.add_discount(p_job, 'auto', p_name, case p_kind when 'percent' then 'percent' else 'fixed' end,
       p_value::numeric);
   end if;

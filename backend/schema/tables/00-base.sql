@@ -98,3 +98,4 @@ begin
   returning value into number;
   return coalesce(given, number);
 end $$;
+revoke execute on function app.next_number from public;

@@ -46,12 +46,16 @@ call app.allow('insert', 'business_services', '(select app.is_owner())');
 call app.allow('update', 'business_services', '(select app.is_owner())');
 call app.allow('delete', 'business_services', '(select app.is_owner())');
 
-create function app.hidden_categories() returns setof uuid
+-- Older services name their category only by its slug.
+create function app.in_hidden_category(service public.business_services) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select id from service_categories where visibility = 'hidden'
+  select exists (
+    select from service_categories c
+    where c.business_id = service.business_id and c.visibility = 'hidden'
+      and case when service.category_id is null then c.slug = service.category else c.id = service.category_id end)
 $$;
 create policy business_services_public on public.business_services for select to anon
-using (is_active and (category_id is null or category_id not in (select app.hidden_categories())));
+using (is_active and not app.in_hidden_category(business_services));
 
 create table public.business_addons (
   id uuid primary key default gen_random_uuid(),

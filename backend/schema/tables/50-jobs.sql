@@ -263,7 +263,7 @@ begin
   return null;
 end $$;
 create trigger c_guard before update on public.bookings for each row
-when (old.status <> 'Pending' and new.status <> old.status) execute function app.guard_booking_status();
+when (old.status <> 'Pending' and (new.status <> old.status or new.job_id <> old.job_id)) execute function app.guard_booking_status();
 
 create table public.proposals (
   id uuid primary key default gen_random_uuid(),

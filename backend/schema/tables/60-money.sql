@@ -20,7 +20,7 @@ create table public.payments (
 call app.allow('select', 'payments', $$
   ((select app.can('payments', 'view')) and ((select app.all_jobs()) or job_id in (select app.seen_jobs())))
   or (payment_type = 'Tip' and (select app.is_manager()))$$);
-call app.allow('insert', 'payments', $$(select app.can('payments', 'create'))$$);
+call app.allow('insert', 'payments', $$(select app.can('payments', 'create')) and app.sees_job(job_id)$$);
 call app.allow('update', 'payments', $$(select app.can('payments', 'update'))
   or (payment_type = 'Tip' and (select app.can('payments', 'create')))$$);
 
@@ -72,7 +72,7 @@ create index on public.invoices (business_id, created_at);
 
 call app.allow('select', 'invoices', $$(select app.can('payments', 'view'))
   and ((select app.all_jobs()) or job_id in (select app.seen_jobs()))$$);
-call app.allow('insert', 'invoices', $$(select app.can('payments', 'create'))$$);
+call app.allow('insert', 'invoices', $$(select app.can('payments', 'create')) and app.sees_job(job_id)$$);
 call app.allow('update', 'invoices', $$(select app.can('payments', 'update'))$$);
 
 create function app.guard_invoices() returns trigger
@@ -123,7 +123,8 @@ create index on public.invoice_payments (business_id, square_payment_id);
 
 -- A subquery of a row rule is itself held to the row rules of the table it reads.
 call app.allow('select', 'invoice_payments', 'invoice_id in (select id from public.invoices)');
-call app.allow('insert', 'invoice_payments', $$(select app.can('payments', 'create'))$$);
+call app.allow('insert', 'invoice_payments', $$(select app.can('payments', 'create'))
+  and invoice_id in (select id from public.invoices)$$);
 
 create table public.invoice_refunds (
   id uuid primary key default gen_random_uuid(),
@@ -135,12 +136,13 @@ create table public.invoice_refunds (
   reason text not null,
   refund_id text
 );
-call app.allow('select', 'invoice_refunds', $$(select app.can('payments', 'view'))$$);
+call app.allow('select', 'invoice_refunds', 'payment_id in (select id from public.invoice_payments)');
 
 -- The newest row of a card payment wins, unless money was already refunded through the older one.
 create function app.one_row_per_card_payment() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
+  perform pg_advisory_xact_lock(hashtext('card payment ' || new.square_payment_id));
   delete from invoice_payments p
   where p.business_id = new.business_id and p.square_payment_id = new.square_payment_id
     and not exists (select from invoice_refunds where payment_id = p.id);
@@ -194,7 +196,8 @@ create table public.payment_events (
   occurred_at timestamptz not null default now(),
   metadata jsonb
 );
-call app.allow('select', 'payment_events', $$(select app.can('payments', 'view'))$$);
+call app.allow('select', 'payment_events', $$(select app.can('payments', 'view'))
+  and ((select app.all_jobs()) or job_id in (select app.seen_jobs()))$$);
 
 -- Store credit; a customer's balance is the sum of their rows.
 create table public.customer_credits (

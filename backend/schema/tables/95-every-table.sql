@@ -43,6 +43,7 @@ declare
   tbl record;
   links text;
   link record;
+  amount record;
 begin
   for tbl in select c.oid, c.relname as name from pg_class c
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
@@ -63,6 +64,14 @@ begin
       execute format('create trigger d_links before insert or update on public.%I for each row
         execute function app.link_within_business(%s)', tbl.name, links);
     end if;
+
+    -- Postgres takes "NaN" for a number; one such row would spoil every sum it is part of.
+    for amount in
+      select attname as name from pg_attribute
+      where attrelid = tbl.oid and attnum > 0 and atttypid = 'numeric'::regtype
+    loop
+      execute format('alter table public.%I add check (%I > ''-Infinity'' and %2$I < ''Infinity'')', tbl.name, amount.name);
+    end loop;
 
     -- Deleting and embedding walk along foreign keys; every one has an index.
     for link in
