@@ -1,9 +1,12 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite } from '@electric-sql/pglite'
+import { keptCopy, versionOf } from './copies.ts'
 
-const SCHEMA = fileURLToPath(new URL('./schema/', import.meta.url))
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const SCHEMA = at('./schema/')
+const PACKAGES = at('../package-lock.json')
 
 /** Tables first, in the order of their numbers; procedures may name anything and follow by name. */
 export function schemaFiles(): string[] {
@@ -15,6 +18,11 @@ export function schemaFiles(): string[] {
   )
 }
 
+/** Changes with the tables, the procedures and the database itself. */
+export function schemaVersion(): string {
+  return versionOf([PACKAGES, ...schemaFiles().map((file) => join(SCHEMA, file))])
+}
+
 export interface DatabaseSource {
   /** Folder that keeps the data; without one the database lives in memory. */
   folder?: string
@@ -24,11 +32,27 @@ export interface DatabaseSource {
 
 /** Opens the database and builds the schema when it is new. */
 export async function openDatabase(source: DatabaseSource = {}): Promise<PGlite> {
-  const db = await PGlite.create({ dataDir: source.folder, loadDataDir: source.copy })
+  const stands = source.folder !== undefined && existsSync(join(source.folder, 'PG_VERSION'))
+  const copy = source.copy ?? (stands ? undefined : await keptCopy('blank', versionOf([PACKAGES]), blankDatabase))
+  const db = await PGlite.create({ dataDir: source.folder, loadDataDir: copy })
   const { rows } = await db.query<{ built: boolean }>(
     `select to_regclass('public.business_settings') is not null as built`,
   )
   if (!rows[0]?.built) await buildSchema(db)
+  return db
+}
+
+/**
+ * Sized for a business on one machine: the usual sizes make every opening clear and copy 150 MB more. Nobody creates
+ * further databases, so that their templates go too.
+ */
+async function blankDatabase(): Promise<PGlite> {
+  const db = await PGlite.create({
+    initDbStartParams: ['--wal-segsize=1', '--set', 'shared_buffers=16MB', '--set', 'wal_recycle=off'],
+  })
+  await db.exec('update pg_database set datistemplate = false')
+  await db.exec('drop database template0')
+  await db.exec('drop database template1')
   return db
 }
 

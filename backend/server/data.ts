@@ -1,103 +1,23 @@
-import { createHash } from 'node:crypto'
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
-import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
-import { openDatabase } from '../database.ts'
+import { keptCopy, versionOf, withImports } from '../copies.ts'
+import { openDatabase, schemaVersion } from '../database.ts'
 import { type SeedKind, seed } from '../seed/index.ts'
 
 export const SEED_KINDS: readonly SeedKind[] = ['demo', 'test', 'empty']
 
-const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
-const COPIES = at('../../.data/copies/')
+const SEED = fileURLToPath(new URL('../seed/index.ts', import.meta.url))
 
-/** Everything a fresh database is made of. */
-const SOURCES = [
-  '../schema/',
-  '../seed/',
-  '../../src/shared/rules/',
-  '../../src/shared/platform/demo-tenant.ts',
-  '../../package-lock.json',
-]
-
-function sourceFiles(path: string): string[] {
-  if (!path.endsWith('/')) return [path]
-  return readdirSync(path, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
-    .map((entry) => join(entry.parentPath, entry.name))
-    .sort()
-}
-
-function versionOf(...sources: string[]): string {
-  const hash = createHash('sha256')
-  for (const file of sources.flatMap((path) => sourceFiles(at(path)))) hash.update(readFileSync(file))
-  return hash.digest('hex').slice(0, 16)
-}
-
-/** Changes with the schema, the seed and the business day, on which all dates of the seed hang. */
-function copyName(kind: SeedKind): string {
+/** A freshly seeded database, as it is on this business day: all dates of the seed hang on it. */
+function seededCopy(kind: SeedKind): Promise<Blob> {
   const day = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/New_York' }).format()
-  return `seed-${kind}-${versionOf(...SOURCES)}-${day}`
-}
-
-/** Takes the right to make a copy; a lock whose process died on the way counts for two minutes. */
-function claim(lock: string): boolean {
-  try {
-    closeSync(openSync(lock, 'wx'))
-    return true
-  } catch {
-    const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - since > 120_000) rmSync(lock, { force: true })
-    return false
-  }
-}
-
-/**
- * A freshly seeded database. Making one takes seconds, so that copies are kept for the next reset or test server, and
- * of many servers that start at once a single one makes the copy.
- */
-async function seededCopy(kind: SeedKind): Promise<Blob> {
-  const name = copyName(kind)
-  const file = join(COPIES, name)
-  const lock = `${file}.lock`
-  mkdirSync(COPIES, { recursive: true })
-  while (!existsSync(file)) {
-    if (!claim(lock)) {
-      await wait(200)
-      continue
-    }
-    try {
-      writeFileSync(`${file}.new`, await makeCopy(kind))
-      renameSync(`${file}.new`, file)
-    } finally {
-      rmSync(lock, { force: true })
-    }
-    for (const old of readdirSync(COPIES))
-      if (old.startsWith(`seed-${kind}-`) && !old.startsWith(name)) rmSync(join(COPIES, old), { force: true })
-  }
-  return new Blob([readFileSync(file)])
-}
-
-async function makeCopy(kind: SeedKind): Promise<Buffer> {
-  const db = await openDatabase()
-  try {
+  return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${day}`, async () => {
+    const db = await openDatabase()
     await seed(db, kind)
-    return Buffer.from(await (await db.dumpDataDir('none')).arrayBuffer())
-  } finally {
-    await db.close()
-  }
+    return db
+  })
 }
 
 /** The server's one database, which a reset replaces under running requests. */
@@ -117,16 +37,29 @@ export class Data {
   }
 
   private async start(seed: SeedKind): Promise<PGlite> {
-    const kept = this.folder !== undefined && existsSync(join(this.folder, 'PG_VERSION'))
-    const version = `${this.folder}.schema`
-    if (kept && (!existsSync(version) || readFileSync(version, 'utf8') !== versionOf('../schema/')))
+    const { folder } = this
+    if (!folder || !existsSync(join(folder, 'PG_VERSION')) || existsSync(`${folder}.unfinished`))
+      return this.begin(await seededCopy(seed))
+    const version = `${folder}.schema`
+    if (!existsSync(version) || readFileSync(version, 'utf8') !== schemaVersion())
       console.warn('The database was made with an older schema. "npm run reset" makes a new one.')
-    return this.load(kept ? undefined : await seededCopy(seed))
+    return this.use(await openDatabase({ folder }))
   }
 
-  private async load(copy?: Blob): Promise<PGlite> {
-    const db = await openDatabase({ folder: this.folder, copy })
-    if (this.folder && copy) writeFileSync(`${this.folder}.schema`, versionOf('../schema/'))
+  /** Replaces what the folder holds. One that was broken off on the way is begun anew at the next start. */
+  private async begin(copy: Blob): Promise<PGlite> {
+    const { folder } = this
+    if (!folder) return this.use(await openDatabase({ copy }))
+    mkdirSync(dirname(folder), { recursive: true })
+    writeFileSync(`${folder}.unfinished`, '')
+    rmSync(folder, { recursive: true, force: true })
+    const db = await openDatabase({ folder, copy })
+    writeFileSync(`${folder}.schema`, schemaVersion())
+    rmSync(`${folder}.unfinished`)
+    return this.use(db)
+  }
+
+  private async use(db: PGlite): Promise<PGlite> {
     await this.opened(db)
     return db
   }
@@ -135,9 +68,9 @@ export class Data {
     const copy = await seededCopy(kind)
     const old = this.open
     this.open = (async () => {
-      await closeWhenIdle(await old)
-      if (this.folder) rmSync(this.folder, { recursive: true, force: true })
-      return this.load(copy)
+      // One that could not be opened needs no closing, and is what a reset is for.
+      await old.then(closeWhenIdle, () => {})
+      return this.begin(copy)
     })()
     await this.open
   }
