@@ -10,6 +10,7 @@ import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
 import * as customers from './customers/index.ts'
 import * as events from './events/index.ts'
+import * as jobBuilder from './job-builder/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as payPage from './pay-page/index.ts'
 import * as schedule from './schedule/index.ts'
@@ -18,6 +19,7 @@ import * as shops from './shops/index.ts'
 // Each area brings its views, its screens for the others, and its alerts.
 calendar.install()
 jobs.install()
+jobBuilder.install()
 schedule.install()
 customers.install()
 events.install()

@@ -21,6 +21,12 @@ export function fmt(amount: unknown): TemplateResult {
   return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
 }
 
+/** A price with the regular one that it undercuts struck through before it. */
+export function fmtSale(regular: number, price: unknown): TemplateResult {
+  return html`<span class="sr-only">Regular price </span><s>${fmt(regular)}</s><span class="sr-only">, now </span>
+    ${fmt(price)}`
+}
+
 export const mayNotSeePrices = () => myEmployee() !== null && !canDo('misc', 'pricing')
 
 export function isHidden(): boolean {

@@ -10,6 +10,7 @@ import { listOf, objectOf, textOf } from '../../shared/rules/stored.ts'
 import { label } from '../../shared/rules/vehicle-info.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { customerName } from '../core/customer-search.ts'
 import { formatListDate } from '../core/formats.ts'
 import { fmt } from '../core/money.ts'
 import { canDo } from '../core/person.ts'
@@ -23,7 +24,7 @@ export function openCustomer(customerId: string): void {
   if (!canDo('customers', 'view')) return
   const body = () => {
     const customer = CUSTOMER_ROWS.get(customerId)
-    return customer ? card(customer, openJob) : gone
+    return customer ? card(customer, openJob, newJob) : gone
   }
   const sheet = TovrenaEditSheet.open({
     title: nameOf(customerId),
@@ -42,12 +43,14 @@ export function openCustomer(customerId: string): void {
     sheet.close()
     screens.openJob?.(job.id)
   }
+
+  function newJob(): void {
+    sheet.close()
+    screens.openNewJob?.({ customerId })
+  }
 }
 
-function nameOf(customerId: string): string {
-  const customer = CUSTOMER_ROWS.get(customerId)
-  return customer?.full_name || customer?.business_name || 'Customer'
-}
+const nameOf = (customerId: string) => customerName(CUSTOMER_ROWS.get(customerId))
 
 const gone = html`<div class="empty">
   ${icon('user')}
@@ -55,7 +58,7 @@ const gone = html`<div class="empty">
   <p>The record was deleted or could not be loaded.</p>
 </div>`
 
-function card(customer: CustomerRow, openJob: (job: JobRecord) => void): TemplateResult {
+function card(customer: CustomerRow, openJob: (job: JobRecord) => void, newJob: () => void): TemplateResult {
   const jobs = sortJobs(customerJobs({ supabaseId: customer.id, email: customer.email }, JOBS))
   return html`
     ${customer.full_name && customer.business_name && customer.business_name !== customer.full_name ? html`<p>${customer.business_name}</p>` : nothing}
@@ -68,6 +71,11 @@ function card(customer: CustomerRow, openJob: (job: JobRecord) => void): Templat
         jobs.length
           ? html`<div class="lists-grid">${jobs.map((job) => jobRow(job, openJob))}</div>`
           : html`<p class="cc-quiet">No jobs yet.</p>`
+      }
+      ${
+        screens.openNewJob && canDo('jobs', 'create')
+          ? html`<button type="button" class="btn btn-block cc-new-job" @click=${newJob}>${icon('plus', 'sm')} New job</button>`
+          : nothing
       }
     </section>
   `

@@ -3,7 +3,7 @@ import { num, round2 } from '../../../shared/rules/cents.ts'
 import { lineLabel } from '../../../shared/rules/discount.ts'
 import { type JobMoneySummary, lineItems } from '../../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
-import { fmt } from '../../core/money.ts'
+import { fmt, fmtSale } from '../../core/money.ts'
 import type { JobLine, JobRecord } from '../../core/records/job.ts'
 import { CUSTOMER_ROWS } from '../../core/store.ts'
 
@@ -34,12 +34,7 @@ function unitPrice(item: JobLine): TemplateResult | typeof nothing {
   if (item.qty === 1 && regular === null) return nothing
   return html`<span class="row-sub">
     ${item.qty === 1 ? nothing : html`${item.qty} × `}
-    ${
-      regular === null
-        ? nothing
-        : html`<span class="sr-only">Regular price </span><s>${fmt(regular)}</s><span class="sr-only">, now </span>`
-    }
-    ${fmt(item.unit_price)}
+    ${regular === null ? fmt(item.unit_price) : fmtSale(regular, item.unit_price)}
   </span>`
 }
 

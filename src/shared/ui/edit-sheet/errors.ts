@@ -44,16 +44,26 @@ export function showErrors(body: Element, errors: FieldErrors): boolean {
 
 /** Tells about a wrong field once the person has left it, and takes the message back as soon as it is right. */
 export function validateWhileTyping(body: HTMLElement, validate: () => FieldErrors): void {
-  const check = (event: Event) => {
-    const control = event.target
-    if (!isField(control) || !control.id) return
-    if (event.type === 'focusout' || control.matches(INVALID)) {
-      setFieldError(control, messageFor(validate(), control.id))
-    }
+  const check = (control: Element) => setFieldError(control, messageFor(validate(), control.id))
+  const onLeave = ({ target }: Event) => {
+    if (isField(target) && target.id) afterPress(() => check(target))
   }
-  body.addEventListener('focusout', check)
-  body.addEventListener('input', check)
-  body.addEventListener('change', check)
+  const onEntry = ({ target }: Event) => {
+    if (isField(target) && target.id && target.matches(INVALID)) check(target)
+  }
+  body.addEventListener('focusout', onLeave)
+  body.addEventListener('input', onEntry)
+  body.addEventListener('change', onEntry)
+}
+
+let pressing = false
+document.addEventListener('mousedown', () => (pressing = true), true)
+document.addEventListener('mouseup', () => (pressing = false), true)
+
+/** A new message moves what stands below it: a button that is being pressed would slip away from under the pointer. */
+function afterPress(work: () => void): void {
+  if (pressing) document.addEventListener('mouseup', () => setTimeout(work), { capture: true, once: true })
+  else work()
 }
 
 function messageFor(errors: FieldErrors, id: string): string {

@@ -1,0 +1,89 @@
+import './customer-search.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { digits, fold } from '../../shared/rules/text.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { CUSTOMER_ROWS, type CustomerRow } from './store.ts'
+
+/** Choosing one of the business's customers inside a form. */
+
+const MOST_SHOWN = 6
+const FEWEST_DIGITS = 3
+
+type Named = Pick<CustomerRow, 'full_name' | 'business_name'>
+
+export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
+
+export function findCustomers(search: string, customers: Iterable<CustomerRow>): CustomerRow[] {
+  const text = fold(search)
+  if (!text) return []
+  const number = digits(search)
+  const inPhone = (customer: CustomerRow) => number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number)
+  return [...customers]
+    .filter(
+      (customer) =>
+        [customerName(customer), customer.business_name, customer.email].some((part) => fold(part).includes(text)) ||
+        inPhone(customer),
+    )
+    .sort((a, b) => customerName(a).localeCompare(customerName(b)))
+    .slice(0, MOST_SHOWN)
+}
+
+export interface CustomerSearchOptions {
+  id: string
+  query: string
+  optional?: boolean
+  onQuery: (query: string) => void
+  onChoose: (customer: CustomerRow) => void
+}
+
+export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
+  const found = findCustomers(query, CUSTOMER_ROWS.values())
+  return html`
+    ${field({
+      id,
+      label: 'Customer',
+      optional,
+      value: query,
+      attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
+      onInput: onQuery,
+    })}
+    ${
+      query.trim()
+        ? html`<div class="lists-grid">
+          ${found.map(
+            (customer) => html`<button type="button" class="row" @click=${() => onChoose(customer)}>
+              <span class="row-main">
+                <span class="row-title">${customerName(customer)}</span>
+                <span class="row-sub">${[customer.phone, vehicleCount(customer)].filter(Boolean).join(' · ')}</span>
+              </span>
+            </button>`,
+          )}
+          ${found.length ? nothing : html`<p class="cs-no-match" role="status">No customers match.</p>`}
+        </div>`
+        : nothing
+    }
+  `
+}
+
+function vehicleCount({ vehicles }: CustomerRow): string {
+  if (!vehicles.length) return ''
+  return vehicles.length === 1 ? '1 vehicle' : `${vehicles.length} vehicles`
+}
+
+/** Whom the form is about; without `onChange` it stays that customer. */
+export function chosenCustomer(customer: CustomerRow | undefined, onChange?: () => void): TemplateResult {
+  return html`<div class="fld">
+    <span class="fld-label">Customer</span>
+    <div class="cs-chosen">
+      <span class="row-main">
+        <span class="row-title">${customerName(customer)}</span>
+        <span class="row-sub">${customer?.phone}</span>
+      </span>
+      ${
+        onChange
+          ? html`<button type="button" class="btn btn-text" aria-label="Change customer" @click=${onChange}>Change</button>`
+          : nothing
+      }
+    </div>
+  </div>`
+}

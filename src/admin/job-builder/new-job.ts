@@ -1,0 +1,134 @@
+import './job-builder.css'
+import { html } from 'lit-html'
+import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { dropoffProblem } from '../../shared/rules/schedule.ts'
+import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { state as calendar } from '../calendar/state.ts'
+import { logJobActivity } from '../core/activity-log.ts'
+import { loadJob } from '../core/load-job.ts'
+import { mayNotSeePrices } from '../core/money.ts'
+import { employeeFullName } from '../core/records/employee.ts'
+import { type Screens, screens } from '../core/screens.ts'
+import { activeEmployees, CUSTOMER_ROWS, findJob, onChange } from '../core/store.ts'
+import { customerFields } from './customer-fields.ts'
+import { lineFields } from './line-fields.ts'
+import {
+  chooseCustomer,
+  emptyForm,
+  errorsOf,
+  followLines,
+  isFilledIn,
+  type NewJobForm,
+  placeOf,
+} from './new-job-form.ts'
+import { saveNewJob } from './save-new-job.ts'
+import { placeFields, scheduleFields } from './when-and-where.ts'
+
+/** The form on the screen. */
+export interface FormView {
+  form: NewJobForm
+  /** A handler that changes the form, has it drawn again and moves to the element with the id, if one is given. */
+  apply<A extends unknown[]>(change: (...args: A) => void, focusId?: string): (...args: A) => void
+}
+
+export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): void {
+  const form = emptyForm(prefill.date ?? dayOfDate(calendar.selectedDate), prefill.time, prefill.assigned)
+  const customer = CUSTOMER_ROWS.get(prefill.customerId ?? '')
+  if (customer) chooseCustomer(form, customer)
+  const errors = () => errorsOf(form, !mayNotSeePrices())
+  const view: FormView = {
+    form,
+    apply:
+      (change, focusId) =>
+      (...args) => {
+        change(...args)
+        refresh()
+        if (focusId) document.getElementById(focusId)?.focus()
+      },
+  }
+
+  const sheet = TovrenaEditSheet.open({
+    title: 'New job',
+    className: 'nj-sheet',
+    saveLabel: 'Save job',
+    body: () => html`
+      <section class="nj-part">${customerFields(view)}</section>
+      <section class="nj-part">${lineFields(view)}</section>
+      <section class="nj-part">${scheduleFields(view)}</section>
+      <section class="nj-part">${placeFields(view)}</section>
+      <section class="nj-part">
+        <div class="fld" role="group" aria-labelledby="nj-assign-label">
+          <span class="fld-label" id="nj-assign-label">Assigned</span>
+          <div id="nj-assign"></div>
+        </div>
+        ${TovrenaEditSheet.field({
+          id: 'nj-notes',
+          label: 'Notes',
+          optional: true,
+          tag: 'textarea',
+          value: form.notes,
+          attrs: { placeholder: 'Gate code, pets, anything the tech should know' },
+          onInput: (text) => {
+            form.notes = text
+          },
+        })}
+      </section>
+    `,
+    validate: errors,
+    isDirty: () => isFilledIn(form),
+    beforeSave: dropoffFits,
+    onSave: save,
+    onClose: () => stop(),
+  })
+  const stop = onChange(refresh)
+  TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#nj-assign')!, {
+    idp: 'nj-assign',
+    people: activeEmployees().map((person) => ({
+      id: person.supabaseId,
+      name: employeeFullName(person),
+      role: person.role,
+    })),
+    selected: form.assigned,
+    onChange: (ids) => {
+      form.assigned = ids
+    },
+  })
+  refresh()
+
+  function refresh(): void {
+    followLines(form)
+    sheet.redraw()
+    // One entry can put another one right.
+    for (const control of sheet.body.querySelectorAll('.fld [aria-invalid="true"]')) {
+      TovrenaEditSheet.setFieldError(control, errors()[control.id])
+    }
+    const address = sheet.body.querySelector<HTMLInputElement>('#nj-address')
+    if (address) void initAddressAutocomplete(address)
+  }
+
+  function dropoffFits(): boolean {
+    const { schedule, quote } = form
+    schedule.dropoffError = !quote && placeOf(form).kind === 'shop' ? dropoffProblem(schedule) : ''
+    refresh()
+    if (schedule.dropoffError) document.getElementById('nj-dropoff-date')?.focus()
+    return !schedule.dropoffError
+  }
+
+  async function save(): Promise<void> {
+    await saveNewJob(form)
+    sheet.close('saved')
+    try {
+      const job = await loadJob(form.jobId)
+      logJobActivity(job, 'Job created')
+      showToast(`Job #${job.jobNumber} created`, 'success')
+      // Who sees only their own jobs may have made one for somebody else.
+      if (findJob(job.id)) screens.openJob?.(job.id)
+    } catch (error) {
+      showToast(`The job is saved, but it could not be read again. ${messageOf(error)}`, 'error')
+    }
+  }
+}

@@ -1,0 +1,93 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import * as TovrenaDropoffUI from '../../shared/schedule/dropoff-fields.ts'
+import * as TovrenaScheduleFields from '../../shared/schedule/schedule-fields.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { fmtTime } from '../core/formats.ts'
+import { activeShops } from '../core/store.ts'
+import type { FormView } from './new-job.ts'
+import { placeOf } from './new-job-form.ts'
+
+export function scheduleFields({ form, apply }: FormView): TemplateResult {
+  const { schedule } = form
+  const fields = (host?: Element) => {
+    if (host) TovrenaScheduleFields.mount(host as HTMLElement, schedule, { idp: 'nj', fmtTime })
+  }
+  const dropoff = (host?: Element) => {
+    if (host) TovrenaDropoffUI.mountFields(host as HTMLElement, schedule, { idp: 'nj-dropoff', fmtTime })
+  }
+  return html`
+    ${segmented({
+      label: 'Kind',
+      value: form.quote ? 'quote' : 'job',
+      segments: [
+        { value: 'job', label: 'Scheduled job' },
+        { value: 'quote', label: 'Quote' },
+      ],
+      onPick: apply((kind) => {
+        form.quote = kind === 'quote'
+      }),
+    })}
+    ${
+      form.quote
+        ? html`<p class="fld-help">A quote has no day yet. Schedule it from its page once the customer agrees.</p>`
+        : html`<div ${ref(fields)}></div>
+          ${placeOf(form).kind === 'shop' ? html`<div ${ref(dropoff)}></div>` : nothing}`
+    }
+  `
+}
+
+export function placeFields(view: FormView): TemplateResult {
+  const { form, apply } = view
+  const shops = activeShops()
+  const { kind, shopId } = placeOf(form)
+  return html`
+    ${
+      shops.length
+        ? segmented({
+            label: 'Where',
+            value: kind,
+            segments: [
+              { value: 'field', label: 'On field' },
+              { value: 'shop', label: 'Shop' },
+            ],
+            onPick: apply((place) => {
+              form.place = place
+            }),
+          })
+        : nothing
+    }
+    ${kind === 'shop' ? shopChoice(view, shopId) : addressField(view)}
+  `
+}
+
+function shopChoice({ form, apply }: FormView, shopId: string): TemplateResult {
+  const shops = activeShops()
+  return field({
+    id: 'nj-shop',
+    label: 'Shop',
+    value: shopId,
+    options: [
+      ...(shops.length > 1 ? [['', 'Choose a shop'] as const] : []),
+      ...shops.map(({ id, name }) => [id, name] as const),
+    ],
+    help: shops.find(({ id }) => id === shopId)?.address ?? undefined,
+    onInput: apply((id) => {
+      form.shopId = id
+      form.place = 'shop'
+    }),
+  })
+}
+
+function addressField({ form, apply }: FormView): TemplateResult {
+  return field({
+    id: 'nj-address',
+    label: 'Service address',
+    value: form.address,
+    attrs: { placeholder: 'Street, city, state, ZIP', maxlength: 300, autocomplete: 'off' },
+    onInput: apply((text) => {
+      form.address = text
+    }),
+  })
+}
