@@ -1,5 +1,6 @@
 import { EMPLOYEE } from '../backend/seed/ids.ts'
 import { dayOfDate } from '../src/shared/rules/days.ts'
+import { instantOf } from '../src/shared/rules/zones.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const SIZES = { phone: { width: 390, height: 844 }, desktop: { width: 1440, height: 900 } }
@@ -72,13 +73,35 @@ for (const [name, viewport] of Object.entries(SIZES)) {
       await expect(page.locator('#cal-assigned-btn')).toHaveText('Assigned: Unassigned')
       await expect(revenue(page)).toHaveText('$0.00')
       await expect(cards(page)).toHaveCount(0)
-      await expect(page.getByRole('button', { name: /^Team meeting/ })).toHaveCount(1)
+      // Among the earlier days of the week, which are folded away unless today is one of them.
+      await expect(page.getByRole('button', { name: /^Team meeting/, includeHidden: true })).toHaveCount(1)
       await page.getByRole('button', { name: /remove this filter/ }).click()
       await expect(page.getByRole('button', { name: 'Filters', exact: true })).toBeFocused()
       await expect(cards(page).first()).toBeVisible()
     })
   })
 }
+
+test('late in the day the week opens at the present hour, and quotes without a day leave the hours free', async ({
+  page,
+}) => {
+  await openCalendar(page)
+  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
+  await page.clock.setFixedTime(instantOf(today, 18 * 60 + 10, 'America/New_York')!)
+  await openView(page, 'Week')
+  await expect(page.locator('.cal-now')).toBeInViewport()
+  await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport()
+  const quote = page.locator('#week-grid').getByRole('button', { name: /Priya Raman.*Not scheduled yet/ })
+  await expect(page.locator('.cal-all-day').filter({ has: quote })).toHaveCount(1)
+  await expect(quote).toHaveCount(1)
+
+  // What the period brings in agrees with the figures above it.
+  await expect(revenue(page)).toHaveText((await page.locator('#kpi-week-revenue').textContent())!)
+
+  await openView(page, 'Day')
+  await expect(page.locator('.cal-timeline')).not.toContainText('Priya Raman')
+  await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
+})
 
 test('the arrows of the mini month take the month view along, heading and days', async ({ page }) => {
   await openCalendar(page)

@@ -1,22 +1,45 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { periodRevenue } from '../../shared/rules/calendar-kpis.ts'
-import { agendaDays } from '../../shared/rules/calendar-layout.ts'
+import { type AgendaDay, agendaDays } from '../../shared/rules/calendar-layout.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { formatAgendaDate } from '../core/formats.ts'
 import { jobCard } from '../core/job-card.ts'
+import type { CalendarEvent } from '../core/records/event.ts'
+import type { JobRecord } from '../core/records/job.ts'
 import { EVENTS } from '../core/store.ts'
 import { calendarMoney as money } from './amounts.ts'
 import { sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventCard } from './event-box.ts'
+import { state } from './state.ts'
 
-/** The week as a list: only the days that have something. */
-export function agendaView({ jobs, period, today, minutesOf }: Drawing): TemplateResult | TemplateResult[] {
+/**
+ * The week as a list: only the days that have something. It begins with today; the days before are folded away until
+ * somebody looks for one of them.
+ */
+export function agendaView({ jobs, period, today, minutesOf }: Drawing): TemplateResult {
   const days = agendaDays(jobs, EVENTS, period)
   if (!days.length) return nothingHere('No jobs or events for this period.')
-  return days.map(
-    (day) => html`<section class="cal-day" data-agenda-day=${dayOfDate(day.date)}>
+  const draw = (list: AgendaDay<JobRecord, CalendarEvent>[]) => list.map((day) => dayGroup(day, today, minutesOf))
+  const past = days.filter(({ date }) => date < today)
+  if (period.end < today || !past.length || past.length === days.length) return html`${draw(days)}`
+  const jobCount = past.reduce((sum, day) => sum + day.jobs.length, 0)
+  return html`<details class="cal-past" ?open=${state.selectedDate < today}>
+      <summary>
+        ${icon('chevr', 'sm')} Earlier this week${jobCount ? ` · ${jobCount} ${jobCount === 1 ? 'job' : 'jobs'}` : ''}
+      </summary>
+      ${draw(past)}
+    </details>
+    ${draw(days.slice(past.length))}`
+}
+
+function dayGroup(
+  day: AgendaDay<JobRecord, CalendarEvent>,
+  today: Date,
+  minutesOf: Drawing['minutesOf'],
+): TemplateResult {
+  return html`<section class="cal-day" data-agenda-day=${dayOfDate(day.date)}>
       <header class="cal-day-head ${sameDay(day.date, today) ? 'is-today' : ''}">
         <h2>${sameDay(day.date, today) ? 'Today · ' : ''}${formatAgendaDate(day.date)}</h2>
         ${day.jobs.length ? html`<span>${money(periodRevenue(day.jobs))}</span>` : nothing}
@@ -25,8 +48,7 @@ export function agendaView({ jobs, period, today, minutesOf }: Drawing): Templat
         ${day.events.map(eventCard)}
         ${day.jobs.map((job) => jobCard(job, { money, minutesOf }))}
       </div>
-    </section>`,
-  )
+    </section>`
 }
 
 export function nothingHere(text: string): TemplateResult {

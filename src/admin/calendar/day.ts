@@ -3,6 +3,7 @@ import { daySlots, eventsByDay, type SlotContent } from '../../shared/rules/cale
 import { dayNumber } from '../../shared/rules/days.ts'
 import { fmtTime } from '../core/formats.ts'
 import { jobCard } from '../core/job-card.ts'
+import { hasTime } from '../core/job-view.ts'
 import type { CalendarEvent } from '../core/records/event.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { EVENTS } from '../core/store.ts'
@@ -18,6 +19,9 @@ export function dayView({ jobs, period, slots, today, minutesOf }: Drawing): Tem
   const events = eventsByDay(EVENTS, period).get(dayNumber(period.start)) ?? []
   if (!jobs.length && !events.length) return nothingHere('No jobs or events scheduled for this day.')
   const allDay = events.filter((event) => event.allDay)
+  const allDayJobs = jobs.filter((job) => job.allDay)
+  const undated = jobs.filter((job) => job.undated)
+  const cards = (list: JobRecord[]) => list.map((job) => jobCard(job, { money, minutesOf }))
   const now = sameDay(period.start, today) ? rowOfNow(slots) : null
   return html`
     ${
@@ -30,8 +34,24 @@ export function dayView({ jobs, period, slots, today, minutesOf }: Drawing): Tem
         : nothing
     }
     <div class="cal-timeline">
-      ${daySlots(jobs, events, slots).map((slot, row) => slotRow(slot, now === null ? null : now - row, minutesOf))}
+      ${
+        allDayJobs.length
+          ? html`<div class="cal-slot">
+              <span class="cal-slot-time">All day</span>
+              <div class="cal-cards">${cards(allDayJobs)}</div>
+            </div>`
+          : nothing
+      }
+      ${daySlots(jobs.filter(hasTime), events, slots).map((slot, row) => slotRow(slot, now === null ? null : now - row, minutesOf))}
     </div>
+    ${
+      undated.length
+        ? html`<section class="cal-day">
+            <header class="cal-day-head"><h2>Not scheduled yet</h2></header>
+            <div class="cal-cards">${cards(undated)}</div>
+          </section>`
+        : nothing
+    }
   `
 }
 

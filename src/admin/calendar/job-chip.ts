@@ -9,13 +9,13 @@ import { screens } from '../core/screens.ts'
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 
 /** A job where there is room for a few words: filled with its status, edged with the colour of who does it. */
-export function jobChip(job: JobRecord, className = '', place = ''): TemplateResult {
+export function jobChip(job: JobRecord, className = '', place = '', note = ''): TemplateResult {
   const slug = statusSlug(job.status)
   const [person] = jobPeople(job)
   const name = fullName(job)
   return html`<button
     type="button"
-    class="cal-chip cal-job badge-${slug} ${className}"
+    class="cal-chip cal-job badge-${slug} ${job.undated ? 'is-undated' : ''} ${className}"
     data-job-id=${job.id}
     data-status=${slug}
     style="${place}; --person: ${person ? employeeColor(person) : 'var(--field-line)'}"
@@ -23,8 +23,8 @@ export function jobChip(job: JobRecord, className = '', place = ''): TemplateRes
     title=${name}
     @click=${() => screens.openJob?.(job.id)}
   >
-    <span>${person ? `${employeeInitials(person)} ` : ''}#${job.jobNumber} ${firstName(job)}</span>
-    <small>${jobTitle(job)}</small>
+    <span>${person ? `${employeeInitials(person)} ` : ''}<span class="cal-number">#${job.jobNumber} </span>${firstName(job)}</span>
+    <small>${note} ${jobTitle(job)}</small>
   </button>`
 }
 

@@ -10,8 +10,7 @@ import { formatAddressLine } from '../../shared/rules/customer-key.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/days.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { fmtTime } from '../core/formats.ts'
-import { jobPlace } from '../core/job-view.ts'
+import { hasTime, jobPlace, jobTime } from '../core/job-view.ts'
 import { currentPrefs } from '../core/preferences.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { screens } from '../core/screens.ts'
@@ -101,7 +100,7 @@ async function showTown(): Promise<void> {
 
 /** Jobs of all days in one order; those without a time come last. */
 function byClock(list: readonly JobRecord[]): JobRecord[] {
-  const minutes = (job: JobRecord) => (job.allDay ? null : minutesOf(job.time)) ?? Number.POSITIVE_INFINITY
+  const minutes = (job: JobRecord) => (hasTime(job) ? minutesOf(job.time) : null) ?? Number.POSITIVE_INFINITY
   return list
     .map((job) => ({ job, at: minutes(job) }))
     .sort((a, b) => (a.at === b.at ? 0 : a.at - b.at))
@@ -167,7 +166,7 @@ function row(job: JobRecord, number: number | null): TemplateResult {
 
 /** The list holds a whole week, so the time alone would not say when. */
 function when(job: JobRecord): string {
-  return `${WEEKDAYS[job.date.getDay()]!.slice(0, 3)} ${job.allDay ? 'All day' : fmtTime(job.time)}`
+  return job.undated ? jobTime(job) : `${WEEKDAYS[job.date.getDay()]!.slice(0, 3)} ${jobTime(job)}`
 }
 
 function where(job: JobRecord, located: boolean): string {

@@ -8,9 +8,18 @@ import { currentView, state } from './state.ts'
 /** The ways through the calendar. */
 
 export function setCalendarView(view: CalendarView): void {
+  const opened = view !== currentView()
   state.calendarView = view
   renderCalendarViews()
+  if (!opened) return
+  const top = document.querySelector('.cal-overview')
+  // Whoever was far down in another view begins this one at its top.
+  if (top && top.getBoundingClientRect().top < 0) top.scrollIntoView()
+  showNow()
 }
+
+/** Late in the day the present moment lies below the screen. */
+const showNow = () => document.querySelector('.cal-now')?.scrollIntoView({ block: 'nearest' })
 
 export function selectDay(date: Date, view = currentView()): void {
   state.selectedDate = date
@@ -35,5 +44,5 @@ export function goToToday(): void {
   state.selectedDate = today()
   state.calendarViewDate = monthStart(state.selectedDate)
   renderCalendarViews()
-  document.querySelector('.cal-now')?.scrollIntoView({ block: 'nearest' })
+  showNow()
 }

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules/calendar.ts'
 import { periodLabel } from '../../shared/rules/calendar-period.ts'
 import { button as moneyEye } from '../core/money.ts'
+import type { JobRecord } from '../core/records/job.ts'
 import { catalog } from '../core/store.ts'
 import { calendarMoney, mayNotSeeRevenue } from './amounts.ts'
 import type { Drawing } from './drawing.ts'
@@ -13,9 +14,14 @@ const MODES: { value: Totals; label: string }[] = [
   { value: 'lineitems', label: 'Line items' },
 ]
 
+/** A quote without a day stands on today, but is no part of what today brings in. */
+const hasDay = (job: JobRecord) => !job.undated
+
 /** Which days are shown, and what their jobs bring in and take. */
 export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult {
-  const timed = jobs.map((job) => ({ status: job.status, total: job.total, plannedMinutes: minutesOf(job) }))
+  const timed = jobs
+    .filter(hasDay)
+    .map((job) => ({ status: job.status, total: job.total, plannedMinutes: minutesOf(job) }))
   const { total, minutes } = periodTotals(timed, [], catalog.index)
   const hidden = mayNotSeeRevenue()
   return html`<div class="cal-period">
@@ -48,7 +54,7 @@ export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult 
 /** What the period's money is for. */
 export function breakdown({ jobs }: Drawing): TemplateResult | typeof nothing {
   if (state.calTotals !== 'lineitems') return nothing
-  const { rows, total } = lineItemBreakdown(jobs)
+  const { rows, total } = lineItemBreakdown(jobs.filter(hasDay))
   return html`<div id="cal-breakdown" class="card cal-breakdown">
     ${rows.length ? nothing : html`<p>No jobs in this period.</p>`}
     <table>

@@ -3,7 +3,6 @@ import { layLanes, type Placed, type Span } from '../../shared/rules/calendar-la
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { slotsOfEvent } from '../../shared/rules/event-times.ts'
 import { fmtTime } from '../core/formats.ts'
-import { hasTime } from '../core/job-view.ts'
 import type { CalendarEvent } from '../core/records/event.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { isWorkDay, sameDay } from './day-marks.ts'
@@ -20,10 +19,10 @@ export function layOut({ jobs, events }: WeekDay, { slots, minutesOf }: Drawing)
   const rowsOf = rowsOfJob(slots)
   const spans: (Span & { job?: JobRecord; event?: CalendarEvent })[] = jobs.map((job) => ({
     job,
-    ...rowsOf(job.time, hasTime(job) ? minutesOf(job) : null),
+    ...rowsOf(job.time, minutesOf(job)),
   }))
   for (const event of events) {
-    const covered = event.allDay ? [] : slotsOfEvent(event, slots)
+    const covered = slotsOfEvent(event, slots)
     const from = slots.indexOf(covered[0] ?? '')
     if (from >= 0) spans.push({ event, from, to: from + covered.length })
   }
@@ -38,7 +37,7 @@ export function blockColumns(days: WeekDay[], blocks: Block[][], { slots, today 
     ${days.map(
       ({ date }, index) =>
         html`<div class="cal-column ${isWorkDay(date) ? '' : 'is-off'}" data-day=${dayOfDate(date)}>
-          ${blocks[index]!.map(block)}
+          ${blocks[index]!.map((placed) => block(placed, slots))}
           ${now !== null && sameDay(date, today) ? html`<i class="cal-now" style="--from: ${now}"></i>` : nothing}
         </div>`,
     )}
@@ -49,9 +48,14 @@ const hourOf = (slot: string) => slot.split(':')[0]
 /** By the number of slots in an hour. */
 const ROW_HEIGHTS: Record<number, number> = { 1: 48, 2: 26, 4: 20 }
 
-function block({ job, event, from, to, lane, lanes }: Block): TemplateResult | typeof nothing {
+function block(
+  { job, event, from, to, lane, lanes }: Block,
+  slots: readonly string[],
+): TemplateResult | typeof nothing {
   const place = `--from: ${from}; --length: ${to - from}; --at: ${lane}; --of: ${lanes}`
   const className = to - from > 1 ? 'cal-block' : 'cal-block is-short'
   if (event) return eventChip(event, className, place)
-  return job ? jobChip(job, className, place) : nothing
+  if (!job) return nothing
+  // Where a block begins is as exact as the slots are.
+  return jobChip(job, className, place, job.time === slots[from] ? '' : fmtTime(job.time))
 }

@@ -3,21 +3,28 @@ import { eventsByDay, jobsByDay } from '../../shared/rules/calendar-layout.ts'
 import { daysOf } from '../../shared/rules/calendar-period.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/days.ts'
 import { formatLongDate } from '../core/formats.ts'
+import { hasTime } from '../core/job-view.ts'
 import type { CalendarEvent } from '../core/records/event.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { EVENTS } from '../core/store.ts'
 import { dayClass, isWorkDay, sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'
+import { jobChip } from './job-chip.ts'
 import { selectDay } from './navigate.ts'
 import { blockColumns, layOut } from './week-blocks.ts'
 import { slotRows } from './week-slots.ts'
 
 export interface WeekDay {
   date: Date
+  /** With a time of day, like the events. */
   jobs: JobRecord[]
   events: CalendarEvent[]
+  allDay: (CalendarEvent | JobRecord)[]
 }
+
+/** Quotes wait on today for their day, so there can be many: the others are a tap away. */
+const MOST_ALL_DAY = 3
 
 /** More blocks side by side could not be read. */
 const MOST_LANES = 4
@@ -30,10 +37,7 @@ export function weekView(drawing: Drawing): TemplateResult {
   const { today, jobs, period } = drawing
   const jobDays = jobsByDay(jobs)
   const eventDays = eventsByDay(EVENTS, period)
-  const days = daysOf(period).map((date) => {
-    const key = dayNumber(date)
-    return { date, jobs: jobDays.get(key) ?? [], events: eventDays.get(key) ?? [] }
-  })
+  const days = daysOf(period).map((date) => weekDay(date, jobDays, eventDays))
   const blocks = days.map((day) => layOut(day, drawing))
   const lanes = blocks.map((placed) => Math.max(1, ...placed.map((block) => block.lanes)))
   const busy = Math.max(...lanes) > MOST_LANES
@@ -48,10 +52,29 @@ export function weekView(drawing: Drawing): TemplateResult {
       </div>
     </div>
     <div class="cal-week-body" @scroll=${keepHeadAbove}>
-      ${days.some(({ events }) => events.some(({ allDay }) => allDay)) ? allDayRow(days) : nothing}
+      ${days.some(({ allDay }) => allDay.length) ? allDayRow(days) : nothing}
       ${busy ? slotRows(days, drawing) : blockColumns(days, blocks, drawing)}
     </div>
   </div>`
+}
+
+function weekDay(
+  date: Date,
+  jobDays: ReadonlyMap<number, JobRecord[]>,
+  eventDays: ReadonlyMap<number, CalendarEvent[]>,
+): WeekDay {
+  const jobs = jobDays.get(dayNumber(date)) ?? []
+  const events = eventDays.get(dayNumber(date)) ?? []
+  return {
+    date,
+    jobs: jobs.filter(hasTime),
+    events: events.filter((event) => !event.allDay),
+    allDay: [
+      ...events.filter((event) => event.allDay),
+      ...jobs.filter((job) => job.allDay),
+      ...jobs.filter((job) => job.undated),
+    ],
+  }
 }
 
 function dayHead(date: Date, today: Date): TemplateResult {
@@ -70,13 +93,22 @@ function allDayRow(days: WeekDay[]): TemplateResult {
   return html`<div class="cal-week-row cal-all-day">
     <span class="cal-time">All day</span>
     ${days.map(
-      ({ date, events }) =>
+      ({ date, allDay }) =>
         html`<div class="cal-week-cell ${isWorkDay(date) ? '' : 'is-off'}">
-          ${events.filter(({ allDay }) => allDay).map((event) => eventChip(event))}
+          ${allDay.slice(0, MOST_ALL_DAY).map((entry) => ('jobNumber' in entry ? jobChip(entry) : eventChip(entry)))}
+          ${allDay.length > MOST_ALL_DAY ? moreAllDay(date, allDay.length - MOST_ALL_DAY) : nothing}
         </div>`,
     )}
   </div>`
 }
+
+const moreAllDay = (date: Date, count: number) => html`<button
+  type="button"
+  class="cal-chip cal-more"
+  @click=${() => selectDay(date, 'day')}
+>
+  +${count} more
+</button>`
 
 /** Where the days are wider than the screen, their names move along with them. */
 function keepHeadAbove({ currentTarget }: Event): void {

@@ -10,7 +10,7 @@ import { showToast } from '../../shared/ui/toast.ts'
 import { logJobActivity } from '../core/activity-log.ts'
 import { db } from '../core/backend.ts'
 import { fmtTime } from '../core/formats.ts'
-import { jobMinutes } from '../core/job-view.ts'
+import { hasTime, jobMinutes } from '../core/job-view.ts'
 import { loadJob } from '../core/load-job.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { changed } from '../core/store.ts'
@@ -48,8 +48,8 @@ const USUAL_MINUTES = 120
 
 function stateOf(job: JobRecord): ScheduleState {
   return {
-    date: dayOfDate(job.date),
-    time: job.allDay ? '' : job.time,
+    date: job.undated ? '' : dayOfDate(job.date),
+    time: hasTime(job) ? job.time : '',
     allDay: job.allDay,
     duration: jobMinutes(job) || USUAL_MINUTES,
     shop: job.locationType === 'shop',

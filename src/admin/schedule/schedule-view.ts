@@ -5,8 +5,8 @@ import { datePlusDays, dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules
 import { weekStartDate } from '../../shared/rules/week.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { state as calendar } from '../calendar/state.ts'
-import { fmtTime, formatShortDate } from '../core/formats.ts'
-import { employeeColor } from '../core/job-view.ts'
+import { formatShortDate } from '../core/formats.ts'
+import { employeeColor, jobTime } from '../core/job-view.ts'
 import { canDo } from '../core/person.ts'
 import { currentPrefs } from '../core/preferences.ts'
 import { type EmployeeRecord, employeeFullName, employeeInitials } from '../core/records/employee.ts'
@@ -93,7 +93,7 @@ function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
 
 function chip(job: JobRecord): TemplateResult {
   return html`<button type="button" class="sg-job" data-job-id=${job.id} @click=${() => screens.openJob?.(job.id)}>
-    <strong>${job.allDay ? 'All day' : fmtTime(job.time)}</strong> — ${job.customer.name}
+    <strong>${jobTime(job)}</strong> — ${job.customer.name}
   </button>`
 }
 

@@ -17,7 +17,7 @@ interface KpiJob {
 /** What the jobs bring in; the money display rounds. */
 export function periodRevenue(jobs: readonly Omit<KpiJob, 'date'>[]): number {
   let revenue = 0
-  for (const job of jobs) if (normalizeStatus(job.status) !== 'Cancelled') revenue += num(job.total)
+  for (const job of jobs) if (!job.undated && normalizeStatus(job.status) !== 'Cancelled') revenue += num(job.total)
   return revenue
 }
 

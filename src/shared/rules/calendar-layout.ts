@@ -9,20 +9,37 @@ import { slotFinder } from './prefs-calendar.ts'
 
 export interface PlacedJob {
   date: Date
+  /** For a job without a time of day only a stand-in. */
   time?: string | null
+  allDay?: boolean
+  /** Not scheduled yet; its date is then the calendar's today. */
+  undated?: boolean
   status?: string | null
 }
 
 const UNREADABLE_LAST = 9999
+const UNDATED_LAST = 10_000
 
 /** Minutes to sort clock labels by. */
 export function timeKey(time: string | null | undefined): number {
   return minutesOf(time) ?? UNREADABLE_LAST
 }
 
-function sortedByTime<J extends { time?: string | null }>(entries: readonly J[]): J[] {
+interface Timed {
+  time?: string | null
+  allDay?: boolean | null
+  undated?: boolean
+}
+
+/** What takes the whole day comes first, what has no day yet last. */
+function orderKey({ time, allDay, undated }: Timed): number {
+  if (undated) return UNDATED_LAST
+  return allDay ? -1 : timeKey(time)
+}
+
+function sortedByTime<E extends Timed>(entries: readonly E[]): E[] {
   return entries
-    .map((entry) => ({ entry, key: timeKey(entry.time) }))
+    .map((entry) => ({ entry, key: orderKey(entry) }))
     .sort((a, b) => a.key - b.key)
     .map(({ entry }) => entry)
 }
@@ -54,12 +71,7 @@ export function eventsByDay<E extends CalendarEventTimes>(events: readonly E[], 
     const last = dayNumber(event.endDate ?? event.date)
     for (const day of days) if (day.key >= first && day.key <= last) day.events.push(event)
   }
-  return new Map(
-    days.map(({ key, events: onDay }) => [
-      key,
-      [...onDay.filter((event) => event.allDay), ...sortedByTime(onDay.filter((event) => !event.allDay))],
-    ]),
-  )
+  return new Map(days.map(({ key, events: onDay }) => [key, sortedByTime(onDay)]))
 }
 
 export interface AgendaDay<J, E> {
@@ -93,7 +105,7 @@ export interface SlotContent<J, E> {
   running: E[]
 }
 
-/** One day's jobs and timed events in the calendar's time slots. Every job stands in exactly one. */
+/** One day's timed jobs and events in the calendar's time slots. Every job stands in exactly one. */
 export function daySlots<J extends PlacedJob, E extends CalendarEventTimes>(
   jobs: readonly J[],
   events: readonly E[],

@@ -81,6 +81,13 @@ describe('places in the views', () => {
       ['2026-11-01', 1, ['9:00 AM', '10:00 AM', 'odd']],
     ])
   })
+  it('begins a day with what takes all of it, and ends it with quotes that have no day yet', () => {
+    const at = (time: string, more = {}) => ({ date: date(11, 2), time, ...more })
+    const jobs = [at('7:00 AM', { undated: true }), at('9:00 AM'), at('7:00 AM', { allDay: true }), at('8:00 AM')]
+    const [day] = agendaDays(jobs, [], { start: date(11, 2), end: date(11, 2) })
+    expect(day!.jobs).toEqual([jobs[2], jobs[3], jobs[1], jobs[0]])
+  })
+
   it('fits two events and three jobs into a month cell', () => {
     const jobs = ['1:00 PM', '9:00 AM', '8:00 AM'].map((time) => ({ date: date(10, 21), time }))
     const cell = monthCell(jobs, ['a', 'b'])
