@@ -1,6 +1,6 @@
 import { showToast } from '../../shared/ui/toast.ts'
 import { canAccessView } from './person.ts'
-import { onChange } from './store.ts'
+import { dataState, onChange } from './store.ts'
 
 /** The console shows one view at a time. Views load when they are first opened and draw only while they are shown. */
 
@@ -79,10 +79,10 @@ async function load(name: ViewName): Promise<View | undefined> {
   }
 }
 
-/** Draws what is on the screen. */
+/** Draws what is on the screen. The views are hidden until the working set is there. */
 export function redraw(): void {
   const view = loaded.get(active)
-  if (view) view.draw(sectionOf(active))
+  if (view && dataState.now === 'ready') view.draw(sectionOf(active))
 }
 
 onChange(redraw)

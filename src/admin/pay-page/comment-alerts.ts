@@ -12,9 +12,11 @@ export function jobForInvoice(invoiceId: string): JobRecord | undefined {
 
 /** The jobs with unread comments, the latest written about first; each with its comments from the oldest on. */
 export function commentsByJob(comments: readonly UnreadComment[]): [JobRecord, UnreadComment[]][] {
+  if (!comments.length) return []
+  const jobOf = new Map(JOBS.flatMap((job) => job.invoiceHistory.map(({ id }) => [id, job])))
   const groups = new Map<JobRecord, UnreadComment[]>()
   for (const comment of comments) {
-    const job = jobForInvoice(comment.invoice_id)
+    const job = jobOf.get(comment.invoice_id)
     if (job) groups.set(job, [...(groups.get(job) ?? []), comment])
   }
   const newest = (group: UnreadComment[]) => Date.parse(group.at(-1)!.created_at)

@@ -90,7 +90,10 @@ export function previousRange(range: AnalyticsRange, today?: Date | null): Analy
 }
 
 export function inRange(date: unknown, range: { start: Date; end: Date }): boolean {
-  return date instanceof Date && date >= range.start && date < range.end
+  if (!(date instanceof Date)) return false
+  // Thousands of jobs and payments are asked about: numbers compare many times faster than dates.
+  const at = date.getTime()
+  return at >= range.start.getTime() && at < range.end.getTime()
 }
 
 /** Money from a gift card came in when the card was sold. */

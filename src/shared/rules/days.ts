@@ -38,10 +38,12 @@ export function dayOfDate(date: Date): Day {
 
 /** Local midnight of a day, or null for anything that does not begin with a real day. */
 export function dateOfDay(value: unknown): Date | null {
-  const day = typeof value === 'string' ? value.slice(0, 10) : ''
-  if (!isDay(day)) return null
-  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-  return new Date(year, month - 1, date)
+  const found = typeof value === 'string' && /^(\d{4})-(\d\d)-(\d\d)/.exec(value)
+  if (!found) return null
+  const month = Number(found[2]) - 1
+  const date = new Date(Number(found[1]), month, Number(found[3]))
+  // A day that the month does not have runs over into another one.
+  return date.getMonth() === month ? date : null
 }
 
 export function addDays(day: Day, count: number): Day {
