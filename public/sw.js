@@ -88,7 +88,7 @@ async function openNotice({ url, thread }) {
 function pageOnThisSite(url) {
   const home = new URL('/app/', self.location)
   try {
-    const address = new URL(url, home)
+    const address = new URL(url || home, home)
     return address.origin === home.origin ? address : home
   } catch {
     return home

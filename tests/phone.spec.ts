@@ -335,6 +335,7 @@ test.describe('service worker', () => {
     expect((await tap({ ...text, url: 'https://evil.example/', thread: 't3' })).opened).toEqual([
       `${origin}/app/?mc=t3`,
     ])
+    expect((await tap(text)).opened).toEqual([`${origin}/app/`])
   })
 })
 

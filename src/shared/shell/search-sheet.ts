@@ -33,7 +33,7 @@ export function forgetSearch(): void {
 
 export function searchContent(actions: SearchActions): TemplateResult {
   const note = !asked ? SEARCH_HINT : results.length ? '' : `No matches for “${asked}”`
-  return html`<div class="shell-grip"></div>
+  return html`<div class="sheet-grip"></div>
     <div class="shell-search-box">
       ${icon('search')}
       <input

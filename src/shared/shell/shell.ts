@@ -168,7 +168,7 @@ function draw(): void {
   const { addActions = [], bell, search } = options
   render(
     html`${topBar()}
-      <div id="shell-scrim" class="shell-scrim" ?hidden=${!open} @click=${() => closeAll()}></div>
+      <div id="shell-scrim" class="sheet-scrim shell-scrim" ?hidden=${!open} @click=${() => closeAll()}></div>
       <div
         id="shell-section-menu"
         class="shell-menu"
@@ -262,7 +262,7 @@ function topBar(): TemplateResult {
 }
 
 function createSheet(actions: NonNullable<ShellOptions['addActions']>): TemplateResult {
-  const content = html`<div class="shell-grip"></div>
+  const content = html`<div class="sheet-grip"></div>
     <h2>Create</h2>
     <div class="shell-create">
       ${actions.map(
@@ -289,14 +289,14 @@ function createSheet(actions: NonNullable<ShellOptions['addActions']>): Template
     </button>`
 }
 
-const bellContent = html`<div class="shell-grip"></div>
+const bellContent = html`<div class="sheet-grip"></div>
   <h2 tabindex="-1">Notifications</h2>
   <div id="shell-bell-list" class="shell-bell-list"></div>`
 
 function sheet(name: Overlay, label: string, content: TemplateResult): TemplateResult {
   return html`<section
     id=${OVERLAY_IDS[name]}
-    class="shell-sheet"
+    class="sheet shell-sheet"
     role="dialog"
     aria-modal="true"
     aria-label=${label}

@@ -157,9 +157,9 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
 
   const draw = (busyId?: string) => {
     render(
-      html`<div class="bs-scrim" @click=${close}></div>
-        <div class="bs-sheet" role="dialog" aria-modal="true" aria-labelledby="bs-title">
-          <div class="bs-grip"></div>
+      html`<div class="sheet-scrim bs-scrim" @click=${close}></div>
+        <div class="sheet bs-sheet" role="dialog" aria-modal="true" aria-labelledby="bs-title">
+          <div class="sheet-grip"></div>
           <div class="bs-head">
             <h2 id="bs-title">Switch business</h2>
             <button type="button" class="btn btn-icon" aria-label="Close" @click=${close}>${icon('x')}</button>

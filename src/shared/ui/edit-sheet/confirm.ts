@@ -55,7 +55,7 @@ export function confirmDiscard(): Promise<boolean> {
 }
 
 const view = (options: ConfirmOptions, answer: (yes: boolean) => void) => html`
-  <div class="es-scrim" @click=${() => answer(false)}></div>
+  <div class="sheet-scrim es-scrim" @click=${() => answer(false)}></div>
   <div
     class="es-ask-box"
     role="alertdialog"

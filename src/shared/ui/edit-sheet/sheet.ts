@@ -240,7 +240,7 @@ class Sheet implements SheetEntry {
     const { options } = this
     const savesItself = options.onSave || options.validate
     return html`
-      <div class="es-scrim" @click=${() => this.requestClose('scrim')}></div>
+      <div class="sheet-scrim es-scrim" @click=${() => this.requestClose('scrim')}></div>
       <div
         class="es-panel ${options.className ?? ''}"
         role="dialog"
@@ -248,7 +248,7 @@ class Sheet implements SheetEntry {
         aria-labelledby=${titleId}
         tabindex="-1"
       >
-        <div class="es-grab"></div>
+        <div class="sheet-grip es-grab"></div>
         <header class="es-head">
           <div class="es-lead"></div>
           <h2 class="es-title" id=${titleId}></h2>
