@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { lock, unlock } from './lock.ts'
 import { SEED_KINDS } from './server/data.ts'
 import { createBackend } from './server/server.ts'
 import { newSigningKey } from './server/tokens.ts'
@@ -34,21 +35,11 @@ const seed = SEED_KINDS.find((kind) => kind === options.seed) ?? fail(`--seed is
 
 /** Two processes on the same files would destroy them. */
 function claimData(): void {
-  const file = join(DATA, 'process')
-  const owner = existsSync(file) ? Number(readFileSync(file, 'utf8')) : 0
-  if (owner && owner !== process.pid && isRunning(owner))
-    fail(`Process ${owner} is using the data in .data. Stop it first, or start with --memory.`)
   mkdirSync(DATA, { recursive: true })
-  writeFileSync(file, String(process.pid))
-  process.on('exit', () => rmSync(file, { force: true }))
-}
-
-function isRunning(id: number): boolean {
-  try {
-    return process.kill(id, 0)
-  } catch {
-    return false
-  }
+  const file = join(DATA, 'process')
+  const taken = lock(file)
+  if (taken) fail(`Process ${taken.heldBy} is using the data in .data. Stop it first, or start with --memory.`)
+  process.on('exit', () => unlock(file))
 }
 
 /** Made once for each data folder, so that people stay signed in over a restart. */
@@ -58,10 +49,13 @@ function signingKey(): string {
   return readFileSync(file, 'utf8')
 }
 
-type Pages = (req: IncomingMessage, res: ServerResponse) => void
+interface Site {
+  pages: (req: IncomingMessage, res: ServerResponse) => void
+  close: () => Promise<void>
+}
 
 /** The pages from their sources, rebuilt as they change. */
-async function sources(server: Server): Promise<{ pages: Pages; close: () => Promise<void> }> {
+async function sources(server: Server): Promise<Site> {
   const { createServer: createVite } = await import('vite')
   const vite = await createVite({
     configFile: fileURLToPath(new URL('../vite.config.ts', import.meta.url)),
@@ -72,25 +66,32 @@ async function sources(server: Server): Promise<{ pages: Pages; close: () => Pro
 
 const folder = options.memory ? undefined : join(DATA, 'database')
 if (folder) claimData()
-if (folder && options['reset-only']) rmSync(folder, { recursive: true, force: true })
 
-const server = createServer()
-const origin = () => `http://localhost:${(server.address() as AddressInfo).port}`
-const backend = createBackend({ folder, seed, signingKey: folder && signingKey(), origin })
-
-if (options['reset-only']) {
-  await backend.ready
-  await backend.close()
+if (folder && options['reset-only']) {
+  rmSync(folder, { recursive: true, force: true })
+  const { ready, close } = createBackend({ folder, seed, origin: () => '' })
+  await ready
+  await close()
   console.log(`The data in .data is new (seed "${seed}").`)
   process.exit(0)
 }
 
-const site = options.site ? { pages: staticSite(options.site), close: async () => {} } : await sources(server)
-await backend.ready
+// The port comes first, so that a taken one is told at once. Early requests wait for what answers them.
+const server = createServer()
+server.on('error', (error: NodeJS.ErrnoException) =>
+  fail(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another with --port.` : error.message),
+)
+await new Promise<void>((listening) => server.listen(port, options.host, listening))
+const origin = () => `http://localhost:${(server.address() as AddressInfo).port}`
+
+const backend = createBackend({ folder, seed, signingKey: folder && signingKey(), origin })
+const site: Promise<Site> = options.site
+  ? Promise.resolve({ pages: staticSite(options.site), close: async () => {} })
+  : sources(server)
 
 server.on('request', async (req, res) => {
   try {
-    if (!(await backend.handle(req, res))) site.pages(req, res)
+    if (!(await backend.handle(req, res))) (await site).pages(req, res)
   } catch (error) {
     console.error(error)
     res.destroy()
@@ -100,11 +101,35 @@ server.on('upgrade', (req, socket, head) => {
   const isReload = req.headers['sec-websocket-protocol']?.startsWith('vite-')
   if (!backend.upgrade(req, socket, head) && !isReload) socket.destroy()
 })
-server.on('error', (error: NodeJS.ErrnoException) =>
-  fail(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another with --port.` : error.message),
-)
-server.listen(port, options.host, () => {
-  console.log(`
+
+let running = false
+let stopping = false
+async function stop(): Promise<void> {
+  if (stopping) return
+  stopping = true
+  // What was broken off while starting is made anew next time; there is nothing to wait for.
+  if (!running) process.exit(0)
+  server.close()
+  server.closeAllConnections()
+  await Promise.allSettled([backend.close(), site.then(({ close }) => close())])
+  process.exit(0)
+}
+process.on('SIGINT', stop)
+process.on('SIGTERM', stop)
+process.on('disconnect', stop)
+
+await backend.ready.catch((error) => {
+  console.error(error)
+  fail('The database could not be opened. "npm run reset" makes a new one.')
+})
+await site
+running = true
+
+// One request that goes wrong must not end the server for everybody.
+process.on('uncaughtException', console.error)
+process.on('unhandledRejection', console.error)
+
+console.log(`
   Tovrena runs at ${origin()}
 
   Sign in as   owner@example.com     the demo business's Owner
@@ -113,22 +138,4 @@ server.listen(port, options.host, () => {
                both@example.com      works for two businesses
   Password     demo-1234
 `)
-  process.send?.({ port: (server.address() as AddressInfo).port })
-})
-
-// One request that goes wrong must not end the server for everybody.
-process.on('uncaughtException', console.error)
-process.on('unhandledRejection', console.error)
-
-let stopping = false
-async function stop(): Promise<void> {
-  if (stopping) return
-  stopping = true
-  server.close()
-  server.closeAllConnections()
-  await Promise.allSettled([backend.close(), site.close()])
-  process.exit(0)
-}
-process.on('SIGINT', stop)
-process.on('SIGTERM', stop)
-process.on('disconnect', stop)
+process.send?.({ port: (server.address() as AddressInfo).port })

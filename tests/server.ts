@@ -43,6 +43,7 @@ export class TestServer {
 
   stop(): Promise<void> {
     return new Promise((resolve) => {
+      if (this.process.exitCode !== null) return resolve()
       this.process.once('exit', () => resolve())
       this.process.kill()
     })
