@@ -25,7 +25,7 @@ test('an empty cell of the team schedule becomes a job', async ({ page, baseURL 
     .update({ service_date: addDays(today(), 200) })
     .eq('service_date', saturday)
     .select('id')
-  await signIn(page, 'manager')
+  await signIn(page, 'owner')
   await page.getByRole('button', { name: 'Employees', exact: true }).click()
   const heading = page.getByRole('heading', { name: /^Week of/ })
   await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
@@ -53,6 +53,7 @@ test('an empty cell of the team schedule becomes a job', async ({ page, baseURL 
   expect(made).toEqual([{ status: 'Confirmed', assigned_to: cody!.id, subtotal: 100 }])
 
   await page.goto('/admin/?b=demo')
+  await expect(page.getByRole('article').filter({ hasText: 'Fleet Wash' }).filter({ hasText: 'Siobhán' })).toBeVisible()
   await page.getByRole('button', { name: 'Employees', exact: true }).click()
   await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
   const row = page.getByRole('row').filter({ has: page.getByRole('rowheader', { name: 'Cody Lane' }) })
@@ -90,7 +91,15 @@ test('on a phone, a new customer with a typed vehicle gets a job; a save that br
   await expect(sheet.getByText('Nadia Brandt')).toBeVisible()
 
   // Written, but the answer is lost: the next try must not make a second one.
-  await local('switches', { 'rest:jobs': 'lost', 'rpc:job_discard_new': '500' })
+  await local('switches', { 'rpc:job_discard_new': '500' })
+  await page.route(
+    /rest\/v1\/jobs/,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(sheet.getByText(/^Couldn't save the job:/)).toBeVisible()
   await sheet.getByRole('button', { name: 'Save job' }).click()
