@@ -53,6 +53,8 @@ test('every range tells what the database holds, as chart and as table', async (
     const columns = revenue.getByRole('img')
     expect(total(await columns.evaluateAll((marks) => marks.map((mark) => mark.ariaLabel)))).toBe(earned)
     await expect(status.getByRole('img', { name: `Completed: ${jobs.length}` })).toBeVisible()
+    // The demo's quotes have no day yet, so they are in no period.
+    await expect(status.getByRole('img', { name: 'Quote: 0' })).toBeVisible()
 
     await revenue.getByRole('button', { name: 'Table' }).click()
     await status.getByRole('button', { name: 'Table' }).click()

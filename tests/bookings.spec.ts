@@ -85,6 +85,8 @@ test('a request arrives live and becomes a job with all that was booked, while a
   for (const text of ['9 Willow Way', '2019 Subaru Outback', 'Pet hair removal', 'Behind the garage', 'Gift card']) {
     await expect(job.getByText(text).first()).toBeVisible()
   }
+  await job.getByRole('button', { name }).click()
+  await expect(page.getByRole('dialog', { name })).toContainText('2019 Subaru Outback')
   const [made] = await (await stored(baseURL))(name)
   expect(made?.payments.reduce((sum, payment) => sum + payment.amount, 0)).toBe(80)
 

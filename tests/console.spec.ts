@@ -1,5 +1,5 @@
 import { createClient } from '@supabase/supabase-js'
-import { JOB } from '../backend/seed/ids.ts'
+import { JOB, TOKEN } from '../backend/seed/ids.ts'
 import { LOCAL_PUBLIC_KEY } from '../src/shared/platform/local-key.ts'
 import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
 
@@ -7,6 +7,15 @@ async function fillForm(page: Page, email: string, password = PASSWORD): Promise
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
   await page.getByLabel('Password').fill(password)
   await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+}
+
+async function ownerOf(baseURL: string | undefined) {
+  const owner = createClient(baseURL!, LOCAL_PUBLIC_KEY, {
+    auth: { persistSession: false },
+    global: { headers: { 'x-tovrena-business': 'demo' } },
+  })
+  await owner.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
+  return owner
 }
 
 const sideMenu = (page: Page) => page.getByRole('complementary', { name: 'Menu' })
@@ -19,6 +28,7 @@ test('the Owner enters from the sign-in page, comes back without a form, and log
 
   await page.reload()
   await expect(sideMenu(page)).toContainText('Olivia Hart')
+  await page.waitForFunction(() => 'TovrenaShell' in window && 'TovrenaEvents' in window)
 
   await page.getByRole('button', { name: 'Log out' }).first().click()
   await page.waitForURL('**/app/')
@@ -75,15 +85,21 @@ test('each app sends people of the other one on', async ({ page }) => {
   await expect(sideMenu(page)).toContainText('Manager')
 })
 
-test('a Manager sees amounts only with the right to see prices', async ({ page, baseURL }) => {
+test('a Manager sees amounts, menus and Add actions by their rights', async ({ page, baseURL }) => {
   await signIn(page, 'manager')
   const deposit = page.locator('#booking-requests-panel .money').first()
   const analytics = sideMenu(page).getByRole('button', { name: 'Analytics' })
   await expect(deposit).toHaveText('$84.75')
   await expect(analytics).toBeVisible()
+  const newEvent = page.getByRole('menuitem', { name: 'Event' })
+  const openAddMenu = async () => {
+    await page.getByRole('button', { name: 'Create new' }).click()
+    await expect(page.getByRole('menuitem', { name: 'Quote / Job' })).toBeVisible()
+  }
+  await openAddMenu()
+  await expect(newEvent).toBeVisible()
 
-  const owner = createClient(baseURL!, LOCAL_PUBLIC_KEY, { global: { headers: { 'x-tovrena-business': 'demo' } } })
-  await owner.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
+  const owner = await ownerOf(baseURL)
   const setRoles = async (role_prefs: object | null) => {
     const { data } = await owner
       .from('business_settings')
@@ -92,12 +108,13 @@ test('a Manager sees amounts only with the right to see prices', async ({ page, 
       .select('name')
     expect(data).toHaveLength(1)
   }
-  await setRoles({ Manager: { misc: { pricing: false } } })
+  await setRoles({ Manager: { misc: { pricing: false }, events: { create: false } } })
   await page.reload()
   await expect(deposit).toHaveText('••••')
   await expect(analytics).toBeHidden()
+  await openAddMenu()
+  await expect(newEvent).toBeHidden()
   await setRoles(null)
-  await owner.auth.signOut()
 })
 
 test('somebody with two businesses switches to the other one and its app', async ({ page }) => {
@@ -132,6 +149,34 @@ test('a first load that fails says so, and the next try brings the business', as
   await local('switches', undefined, 'DELETE')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
+})
+
+test('an open job stays the same over a reload, and paid when its payments cannot be read', async ({
+  page,
+  baseURL,
+  local,
+}) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: / commented/ }).click()
+  const job = page.getByRole('dialog')
+  const title = await job.getByRole('heading', { level: 2 }).textContent()
+  const payments = job.getByRole('region', { name: 'Payments' })
+  const pay = (amount: number) => local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount })
+
+  // A job on an earlier day moves all others down the list; a payment whose job cannot be read reloads them all.
+  const earlier = await (await ownerOf(baseURL))
+    .from('jobs')
+    .insert({ service_date: '2020-01-06', status: 'Completed' })
+  expect(earlier.error).toBeNull()
+  await local('switches', { 'rest:jobs': '500' })
+  await pay(25)
+  await expect(payments).toContainText('$25.00')
+  await expect(job.getByRole('heading', { level: 2 })).toHaveText(title!)
+
+  await local('switches', { 'rest:payments': '500!' })
+  await pay(30)
+  await expect(page.getByText('Could not reach the database — showing local data.')).toBeVisible()
+  await expect(payments).toContainText('$25.00')
 })
 
 test('a failed read of the team does not end a good session', async ({ page, local }) => {

@@ -6,6 +6,7 @@ import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
 import { formatShortDate } from '../core/formats.ts'
 import { giftCardOrders } from '../core/gift-card-orders.ts'
 import { currentPrefs } from '../core/preferences.ts'
+import { withTrueDates } from '../core/records/job.ts'
 import { JOBS, PROPOSALS } from '../core/store.ts'
 import { today } from '../core/today.ts'
 import { redraw, type View } from '../core/views.ts'
@@ -33,6 +34,7 @@ interface Card {
 
 function view(): TemplateResult {
   hideTip()
+  const jobs = withTrueDates(JOBS)
   const weekStart = currentPrefs.cal.week_start
   const period = TovrenaAnalytics.rangeFor(chosen.range, today(), weekStart)
   return html`<h1>Analytics</h1>
@@ -44,9 +46,9 @@ function view(): TemplateResult {
         ${formatShortDate(period.start)} – ${formatShortDate(datePlusDays(period.end, -1))}
       </p>
     </div>
-    ${keyFigures({ jobs: JOBS, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
+    ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
     <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
-      ${cards(period, weekStart).map(card)}
+      ${cards(jobs, period, weekStart).map(card)}
     </div>
     <div id="an-tip" role="tooltip" hidden></div>`
 }
@@ -61,9 +63,13 @@ function rangeChip(key: TovrenaAnalytics.RangeKey): TemplateResult {
   </button>`
 }
 
-function cards(period: TovrenaAnalytics.AnalyticsRange, weekStart: string): Card[] {
-  const revenue = TovrenaAnalytics.revenueSeries(JOBS, period, weekStart)
-  const byStatus = TovrenaAnalytics.jobsByStatus(JOBS, period)
+function cards(
+  jobs: readonly TovrenaAnalytics.AnalyticsJob[],
+  period: TovrenaAnalytics.AnalyticsRange,
+  weekStart: string,
+): Card[] {
+  const revenue = TovrenaAnalytics.revenueSeries(jobs, period, weekStart)
+  const byStatus = TovrenaAnalytics.jobsByStatus(jobs, period)
   return [
     {
       id: 'rev',
@@ -91,7 +97,7 @@ function cards(period: TovrenaAnalytics.AnalyticsRange, weekStart: string): Card
       title: 'Top services',
       subtitle: 'Revenue from completed jobs',
       valueHead: 'Revenue',
-      rows: TovrenaAnalytics.topServices(JOBS, period),
+      rows: TovrenaAnalytics.topServices(jobs, period),
       isMoney: true,
     },
     {
@@ -99,7 +105,7 @@ function cards(period: TovrenaAnalytics.AnalyticsRange, weekStart: string): Card
       title: 'Top customers',
       subtitle: 'Amount paid in this period',
       valueHead: 'Paid',
-      rows: TovrenaAnalytics.topCustomers(JOBS, period),
+      rows: TovrenaAnalytics.topCustomers(jobs, period),
       isMoney: true,
     },
     {
@@ -107,7 +113,7 @@ function cards(period: TovrenaAnalytics.AnalyticsRange, weekStart: string): Card
       title: 'Payments by method',
       subtitle: 'Amount collected',
       valueHead: 'Collected',
-      rows: TovrenaAnalytics.paymentsByMethod(JOBS, period),
+      rows: TovrenaAnalytics.paymentsByMethod(jobs, period),
       isMoney: true,
     },
   ]

@@ -46,13 +46,14 @@ export async function openAdminPushItem(item: NoticeItem): Promise<void> {
   await adminDataReady
   if (openItem(item)) return
   try {
-    // It may have been made after the page loaded.
-    if (await existsInBusiness(item)) await loadAllData()
+    if (!(await existsInBusiness(item))) return showToast(item.entity === 'job' ? NO_JOB : NO_EVENT, 'error')
+    // It was made after the page loaded.
+    await loadAllData()
+    if (!openItem(item)) throw new Error('It exists but was not loaded.')
   } catch (error) {
     console.error('[push] could not open', item, error)
-    return showToast('Could not open it. Check your connection and try again.', 'error')
+    showToast('Could not open it. Check your connection and try again.', 'error')
   }
-  if (!openItem(item)) showToast(item.entity === 'job' ? NO_JOB : NO_EVENT, 'error')
 }
 
 function openItem({ entity, id }: NoticeItem): boolean {

@@ -19,7 +19,7 @@ import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
 import * as TovrenaMoney from './money.ts'
 
-/** The page's modules under their names, for scripts outside the bundle. */
+/** The page's modules under their names, for scripts outside the bundle. `more-globals.ts` adds those that can wait. */
 Object.assign(window, {
   TovrenaBusinessSwitch,
   TovrenaCal,

@@ -5,9 +5,9 @@ import { db } from './backend.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { INVOICE_COLUMNS, type InvoiceRow, invoiceEntryFromRow } from './records/invoice.ts'
-import { JOB_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
+import { JOB_AND_CUSTOMER_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
 import { paymentEntryFromRow } from './records/payment.ts'
-import { changed, JOBS } from './store.ts'
+import { CUSTOMER_ROWS, type CustomerRow, changed, JOBS } from './store.ts'
 
 /** The records of job rows with what was paid and invoiced for them. */
 export function jobsWithMoney(rows: JobRow[], payments: Row<'payments'>[], invoices: InvoiceRow[]): JobRecord[] {
@@ -31,14 +31,16 @@ export function isMine(job: JobRecord): boolean {
 /** Reads one job anew, with its money, after something outside its own page made or changed it. */
 export async function loadJob(databaseId: string): Promise<JobRecord> {
   const [jobs, payments, invoices] = await Promise.all([
-    db.from('jobs').select(JOB_COLUMNS).eq('id', databaseId),
+    db.from('jobs').select(JOB_AND_CUSTOMER_COLUMNS).eq('id', databaseId),
     db.from('payments').select('*').eq('job_id', databaseId).order('created_at').order('id'),
     db.from('invoices').select(INVOICE_COLUMNS).eq('job_id', databaseId).order('created_at').order('id'),
   ])
   // The embedded rows make the client's own types too deep to follow.
-  const rows = rowsOf(jobs) as unknown as JobRow[]
+  const rows = rowsOf(jobs) as unknown as (JobRow & { customers: CustomerRow | null })[]
   const [read] = jobsWithMoney(rows, rowsOf(payments), rowsOf(invoices) as unknown as InvoiceRow[])
   if (!read) throw new Error('This job does not exist any more, or you may not see it.')
+  const customer = rows[0]?.customers
+  if (customer) CUSTOMER_ROWS.set(customer.id, customer)
   const known = JOBS.find(({ id }) => id === read.id)
   const job = known ? Object.assign(known, read) : read
   if (!known && isMine(job)) JOBS.push(job)

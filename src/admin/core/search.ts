@@ -1,5 +1,6 @@
 import { searchAdmin } from '../../shared/rules/search.ts'
 import type { SearchResult } from '../../shared/shell/options.ts'
+import { withTrueDates } from './records/job.ts'
 import { screens } from './screens.ts'
 import { CUSTOMER_ROWS, JOBS } from './store.ts'
 
@@ -14,7 +15,7 @@ export function search(text: string): SearchResult[] {
         phone: row.phone,
       }))
     : []
-  return searchAdmin(text, customers, openJob ? JOBS : []).map(({ kind, key, title, subtitle }) => ({
+  return searchAdmin(text, customers, openJob ? withTrueDates(JOBS) : []).map(({ kind, key, title, subtitle }) => ({
     kind,
     title,
     subtitle,

@@ -39,11 +39,15 @@ export function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
   return activeEmployees().find((employee) => sameAddress(employee.email, email))
 }
 
+async function publishMore(): Promise<void> {
+  await import('./more-globals.ts').catch((error) => console.warn('[Console] not all modules are published:', error))
+}
+
 function proceedToDashboard(employee: EmployeeRecord): void {
   enterAs(employee)
   showDashboard()
   initShell()
   openFirstView()
   tellEntered()
-  void loadDashboard()
+  void loadDashboard().then(publishMore)
 }

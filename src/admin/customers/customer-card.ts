@@ -159,7 +159,7 @@ function jobRow(job: JobRecord, open: (job: JobRecord) => void): TemplateResult 
   return html`<button type="button" class="row" @click=${() => open(job)}>
     <span class="row-main">
       <span class="row-title">${job.title || job.serviceSummary || job.service || 'Job'}</span>
-      <span class="row-sub">#${job.jobNumber} · ${formatListDate(job.date)}</span>
+      <span class="row-sub">#${job.jobNumber} · ${job.undated ? 'Not scheduled yet' : formatListDate(job.date)}</span>
     </span>
     <span class="row-end">${fmt(job.total)}${statusBadge(job.status)}</span>
   </button>`

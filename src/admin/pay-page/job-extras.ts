@@ -20,6 +20,7 @@ interface Extras {
   of: string
   /** Null until they were read. */
   comments: Comment[] | null
+  failed: boolean
   signature: Signature | null
 }
 
@@ -32,10 +33,10 @@ export function renderJobCustomerExtras(job: JobRecord): TemplateResult | typeof
   const of = [...sent, signed].join()
   // Each opening asks anew, and so does a job page that is open while an invoice is sent or signed.
   if (!isShown(job) || read.get(job)?.of !== of) void refreshExtras(job)
-  const { comments, signature } = read.get(job)!
+  const { comments, failed, signature } = read.get(job)!
   return html`<div class="pp-extras" data-extras-of=${job.id}>
     ${signature?.signature_png ? signatureCard(signature) : nothing}
-    ${sent.length ? commentsCard(comments) : nothing}
+    ${sent.length ? commentsCard(comments, failed) : nothing}
   </div>`
 }
 
@@ -57,18 +58,20 @@ export async function refreshExtras(job: JobRecord): Promise<void> {
   const extras: Extras = {
     of: [...sent, signed].join(),
     comments: before?.comments ?? null,
+    failed: false,
     signature: before?.signature ?? null,
   }
   read.set(job, extras)
   const [comments, signature] = await Promise.all([readComments(sent), readSignature(signed)])
   if (read.get(job) !== extras || !isShown(job)) return
-  Object.assign(extras, { comments, signature })
+  Object.assign(extras, { comments: comments ?? extras.comments, failed: !comments, signature })
   changed()
-  const fresh = comments.filter(isFresh).map(({ id }) => id)
+  const fresh = (comments ?? []).filter(isFresh).map(({ id }) => id)
   if (fresh.length) await markRead(fresh)
 }
 
-async function readComments(invoices: string[]): Promise<Comment[]> {
+/** Null when they could not be read. */
+async function readComments(invoices: string[]): Promise<Comment[] | null> {
   if (!invoices.length) return []
   const { data, error } = await db
     .from('invoice_comments')
@@ -77,7 +80,7 @@ async function readComments(invoices: string[]): Promise<Comment[]> {
     .order('created_at')
     .order('id')
   if (error) console.warn('[Supabase] invoice_comments:', error.message)
-  return data ?? []
+  return data
 }
 
 async function readSignature(invoice: string | undefined): Promise<Signature | null> {
@@ -110,11 +113,12 @@ function signatureCard(signature: Signature): TemplateResult {
   </section>`
 }
 
-function commentsCard(comments: Comment[] | null): TemplateResult {
+function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResult {
   return html`<section class="card jp-card" id="modal-comments" aria-label="Comments">
     <h3 class="card-title">
       Comments ${comments?.length ? html`<span class="badge" id="modal-comments-count">${comments.length}</span>` : nothing}
     </h3>
+    ${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded. Open the job again to retry.</p>` : nothing}
     ${
       comments?.length === 0
         ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`

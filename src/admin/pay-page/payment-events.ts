@@ -3,6 +3,7 @@ import { num } from '../../shared/rules/cents.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import { objectOf } from '../../shared/rules/stored.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { adminDataReady } from '../core/deep-links.ts'
 import { loadJob } from '../core/load-job.ts'
 import { loadAllData } from '../core/loader.ts'
 import { changed, findJobByDatabaseId } from '../core/store.ts'
@@ -16,6 +17,8 @@ export async function handleIncomingPaymentEvent(event: PaymentEvent): Promise<v
     showToast('👁 Customer opened the payment link', 'success')
   } else if (event.event_type === 'payment_completed') {
     showToast(paymentText(event.metadata), 'success')
+    // The first load may have asked for the payments before this one was made.
+    await adminDataReady
     // Without the payment the job would still ask for the money; the full load tells when it fails too.
     await loadJob(event.job_id).catch(loadAllData)
   }

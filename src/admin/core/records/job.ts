@@ -12,6 +12,8 @@ import type { PaymentEntry } from './payment.ts'
 /** The columns and children that the console reads of every job. */
 export const JOB_COLUMNS =
   '*,customers(*),job_vehicles(*,vehicles(*)),job_addons(*),job_discounts(*),job_items(*),job_charges(*)'
+/** For single jobs, whose customer may be new to the console. */
+export const JOB_AND_CUSTOMER_COLUMNS = JOB_COLUMNS.replace('customers(*)', 'customers(*,vehicles(*))')
 
 export type JobRow = Row<'jobs'> & {
   customers: Row<'customers'> | null
@@ -251,6 +253,11 @@ function summaryOf(lines: Row<'job_items'>[]): string | null {
 
 function hasName(vehicle: Row<'vehicles'>): boolean {
   return Boolean(vehicle.year || vehicle.make || vehicle.model || vehicle.display_name)
+}
+
+/** For rules that read the day: the lists' stand-in for a missing one is not told as the job's date. */
+export function withTrueDates(jobs: readonly JobRecord[]): (Omit<JobRecord, 'date'> & { date: Date | null })[] {
+  return jobs.map((job) => (job.undated ? { ...job, date: null } : job))
 }
 
 /** Puts the number that the database gave on a job made in this page. */
