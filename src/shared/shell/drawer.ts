@@ -31,8 +31,8 @@ export function drawerContent(
       <div id="shell-bizswitch" hidden></div>
     </div>
     <div class="shell-card">
-      <div id="shell-employee" class="shell-who">
-        <span class="shell-avatar" aria-hidden="true">${initials(identity.userName) || '·'}</span>
+      <div id="shell-employee" class="who">
+        <span class="avatar" aria-hidden="true">${initials(identity.userName) || '·'}</span>
         ${who('Employee', identity.userName)}
         ${identity.role ? html`<span class="shell-role">${icon('shield', 'sm')}${identity.role}</span>` : nothing}
       </div>
@@ -86,12 +86,12 @@ function themeSwitch(): TemplateResult {
 function businessCard(identity: ShellIdentity, onOpen: (() => void) | undefined): TemplateResult {
   const content = html`${seal(identity.businessName, identity.businessLogoUrl)}${who('Business', identity.businessName)}`
   return onOpen
-    ? html`<button type="button" id="shell-business" class="shell-who" @click=${onOpen}>
+    ? html`<button type="button" id="shell-business" class="who" @click=${onOpen}>
         ${content}${icon('chevr', 'sm')}
       </button>`
-    : html`<div id="shell-business" class="shell-who">${content}</div>`
+    : html`<div id="shell-business" class="who">${content}</div>`
 }
 
 function who(kind: string, name: string): TemplateResult {
-  return html`<span class="shell-who-text"><small>${kind}</small><strong>${name}</strong></span>`
+  return html`<span class="who-text"><small>${kind}</small><strong>${name}</strong></span>`
 }

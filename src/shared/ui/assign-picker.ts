@@ -148,7 +148,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
 
   private chosenRow(person: Person<Id>): TemplateResult {
     return html`<div class="ap-chosen">
-      <span class="ap-avatar" aria-hidden="true">${initials(person.name) || '·'}</span>
+      <span class="avatar" aria-hidden="true">${initials(person.name) || '·'}</span>
       ${nameAndRole(person)}
       ${
         this.options.disabled
