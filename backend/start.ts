@@ -31,6 +31,7 @@ function fail(message: string): never {
 
 const port = Number(options.port)
 if (!Number.isInteger(port) || port < 0 || port > 65535) fail(`"${options.port}" is not a port.`)
+if (options.site && !existsSync(options.site)) fail(`There is no built site in ${options.site}.`)
 const seed = SEED_KINDS.find((kind) => kind === options.seed) ?? fail(`--seed is one of ${SEED_KINDS.join(', ')}.`)
 
 /** Two processes on the same files would destroy them. */

@@ -34,10 +34,9 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   ],
   freshData: [
     async ({ server, dataOf }, use, { file }) => {
-      if (dataOf.file !== file) {
-        await server.local('reset', { seed: 'demo' })
-        dataOf.file = file
-      }
+      // A server that has just started holds fresh data already.
+      if (dataOf.file && dataOf.file !== file) await server.local('reset', { seed: 'demo' })
+      dataOf.file = file
       await server.local('switches', undefined, 'DELETE')
       await use(undefined)
     },

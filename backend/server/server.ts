@@ -14,6 +14,7 @@ import { PUBLIC_PAGES, publicPage, script } from './stand-ins/pages.ts'
 import { vehicles } from './stand-ins/vehicles.ts'
 import { storage } from './storage.ts'
 import { Switches } from './switches.ts'
+import { textWebhook } from './text-webhook.ts'
 import { newSigningKey, Tokens } from './tokens.ts'
 
 export interface BackendOptions {
@@ -58,6 +59,7 @@ const SERVICES: Record<string, Service> = {
     error: ({ status, code, message }) => ({ statusCode: String(status), error: code, message }),
   },
   '/functions/v1/': { answer: functions, error: plainError },
+  '/webhooks/sms/': { answer: textWebhook, error: plainError },
   '/local/v1/': { answer: control, error: plainError },
   '/local/vpic/api/vehicles/': { answer: vehicles, error: plainError },
   '/local/maps/': { answer: maps, error: plainError },
@@ -123,8 +125,14 @@ function addressOf(req: IncomingMessage): URL | undefined {
 }
 
 function sendFailure(res: ServerResponse, service: Service, error: unknown): void {
-  if (!(error instanceof Failure)) console.error(error)
-  const failure = error instanceof Failure ? error : new Failure(500, 'Something went wrong on the server.', 'XX000')
+  const failure = error instanceof Failure ? error : failureOf(error)
   if (res.headersSent) res.destroy()
   else send(res, { status: failure.status, body: service.error(failure) })
+}
+
+function failureOf(error: unknown): Failure {
+  // A broken percent sign in the address; everything else is a mistake of ours.
+  if (error instanceof URIError) return new Failure(400, 'The address is not readable.', 'InvalidRequest')
+  console.error(error)
+  return new Failure(500, 'Something went wrong on the server.', 'XX000')
 }

@@ -37,12 +37,17 @@ export async function inboundText(call: Call) {
   const from = toE164(call.body.from) ?? text(call.body.from)
   if (!from) throw new Refusal(400, 'Say from which number the text comes.')
   const media = await keepPictures(call, business)
-  const { rows } = await call.db.query<{ received: { keyword: string | null; customer_id: string | null } }>(
-    'select app.receive_text($1, $2, $3, $4) as received',
-    [business.business_id, from, text(call.body.body), media.length ? JSON.stringify(media) : null],
-  )
+  const { rows } = await call.db.query<{
+    received: { keyword: string | null; customer_id: string | null; repeated: boolean }
+  }>('select app.receive_text($1, $2, $3, $4, $5) as received', [
+    business.business_id,
+    from,
+    text(call.body.body),
+    media.length ? JSON.stringify(media) : null,
+    text(call.body.messageId) || null,
+  ])
   const received = rows[0]?.received
-  const reply = keywordReply(business, received?.keyword ?? null)
+  const reply = received?.repeated ? null : keywordReply(business, received?.keyword ?? null)
   if (reply) {
     // The confirmation of a STOP is the one text that still goes out after it.
     await call.db.query(`insert into app.outbox (kind, to_address, body, business_id) values ('sms', $1, $2, $3)`, [
