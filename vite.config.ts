@@ -27,6 +27,21 @@ const themeFirst: Plugin = {
   },
 }
 
+/**
+ * The built pages name shared styles in the order of their files. Components refine the theme, so that it has to come
+ * before them, as it does when the sources are served.
+ */
+const themeStylesFirst: Plugin = {
+  name: 'theme-styles-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => {
+      const theme = /\s*<link rel="stylesheet"[^>]*\/theme-[^>]*>/.exec(html)?.[0]
+      return theme ? html.replace(theme, '').replace(/\s*<link rel="stylesheet"/, (first) => theme + first) : html
+    },
+  },
+}
+
 async function plainScript(input: string): Promise<string> {
   const built = await build({
     configFile: false,
@@ -52,7 +67,7 @@ export default defineConfig(({ mode }) => {
     publicDir: at('public'),
     envDir: at('.'),
     appType: 'mpa',
-    plugins: [sharedHead, themeFirst],
+    plugins: [sharedHead, themeFirst, themeStylesFirst],
     build: {
       outDir: at(forJourneys ? '.data/site' : 'dist'),
       emptyOutDir: true,
