@@ -91,9 +91,9 @@ test('late in the day the week opens at the present hour, and quotes without a d
   await openView(page, 'Week')
   await expect(page.locator('.cal-now')).toBeInViewport()
   await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport()
-  const quote = page.locator('#week-grid').getByRole('button', { name: /Priya Raman.*Not scheduled yet/ })
-  await expect(page.locator('.cal-all-day').filter({ has: quote })).toHaveCount(1)
-  await expect(quote).toHaveCount(1)
+  const quote = { name: /Priya Raman.*Not scheduled yet/ }
+  await expect(page.locator('#week-grid').getByRole('button', quote)).toHaveCount(1)
+  await expect(page.locator('.cal-all-day').getByRole('button', quote)).toHaveCount(1)
 
   // What the period brings in agrees with the figures above it.
   await expect(revenue(page)).toHaveText((await page.locator('#kpi-week-revenue').textContent())!)

@@ -28,7 +28,8 @@ const VIEWS = { agenda: agendaView, week: weekView, month: monthView, day: dayVi
 const MINUTE = 60_000
 
 let host: HTMLElement | null = null
-let shownWeek = ''
+/** The day that the week view last scrolled to; null after another view. */
+let broughtIntoView: number | null = null
 let lastToday = dayNumber(today())
 
 export const calendarView: View = {
@@ -48,9 +49,9 @@ function drawCalendar(): void {
   if (!host) return
   followToday()
   render(page(prepare()), host)
-  const week = currentView() === 'week' ? String(dayNumber(state.selectedDate)) : ''
-  if (week && week !== shownWeek) requestAnimationFrame(scrollToSelectedDay)
-  shownWeek = week
+  const day = currentView() === 'week' ? dayNumber(state.selectedDate) : null
+  if (day !== null && day !== broughtIntoView) requestAnimationFrame(scrollToSelectedDay)
+  broughtIntoView = day
 }
 
 /** A console stays open over night; who looked at today wants to see the new day in the morning. */
