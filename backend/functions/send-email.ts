@@ -1,7 +1,7 @@
 import { items, totalOf } from '../../src/shared/rules/estimates.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
-import type { Call, ServerFunction } from './call.ts'
+import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { type Business, businessOf, dayText, moneyText, timeText } from './lib/business.ts'
 import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
 import { estimateLink, payLink } from './lib/links.ts'
@@ -12,6 +12,13 @@ type Data = Record<string, unknown>
 type Letter = Omit<Mail, 'to'>
 
 const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
+
+/** A letter whose only purpose is its link must not go out with a dead one. */
+function tokenOf(data: Data): string {
+  const token = text(data.publicToken)
+  if (!token) throw new Refusal(400, 'This has no link yet. Save it and try again.')
+  return token
+}
 
 function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
   const money = (amount: unknown) => moneyText(business, amount)
@@ -41,7 +48,7 @@ function invoice(business: Business, data: Data, origin: string): Letter {
       `Your invoice for ${text(data.service) || 'our service'} is ready: ${moneyText(business, data.total)}.`,
       due && `Due by ${due}.`,
       text(data.comment),
-      `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
+      `View and pay: ${payLink(business, origin, tokenOf(data))}`,
     ],
   }
 }
@@ -78,7 +85,7 @@ function estimate(business: Business, data: Data, origin: string): Letter {
       `Total: ${usd(data.total)}`,
       until && `Valid until ${until}.`,
       text(data.comment),
-      `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
+      `View and approve: ${estimateLink(business, origin, tokenOf(data))}`,
     ],
   }
 }
