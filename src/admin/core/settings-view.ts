@@ -23,9 +23,10 @@ function draw(host: HTMLElement): void {
   const { userName, role, businessName } = shellIdentity()
   const online = navigator.onLine
   render(
-    html`<div class="aps">
+    html`<h1>Settings</h1>
+    <div class="aps">
       ${card(
-        'Settings',
+        null,
         html`${row('Status', html`<span id="aps-status" class="badge ${online ? 'badge-ok' : 'badge-danger'}">${online ? 'Normal' : 'Offline'}</span>`)}
           ${row('Current version', html`<span id="aps-version">${APP_VERSION}</span>`)}`,
       )}
@@ -66,8 +67,8 @@ function draw(host: HTMLElement): void {
   renderCard(host.querySelector<HTMLElement>('#push-card')!)
 }
 
-function card(title: string, rows: TemplateResult): TemplateResult {
-  return html`<section class="card"><h2 class="card-title">${title}</h2>${rows}</section>`
+function card(title: string | null, rows: TemplateResult): TemplateResult {
+  return html`<section class="card">${title && html`<h2 class="card-title">${title}</h2>`}${rows}</section>`
 }
 
 function row(label: string, value: unknown): TemplateResult {
