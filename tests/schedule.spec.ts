@@ -33,10 +33,13 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
   await change(JOB.todayInProgress, { service_time: '11:30 AM' })
   // Another place in the list of all jobs, so that positions no longer fit.
   await change(seedId(10, 101), { service_date: addDays(today, 200) })
-  // A payment whose job cannot be read alone makes the console load everything.
-  await local('switches', { 'rest:jobs': '500' })
-  await local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount: 5 })
   const chip = rowOf(page, 'Theo Grant').getByRole('button', { name: "11:30 AM — Siobhán O'Keefe" })
+  // A payment whose job cannot be read alone makes the console load everything. It is heard once the feed is open.
+  await expect(async () => {
+    await local('switches', { 'rest:jobs': '500' })
+    await local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount: 5 })
+    await expect(chip).toBeVisible({ timeout: 3000 })
+  }).toPass()
   await chip.click()
   await expect(page.getByRole('dialog')).toContainText("Siobhán O'Keefe")
   await expect(page.getByRole('dialog')).toContainText('11:30 AM')
