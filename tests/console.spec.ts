@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js'
 import { JOB, TOKEN } from '../backend/seed/ids.ts'
 import { LOCAL_PUBLIC_KEY } from '../src/shared/platform/local-key.ts'
-import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, PASSWORD, type Page, signIn, test } from './fixtures.ts'
 
 async function fillForm(page: Page, email: string, password = PASSWORD): Promise<void> {
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
@@ -156,6 +156,7 @@ test('an open job stays the same over a reload, and paid when its payments canno
   baseURL,
   local,
 }) => {
+  const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await page.getByRole('button', { name: / commented/ }).click()
   const job = page.getByRole('dialog')
@@ -169,6 +170,7 @@ test('an open job stays the same over a reload, and paid when its payments canno
     .insert({ service_date: '2020-01-06', status: 'Completed' })
   expect(earlier.error).toBeNull()
   await local('switches', { 'rest:jobs': '500' })
+  await paymentFeed
   await pay(25)
   await expect(payments).toContainText('$25.00')
   await expect(job.getByRole('heading', { level: 2 })).toHaveText(title!)

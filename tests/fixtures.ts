@@ -60,3 +60,15 @@ export async function fillSignIn(page: Page, person: string, password = PASSWORD
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
+
+/** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */
+export function listening(page: Page, channel: string): Promise<void> {
+  return new Promise((resolve) => {
+    page.on('websocket', (socket) =>
+      socket.on('framereceived', ({ payload }) => {
+        const text = String(payload)
+        if (text.includes(`"realtime:${channel}"`) && text.includes('"status":"ok"')) resolve()
+      }),
+    )
+  })
+}

@@ -1,5 +1,5 @@
 import { JOB, TOKEN } from '../backend/seed/ids.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const openJob = (page: Page, job: string) => page.goto(`/admin/?b=demo#job=${job}`)
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
@@ -49,6 +49,7 @@ test('a status that could not be stored is told, taken back and not mailed', asy
 })
 
 test('the page stays on its job while everything is read again', async ({ page, local }) => {
+  const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await openJob(page, JOB.todayCompany)
   const job = jobPage(page, /Fleet Wash/)
@@ -68,6 +69,7 @@ test('the page stays on its job while everything is read again', async ({ page, 
     await local('switches', { 'rest:jobs': '500' })
     await local('pay', { token, step: 'pay' })
   }
+  await paymentFeed
   await readAllAgain(TOKEN.invoicePastDue)
   await expect(job).toContainText('Gate code 4411')
   await expect(job).toContainText('Bayline Rentals')

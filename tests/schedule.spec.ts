@@ -1,6 +1,6 @@
 import { JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { ownerClient } from './owner-client.ts'
 
 async function openSchedule(page: Page): Promise<void> {
@@ -23,6 +23,7 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
   }
   await change(JOB.todayInProgress, { service_date: wednesday })
 
+  const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await openSchedule(page)
   await expect(page.getByRole('columnheader')).toHaveCount(6)
@@ -34,12 +35,10 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
   // Another place in the list of all jobs, so that positions no longer fit.
   await change(seedId(10, 101), { service_date: addDays(today, 200) })
   const chip = rowOf(page, 'Theo Grant').getByRole('button', { name: "11:30 AM — Siobhán O'Keefe" })
-  // A payment whose job cannot be read alone makes the console load everything. It is heard once the feed is open.
-  await expect(async () => {
-    await local('switches', { 'rest:jobs': '500' })
-    await local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount: 5 })
-    await expect(chip).toBeVisible({ timeout: 3000 })
-  }).toPass()
+  // A payment whose job cannot be read alone makes the console load everything.
+  await paymentFeed
+  await local('switches', { 'rest:jobs': '500' })
+  await local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount: 5 })
   await chip.click()
   await expect(page.getByRole('dialog')).toContainText("Siobhán O'Keefe")
   await expect(page.getByRole('dialog')).toContainText('11:30 AM')
