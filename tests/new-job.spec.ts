@@ -53,7 +53,12 @@ test('an empty cell of the team schedule becomes a job', async ({ page, baseURL 
   expect(made).toEqual([{ status: 'Confirmed', assigned_to: cody!.id, subtotal: 100 }])
 
   await page.goto('/admin/?b=demo')
-  await expect(page.getByRole('article').filter({ hasText: 'Fleet Wash' }).filter({ hasText: 'Siobhán' })).toBeVisible()
+  const card = page.getByRole('article').filter({ hasText: 'Fleet Wash' }).filter({ hasText: 'Siobhán' })
+  // On a Sunday that Saturday is folded away with the days before.
+  const earlier = page.locator('summary', { hasText: 'Earlier this week' })
+  await expect(card.or(earlier).first()).toBeVisible()
+  if (!(await card.isVisible())) await earlier.click()
+  await expect(card).toBeVisible()
   await page.getByRole('button', { name: 'Employees', exact: true }).click()
   await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
   const row = page.getByRole('row').filter({ has: page.getByRole('rowheader', { name: 'Cody Lane' }) })
