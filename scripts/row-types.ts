@@ -194,16 +194,19 @@ async function generate(): Promise<string> {
         return `      ${name}: ${typeOfOne(name, columns)}`
       })
     }
-    const tables = await relations('r', (name, columns) =>
-      tableType(
+    const tableOfRow = new Map<string, string>()
+    const tables = await relations('r', (name, columns) => {
+      tableOfRow.set(rowType(columns), name)
+      return tableType(
         columns,
         links.filter((link) => link.relation === name),
-      ),
-    )
-    const views = await relations(
-      'v',
-      (_, columns) => `{\n        Row: ${rowType(columns)}\n        Relationships: []\n      }`,
-    )
+      )
+    })
+    const views = await relations('v', (_, columns) => {
+      const row = rowType(columns)
+      const table = tableOfRow.get(row)
+      return `{ Row: ${table ? `Row<'${table}'>` : row}; Relationships: [] }`
+    })
     const procedures = (await db.query<Procedure>(PROCEDURES)).rows.map(
       (procedure) => `      ${procedure.name}: ${procedureType(procedure)}`,
     )

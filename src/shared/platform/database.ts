@@ -1185,78 +1185,7 @@ export type Database = {
       >
     }
     Views: {
-      business_settings_public: {
-        Row: {
-          business_id: string
-          created_at: string
-          is_active: boolean
-          status: 'pending' | 'approved' | 'suspended' | 'rejected'
-          name: string
-          email: string | null
-          phone: string | null
-          website: string | null
-          address: string | null
-          city: string | null
-          state: string | null
-          zip: string | null
-          notification_email: string | null
-          logo_url: string | null
-          primary_color: string | null
-          secondary_color: string | null
-          accent_color: string | null
-          background_color: string | null
-          booking_url: string | null
-          admin_url: string | null
-          technician_url: string | null
-          vehicle_types: unknown
-          available_days: unknown
-          available_time_slots: unknown
-          booking_capacity: number
-          booking_total_capacity: number | null
-          booking_min_days_ahead: number
-          deposit_percentage: number | null
-          cancellation_hours: number
-          late_fee: number
-          cancellation_policy: string
-          booking_settings_confirmed: boolean
-          setup_complete: boolean
-          travel_fee_default: number | null
-          resend_from_name: string | null
-          review_url: string | null
-          link_domain: string | null
-          email_toggles: unknown
-          sms_toggles: unknown
-          legal_prefs: unknown
-          calendar_prefs: unknown
-          locale_prefs: unknown
-          job_prefs: unknown
-          proposal_prefs: unknown
-          pdf_prefs: unknown
-          customer_prefs: unknown
-          shop_prefs: unknown
-          form_prefs: unknown
-          role_prefs: unknown
-          team_prefs: unknown
-          tax_prefs: unknown
-          fee_prefs: unknown
-          referral_prefs: unknown
-          past_due_prefs: unknown
-          square_enabled: boolean
-          square_app_id: string | null
-          square_location_id: string | null
-          square_environment: 'production' | 'sandbox'
-          twilio_enabled: boolean
-          twilio_phone: string | null
-          email_mode: 'platform' | 'own_key'
-          email_domain: string | null
-          email_domain_status: 'not_started' | 'pending' | 'verified' | 'failed'
-          email_domain_records: unknown
-          resend_from_email: string | null
-          stripe_enabled: boolean
-          resend_enabled: boolean
-        }
-        Relationships: []
-      }
+      business_settings_public: { Row: Row<'business_settings'>; Relationships: [] }
     }
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
