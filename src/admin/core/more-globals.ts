@@ -1,26 +1,17 @@
 import * as TovrenaPush from '../../shared/platform/push.ts'
 import * as TovrenaAnalytics from '../../shared/rules/analytics.ts'
-import * as TovrenaCal from '../../shared/rules/calendar.ts'
 import * as TovrenaCatalog from '../../shared/rules/catalog.ts'
-import * as TovrenaContacts from '../../shared/rules/contacts.ts'
 import * as TovrenaDiscount from '../../shared/rules/discount.ts'
-import * as TovrenaDropoff from '../../shared/rules/dropoff.ts'
 import * as TovrenaEstimates from '../../shared/rules/estimates.ts'
 import * as TovrenaEvents from '../../shared/rules/events.ts'
 import * as TovrenaGift from '../../shared/rules/gift.ts'
 import * as TovrenaInspect from '../../shared/rules/inspect.ts'
 import * as TovrenaInvoiceState from '../../shared/rules/invoice-state.ts'
-import * as TovrenaJob from '../../shared/rules/job.ts'
-import * as TovrenaJobItems from '../../shared/rules/job-items.ts'
-import * as TovrenaLists from '../../shared/rules/lists.ts'
 import * as TovrenaMiles from '../../shared/rules/miles.ts'
 import * as TovrenaPastDue from '../../shared/rules/past-due.ts'
 import * as TovrenaPay from '../../shared/rules/pay.ts'
-import * as TovrenaPlace from '../../shared/rules/place.ts'
-import * as TovrenaPrice from '../../shared/rules/price.ts'
 import * as TovrenaSms from '../../shared/rules/sms.ts'
 import * as TovrenaTime from '../../shared/rules/time.ts'
-import * as TovrenaVehicleInfo from '../../shared/rules/vehicle-info.ts'
 import * as TovrenaDriveReturn from '../../shared/schedule/drive-return.ts'
 import * as TovrenaDropoffUI from '../../shared/schedule/dropoff-fields.ts'
 import * as TovrenaOmw from '../../shared/schedule/on-my-way.ts'
@@ -32,12 +23,9 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 Object.assign(window, {
   TovrenaAnalytics,
   TovrenaAssignPicker,
-  TovrenaCal,
   TovrenaCatalog,
-  TovrenaContacts,
   TovrenaDiscount,
   TovrenaDriveReturn,
-  TovrenaDropoff,
   TovrenaDropoffUI,
   TovrenaEditSheet,
   TovrenaEstimates,
@@ -45,18 +33,12 @@ Object.assign(window, {
   TovrenaGift,
   TovrenaInspect,
   TovrenaInvoiceState,
-  TovrenaJob,
-  TovrenaJobItems,
-  TovrenaLists,
   TovrenaMiles,
   TovrenaOmw,
   TovrenaPastDue,
   TovrenaPay,
-  TovrenaPlace,
-  TovrenaPrice,
   TovrenaPush,
   TovrenaScheduleFields,
   TovrenaSms,
   TovrenaTime,
-  TovrenaVehicleInfo,
 })

@@ -1,5 +1,5 @@
 /**
- * How one area of the console opens a screen of another. `main.ts` fills the table in; an opener that is missing
+ * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing
  * belongs to an area that is not there yet, and controls that need it are not shown (`if (screens.openJob)`).
  */
 export interface Screens {

@@ -38,7 +38,7 @@ const loaded = new Map<ViewName, View>()
 let active: ViewName = 'calendar'
 let onSwitch: (view: ViewName) => void = () => undefined
 
-/** `main.ts` says how each view is loaded. A view that nobody provides belongs to an area that is not there yet. */
+/** Each area says how its views are loaded. A view that nobody provides belongs to an area that is not there yet. */
 export function provideView(name: ViewName, load: () => Promise<View>): void {
   loaders.set(name, load)
 }
