@@ -1,4 +1,5 @@
 import type { Db } from '../shared/platform/client.ts'
+import { exactly } from '../shared/platform/rows.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import type { Business } from '../shared/ui/business-switch.ts'
 
@@ -10,14 +11,8 @@ export async function findBusinesses(db: Db, email: string): Promise<Business[]>
   // An Owner whose only business is suspended is left out of that list, and still has to reach its message.
   const rows = await db.from('employees').select('role,is_active,business_id,email').ilike('email', exactly(email))
   if (rows.error) throw rows.error
-  // The service also reads `*` as a wildcard and cannot escape it, so the answer is compared once more.
   const own = rows.data.find((row) => row.is_active !== false && sameAddress(row.email, email))
   return own ? [{ business_id: own.business_id, role: own.role }] : []
-}
-
-/** An address may hold the characters that a pattern reads as wildcards. */
-function exactly(email: string): string {
-  return email.replace(/[\\%_]/g, '\\$&')
 }
 
 /** The one business to open without asking, or null when the person has to choose. */

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../shared/platform/app-route.ts'
 import type { Db } from '../shared/platform/client.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
+import { messageOf } from '../shared/platform/rows.ts'
 import { type Business, choose, LAST_KEY } from '../shared/ui/business-switch.ts'
 import { addForgotPassword } from '../shared/ui/forgot-password.ts'
 import { logo } from '../shared/ui/logo.ts'
@@ -59,8 +60,7 @@ export class SignIn {
       if (error) throw error
       await this.goHome(email)
     } catch (error) {
-      const message = String((error as { message?: unknown }).message ?? error)
-      this.showForm(/invalid|credentials/i.test(message) ? WRONG_PASSWORD : NO_CONNECTION)
+      this.showForm(/invalid|credentials/i.test(messageOf(error)) ? WRONG_PASSWORD : NO_CONNECTION)
     }
   }
 

@@ -1,7 +1,7 @@
 import './home.css'
 import { html, render } from 'lit-html'
 import type { Db } from '../shared/platform/client.ts'
-import { APP_CONFIG } from '../shared/platform/config.ts'
+import { APP_CONFIG, ownSettings } from '../shared/platform/config.ts'
 import { signOut } from '../shared/sign-in/sign-out.ts'
 import * as TovrenaBusinessSwitch from '../shared/ui/business-switch.ts'
 import { icon } from '../shared/ui/icons.ts'
@@ -16,15 +16,14 @@ interface Person {
 /** Where the team arrives: their business and themselves. The day's jobs are still to come. */
 export function showHome(db: Db, { first_name, last_name, role }: Person): void {
   const host = document.getElementById('app')!
-  const { settings, businessId } = APP_CONFIG
-  const own = settings?.business_id === businessId ? settings : null
+  const own = ownSettings()
   const leave = () => {
     host.hidden = true
     void signOut(db, document.getElementById('login-screen')!)
   }
   render(
     html`<header class="home-head">
-        ${seal(String(own?.name ?? ''), own?.logo_url ? String(own.logo_url) : null)}
+        ${seal(own?.name, own?.logo_url)}
         <h1>${own?.name}</h1>
       </header>
       <section class="card home-card">
@@ -43,5 +42,5 @@ export function showHome(db: Db, { first_name, last_name, role }: Person): void 
   )
   host.hidden = false
   const slot = document.getElementById('home-bizswitch')
-  void TovrenaBusinessSwitch.mount(slot, { db, currentId: businessId })
+  void TovrenaBusinessSwitch.mount(slot, { db, currentId: APP_CONFIG.businessId })
 }

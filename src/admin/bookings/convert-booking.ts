@@ -1,6 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import type { Row } from '../../shared/platform/database.ts'
-import { changedRows, rowsOf } from '../../shared/platform/rows.ts'
+import { changedRows, exactly, rowsOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
 import { logJobActivity } from '../core/activity-log.ts'
@@ -130,9 +130,8 @@ async function customerOf(request: BookingRequest): Promise<string> {
 
 async function findCustomer(email: string): Promise<Row<'customers'> | undefined> {
   if (!email) return undefined
-  const pattern = email.replace(/[\\%_]/g, '\\$&')
-  const [found] = rowsOf(await db.from('customers').select('*').ilike('email', pattern).order('created_at').limit(1))
-  // The service also takes an asterisk for a wildcard, which cannot be escaped.
+  const customers = db.from('customers').select('*').ilike('email', exactly(email))
+  const [found] = rowsOf(await customers.order('created_at').limit(1))
   return found?.email?.toLowerCase() === email.toLowerCase() ? found : undefined
 }
 

@@ -106,6 +106,12 @@ readSettingsFrom(() => APP_CONFIG.settings)
 setPublicOrigin(PUBLIC_ORIGIN)
 void load()
 
+/** The open business's own settings: the demo's, which stand in when they cannot be read, are not this business. */
+export function ownSettings(): PublicSettings | null {
+  const { settings, businessId } = APP_CONFIG
+  return settings?.business_id === businessId ? settings : null
+}
+
 /** Runs the work as soon as the configuration is in place, also when that has already happened. */
 export function whenConfigured(work: () => void): void {
   if (APP_CONFIG.loaded) work()

@@ -1,5 +1,6 @@
 import type { Point } from '../rules/place.ts'
 import { MAPS_KEY, MAPS_URL } from './settings.ts'
+import { within } from './within.ts'
 
 /**
  * The maps service. It may be missing, refuse its key or never answer, and nothing may wait for it: every question
@@ -24,12 +25,12 @@ let script: Promise<Maps> | null = null
 let refused = false
 
 /** The service itself, for screens that draw a map or complete addresses. */
-export const loadMaps = () => answerOf(ready)
+export const loadMaps = () => within(LIMIT_MS, ready)
 
 export const mapsAvailable = async () => (await loadMaps()) !== null
 
 export function geocode(address: string): Promise<Point | null> {
-  return answerOf(async () => {
+  return within(LIMIT_MS, async () => {
     const { Geocoder } = await ready()
     const { results } = await new Geocoder().geocode({ address })
     return results[0]?.geometry.location.toJSON() ?? null
@@ -38,7 +39,7 @@ export function geocode(address: string): Promise<Point | null> {
 
 /** The drive by car between two places, each given as a point or as an address. */
 export function drive(from: Point | string, to: Point | string): Promise<DrivenWay | null> {
-  return answerOf(async () => {
+  return within(LIMIT_MS, async () => {
     const { DistanceMatrixService, TravelMode } = await ready()
     const { rows } = await new DistanceMatrixService().getDistanceMatrix({
       origins: [from],
@@ -81,18 +82,4 @@ function load(): Promise<Maps> {
     }
     document.head.append(element)
   })
-}
-
-async function answerOf<T>(ask: () => Promise<T>): Promise<T | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const silence = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, LIMIT_MS, null)
-  })
-  try {
-    return await Promise.race([ask(), silence])
-  } catch {
-    return null
-  } finally {
-    clearTimeout(timer)
-  }
 }

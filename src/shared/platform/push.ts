@@ -7,6 +7,7 @@ import { APP_CONFIG } from './config.ts'
 import { deviceStore } from './device-store.ts'
 import { isNative, platform } from './native.ts'
 import { itemOf, type Notice, type NoticeItem, type NoticeTarget, targetOf } from './push-notice.ts'
+import { messageOf } from './rows.ts'
 import { PUSH_KEY } from './settings.ts'
 
 /**
@@ -222,5 +223,5 @@ async function answerOf<T>(
 }
 
 function log(error: unknown, about = ''): void {
-  console.warn(`[push] ${about}${(error as { message?: string } | null)?.message ?? error}`)
+  console.warn(`[push] ${about}${messageOf(error)}`)
 }

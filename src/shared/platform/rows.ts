@@ -1,7 +1,7 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
 /** The back end answers at most this many rows a request. */
-export const PAGE_ROWS = 1000
+const PAGE_ROWS = 1000
 /** Longer lists of ids would make an address that servers refuse. */
 const IDS_PER_READ = 100
 const PAGES_AT_ONCE = 4
@@ -55,6 +55,14 @@ export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]
 export function rowsOf<T>({ data, error }: Answer<T>): T[] {
   if (error) throw error
   return data ?? []
+}
+
+/**
+ * A text as a pattern for `ilike`, its own wildcards escaped. The service also reads `*` as one, which cannot be escaped,
+ * so the answer has to be compared once more.
+ */
+export function exactly(text: string): string {
+  return text.replace(/[\\%_]/g, '\\$&')
 }
 
 export function messageOf(error: unknown): string {

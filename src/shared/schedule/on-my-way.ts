@@ -1,5 +1,6 @@
 import type { Db } from '../platform/client.ts'
 import { drive, mapsAvailable } from '../platform/maps.ts'
+import { within } from '../platform/within.ts'
 import type { Point } from '../rules/place.ts'
 import { openTextSheet } from './text-sheet.ts'
 
@@ -48,18 +49,8 @@ const LIMIT_MS = 8_000
 const LONGEST_MINUTES = 600
 
 /** The drive from where the device is now. Nobody waits longer than eight seconds for it; null means not known. */
-export async function trip(to: Point | string | null): Promise<MeasuredTrip | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, LIMIT_MS, null)
-  })
-  try {
-    return await Promise.race([measure(to), late])
-  } catch {
-    return null
-  } finally {
-    clearTimeout(timer)
-  }
+export function trip(to: Point | string | null): Promise<MeasuredTrip | null> {
+  return within(LIMIT_MS, () => measure(to))
 }
 
 async function measure(to: Point | string | null): Promise<MeasuredTrip | null> {

@@ -1,6 +1,7 @@
 import './sign-in.css'
 import { html, render } from 'lit-html'
 import { type Db, forgetSession } from '../platform/client.ts'
+import { within } from '../platform/within.ts'
 import { logo } from '../ui/logo.ts'
 
 const LIMIT_MS = 4000
@@ -15,8 +16,7 @@ export async function signOut(db: Db, host: HTMLElement): Promise<void> {
     host,
   )
   host.hidden = false
-  const limit = new Promise((resolve) => setTimeout(resolve, LIMIT_MS))
-  await Promise.race([tellServer(db).catch(() => undefined), limit])
+  await within(LIMIT_MS, () => tellServer(db))
   forgetSession()
   location.replace('/app/')
 }

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../platform/app-route.ts'
 import type { Db } from '../platform/client.ts'
 import { deviceStore } from '../platform/device-store.ts'
+import { messageOf } from '../platform/rows.ts'
 import { isReachable } from './focus.ts'
 import { icon } from './icons.ts'
 import { pushLayer } from './layers.ts'
@@ -213,8 +214,4 @@ async function sendOpenBusiness(): Promise<void> {
   watch.at = Date.now()
   const { error } = await watch.db.rpc('set_active_business', { p_business: watch.id })
   if (error) console.warn('[business-switch] could not record the open business:', error.message)
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String((error as { message?: unknown })?.message ?? error)
 }
