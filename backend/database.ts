@@ -9,7 +9,7 @@ const SCHEMA = at('./schema/')
 const PACKAGES = at('../package-lock.json')
 
 /** Tables first, in the order of their numbers; procedures may name anything and follow by name. */
-export function schemaFiles(): string[] {
+function schemaFiles(): string[] {
   return ['tables', 'procedures'].flatMap((folder) =>
     readdirSync(join(SCHEMA, folder))
       .filter((name) => name.endsWith('.sql'))

@@ -1,6 +1,6 @@
 import { listOf } from '../../src/shared/rules/stored.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
-import { type Business, businessOf } from './lib/business.ts'
+import type { Business } from './lib/business.ts'
 import { byAction, mailAddress, text } from './lib/fields.ts'
 import { sendMail } from './lib/mail.ts'
 import { ownerOf } from './lib/owner.ts'
@@ -29,7 +29,7 @@ const DEFAULT_SENDER: Sender = {
 }
 
 async function status(call: Call) {
-  const business = await businessOf(call.db, call.body.businessId)
+  const business = await ownerOf(call)
   const { resend_api_key } = await secretsOf(call.db, business.business_id)
   return {
     mode: business.email_mode,
@@ -125,10 +125,7 @@ async function backToDefault(call: Call) {
 }
 
 export default byAction({
-  status: async (call) => {
-    await ownerOf(call)
-    return status(call)
-  },
+  status,
   add,
   verify,
   remove: backToDefault,

@@ -1,12 +1,11 @@
 import { type Call, Refusal, type ServerFunction } from './call.ts'
-import { businessOf } from './lib/business.ts'
 import { byAction, text } from './lib/fields.ts'
 import { ownerOf } from './lib/owner.ts'
 import { hintOf, saveSecrets, secretsOf } from './lib/secrets.ts'
 import { squareLocations } from './lib/square.ts'
 
 async function status(call: Call) {
-  const business = await businessOf(call.db, call.body.businessId)
+  const business = await ownerOf(call)
   const secrets = await secretsOf(call.db, business.business_id)
   return {
     connected: business.square_enabled,
@@ -51,10 +50,7 @@ async function disconnect(call: Call) {
 }
 
 export default byAction<object>({
-  status: async (call) => {
-    await ownerOf(call)
-    return status(call)
-  },
+  status,
   connect,
   disconnect,
 }) satisfies ServerFunction

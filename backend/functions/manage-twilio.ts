@@ -1,6 +1,5 @@
 import { toE164 } from '../../src/shared/rules/sms.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
-import { businessOf } from './lib/business.ts'
 import { byAction, text } from './lib/fields.ts'
 import { ownerOf } from './lib/owner.ts'
 import { saveSecrets, secretsOf } from './lib/secrets.ts'
@@ -8,7 +7,7 @@ import { saveSecrets, secretsOf } from './lib/secrets.ts'
 const TOGGLES = { booking_confirmation: false, payment_receipt: false, reminder_24h: true, review_request: true }
 
 async function status(call: Call) {
-  const business = await businessOf(call.db, call.body.businessId)
+  const business = await ownerOf(call)
   const { twilio_account_sid } = await secretsOf(call.db, business.business_id)
   return {
     connected: Boolean(twilio_account_sid),
@@ -60,10 +59,7 @@ async function disconnect(call: Call) {
 }
 
 export default byAction({
-  status: async (call) => {
-    await ownerOf(call)
-    return status(call)
-  },
+  status,
   connect,
   set_enabled: setEnabled,
   disconnect,

@@ -1,5 +1,4 @@
 import type { PGlite } from '@electric-sql/pglite'
-import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
 import { DEFAULT as HOME_ZONE } from '../../src/shared/rules/tz.ts'
 import { seedActivity } from './activity.ts'
 import { seedCatalog } from './catalog.ts'
@@ -43,21 +42,4 @@ export async function seed(db: PGlite, kind: SeedKind, now = new Date()): Promis
     await tx.exec('delete from activity_log')
     await seedActivity(tx, calendar, jobs)
   })
-}
-
-/** More events and customers than one answer of the server holds, for everything that reads in pages. */
-export async function seedMany(db: PGlite): Promise<void> {
-  await db.query(
-    `insert into events (business_id, title, event_type, event_date, end_date, all_day)
-      select $1, 'Reminder ' || n, 'Reminder', app.today($1) + n % 365, app.today($1) + n % 365, true
-      from generate_series(1, 1050) n`,
-    [DEMO_ID],
-  )
-  await db.query(
-    `insert into customers (business_id, full_name, last_name, phone, email)
-      select $1, 'Customer ' || lpad(n::text, 4, '0'), lpad(n::text, 4, '0'),
-        '(' || 201 + n / 100 || ') 555-01' || lpad((n % 100)::text, 2, '0'), 'customer' || n || '@example.com'
-      from generate_series(1, 1200) n`,
-    [DEMO_ID],
-  )
 }

@@ -5,7 +5,7 @@ import { openDatabase } from '../database.ts'
 import { as } from '../identity.ts'
 import { passwordMatches } from '../server/passwords.ts'
 import { EMPLOYEE, INVOICE, JOB, PASSWORD, USER } from './ids.ts'
-import { seed, seedMany } from './index.ts'
+import { seed } from './index.ts'
 
 let db: PGlite
 let empty: Blob
@@ -81,14 +81,6 @@ describe('the demo business', () => {
     expect(jobs.rows.every((job) => job.assigned_employee_ids.includes(EMPLOYEE.tech))).toBe(true)
     const unread = await as(db, tech, (tx) => tx.query<{ n: number }>('select team_unread_count()::int as n'))
     expect(unread.rows[0]?.n).toBe(1)
-  })
-
-  it('grows past the length of one answer', async () => {
-    await seedMany(db)
-    const [count] = await ask(
-      `select (select count(*) from events)::int > 1000 as events, (select count(*) from customers)::int > 1000 as customers`,
-    )
-    expect(count).toEqual({ events: true, customers: true })
   })
 })
 

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
+import * as TovrenaTZ from '../../src/shared/rules/tz.ts'
 import { keptCopy, versionOf, withImports } from '../copies.ts'
 import { openDatabase, schemaVersion } from '../database.ts'
 import { type SeedKind, seed } from '../seed/index.ts'
@@ -12,7 +13,7 @@ const SEED = fileURLToPath(new URL('../seed/index.ts', import.meta.url))
 
 /** A freshly seeded database, as it is on this business day: all dates of the seed hang on it. */
 function seededCopy(kind: SeedKind): Promise<Blob> {
-  const day = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/New_York' }).format()
+  const day = TovrenaTZ.today(TovrenaTZ.DEFAULT)
   return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${day}`, async () => {
     const db = await openDatabase()
     await seed(db, kind)

@@ -76,7 +76,6 @@ export interface LocalServer {
   handle(req: IncomingMessage, res: ServerResponse): Promise<boolean>
   /** Takes over a socket, or gives false when it is not for the back end. */
   upgrade(req: IncomingMessage, socket: Duplex, head: Buffer): boolean
-  reset(seed: SeedKind): Promise<void>
   close(): Promise<void>
 }
 
@@ -91,7 +90,6 @@ export function createBackend(options: BackendOptions): LocalServer {
 
   return {
     ready,
-    reset: (seed) => data.reset(seed),
     async handle(req, res) {
       const url = addressOf(req)
       const prefix = url && Object.keys(SERVICES).find((start) => url.pathname.startsWith(start))

@@ -12,8 +12,8 @@ export async function find<Row>(db: Database, table: string, where: string, valu
 }
 
 /** The row with the id that a request names. */
-export async function rowOf<Row>(db: Database, table: string, given: unknown, lock = ''): Promise<Row> {
-  const [row] = await find<Row>(db, table, `id = $1 ${lock}`, [id(given)])
+export async function rowOf<Row>(db: Database, table: string, given: unknown): Promise<Row> {
+  const [row] = await find<Row>(db, table, 'id = $1', [id(given)])
   if (!row) throw new Refusal(404, 'Not found.')
   return row
 }

@@ -13,17 +13,6 @@ as $$
   select business_id, id, p_amount, p_reason, p_job, p_payment from customers where id = p_customer
 $$;
 
--- Locked, so that the same credit isn't used twice at once.
-create function app.lock_customer(p_customer uuid) returns void
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  perform from customers where id = p_customer and business_id = app.business() for update;
-  if not found then
-    perform app.refuse('Not found.');
-  end if;
-end $$;
-
 create function public.customer_credit_balance(p_customer uuid) returns numeric
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
@@ -122,7 +111,7 @@ begin
   return surplus;
 end $$;
 
-revoke execute on function app.credit_balance, app.add_credit, app.lock_customer from public;
+revoke execute on function app.credit_balance, app.add_credit from public;
 revoke execute on function customer_credit_balance, customer_credit_add, job_credit_apply, job_credit_unapply,
   job_overpayment_to_credit from public;
 grant execute on function customer_credit_balance, customer_credit_add, job_credit_apply, job_credit_unapply,

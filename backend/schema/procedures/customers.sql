@@ -1,4 +1,15 @@
--- Contacts of a company customer, and who already has a vehicle with a VIN.
+-- Customers: changes that wait for each other, contacts of a company, who already has a vehicle with a VIN.
+
+-- Two changes at once wait for each other, so that the same credit isn't used twice.
+create function app.lock_customer(p_customer uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform from customers where id = p_customer and business_id = app.business() for update;
+  if not found then
+    perform app.refuse('Not found.');
+  end if;
+end $$;
 
 -- Makes the customer's contacts exactly this list: known ids are changed, new ones added, missing ones removed.
 create function public.customer_contacts_save(p_customer uuid, p_contacts jsonb) returns void
@@ -10,10 +21,8 @@ declare
   main bigint;
 begin
   perform app.require(app.can('customers', 'create') or app.can('customers', 'update'));
-  perform from customers where id = p_customer and business_id = business for update;
-  if not found then
-    perform app.refuse('Not found.');
-  elsif jsonb_typeof(p_contacts) is distinct from 'array' then
+  perform app.lock_customer(p_customer);
+  if jsonb_typeof(p_contacts) is distinct from 'array' then
     perform app.refuse('The contacts must be a list.');
   elsif exists (
     select from jsonb_array_elements(p_contacts) contact where coalesce(btrim(contact ->> 'name'), '') = ''
@@ -60,5 +69,5 @@ as $$
   order by v.created_at, v.id
 $$;
 
-revoke execute on function public.customer_contacts_save, public.vehicle_vin_owner from public;
+revoke execute on function app.lock_customer, public.customer_contacts_save, public.vehicle_vin_owner from public;
 grant execute on function public.customer_contacts_save, public.vehicle_vin_owner to authenticated;

@@ -5,7 +5,7 @@ import { answerRows, ROW_LIMIT } from './rows.ts'
 import { asJson } from './sql.ts'
 
 /** The procedure with this name that takes the arguments sent. */
-export function procedureFor(catalog: Catalog, name: string, sent: string[]): Procedure {
+function procedureFor(catalog: Catalog, name: string, sent: string[]): Procedure {
   const found = catalog.procedures.get(name)?.find(({ arguments: known }) => {
     const names = known.map((argument) => argument.name)
     return (

@@ -4,8 +4,8 @@ import { Failure } from '../http.ts'
 export type Selected =
   { kind: 'all' } | { kind: 'column'; name: string } | { kind: 'embed'; table: string; select: Selected[] | 'count' }
 
-export const OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte', 'like', 'ilike', 'is', 'in', 'cs'] as const
-export type Operator = (typeof OPERATORS)[number]
+const OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte', 'like', 'ilike', 'is', 'in', 'cs'] as const
+type Operator = (typeof OPERATORS)[number]
 
 export type Condition =
   | { kind: 'compare'; column: string; operator: Operator; value: string; not: boolean }

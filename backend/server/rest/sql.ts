@@ -18,7 +18,7 @@ export class Parameters {
 const COMPARE = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=', like: 'like', ilike: 'ilike', cs: '@>' }
 const IS = new Map(Object.entries({ null: 'null', not_null: 'not null', true: 'true', false: 'false' }))
 
-export function conditionSql(table: Table, alias: string, condition: Condition, parameters: Parameters): string {
+function conditionSql(table: Table, alias: string, condition: Condition, parameters: Parameters): string {
   const negate = condition.not ? 'not ' : ''
   if (condition.kind !== 'compare') {
     const parts = condition.parts.map((part) => conditionSql(table, alias, part, parameters))
