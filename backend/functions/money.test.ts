@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { GIFT_CARD, GIFT_CODE, INVOICE_PAYMENT, JOB, REDEMPTION } from '../seed/ids.ts'
 import { ConnectionLost, FileAnswer } from './call.ts'
 import receipt from './generate-receipt-pdf.ts'
@@ -61,10 +61,12 @@ describe('card payments', () => {
   })
 
   it('answer 409 to a second request while the first is undecided', async () => {
-    const body = await charge(JOB.dayOne, 100, { attemptId: randomUUID() })
+    const attemptId = randomUUID()
+    const body = await charge(JOB.dayOne, 100, { attemptId })
     desk.switches.set({ charge: 'slow' })
     const first = desk.ask(pay, 'tech', body)
-    await new Promise((resolve) => setTimeout(resolve, 500))
+    const claimed = () => desk.rows('select from app.card_attempts where attempt_id = $1', [attemptId])
+    await vi.waitFor(async () => expect(await claimed()).toHaveLength(1))
     expect(await desk.ask(pay, 'tech', body)).toMatch(/^409 /)
     expect(await first).toMatchObject({ recorded: true })
   })

@@ -1,42 +1,39 @@
-import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { openDatabase } from '../database.ts'
-import { as, type Identity, SERVICE } from '../identity.ts'
+import { type Identity, SERVICE } from '../identity.ts'
+import { EMPLOYEE } from '../seed/ids.ts'
+import { Staff } from './staff.ts'
 
 const WASH = '00000000-0000-4000-8000-000000000001'
 const POLISH = '00000000-0000-4000-8000-000000000002'
 const BOOK = '00000000-0000-4000-8000-000000000003'
 
-const person = (email: string, business = 'demo'): Identity => ({ role: 'authenticated', email, business })
-const manager = person('manager@example.com')
-const tech = person('tech@example.com')
-
 type Row = Record<string, unknown>
 /** Money comes from the driver as text. */
 const plain = (value: unknown) => (typeof value === 'string' && /^-?\d+\.\d+$/.test(value) ? Number(value) : value)
 
-let db: PGlite
+let staff: Staff
+let manager: Identity
+let tech: Identity
 beforeAll(async () => {
-  db = await openDatabase()
-  await db.exec(`
-    insert into business_settings (business_id, name, referral_prefs, deposit_percentage) values
-      ('demo', 'Demo', '{"enabled": true, "new_kind": "fixed", "new_value": 15, "referrer_kind": "percent", "referrer_value": 10}', 25),
-      ('other', 'Other', null, null);
-    insert into employees (business_id, email, role) values
-      ('demo', 'manager@example.com', 'Manager'), ('demo', 'tech@example.com', 'Technician'),
-      ('other', 'stranger@example.com', 'Owner');
+  staff = await Staff.open()
+  manager = staff.who('manager')
+  tech = staff.who('tech')
+  await staff.db.exec(`
+    update business_settings set referral_prefs =
+      '{"enabled": true, "new_kind": "fixed", "new_value": 15, "referrer_kind": "percent", "referrer_value": 10}'
+      where business_id = 'demo';
     insert into business_services (id, business_id, category, package, price, taxable) values
       ('${WASH}', 'demo', 'exterior', 'Wash', 100, true), ('${POLISH}', 'demo', 'exterior', 'Polish', 200, true),
       ('${BOOK}', 'demo', 'exterior', 'Manual', 50, false);
     insert into service_commissions (business_id, service_id, commission_pct) values ('demo', '${POLISH}', 12.5);`)
-}, 60_000)
-afterAll(() => db.close())
+})
+afterAll(() => staff.db.close())
 
-async function rows(sql: string, values: unknown[] = [], who?: Identity): Promise<Row[]> {
-  const result = who ? await as(db, who, (tx) => tx.query<Row>(sql, values)) : await db.query<Row>(sql, values)
-  return result.rows.map((row) => Object.fromEntries(Object.entries(row).map(([key, value]) => [key, plain(value)])))
+async function rows(sql: string, values: unknown[] = [], who: Identity | null = null): Promise<Row[]> {
+  const found = await staff.rows(who, sql, values)
+  return found.map((row) => Object.fromEntries(Object.entries(row).map(([key, value]) => [key, plain(value)])))
 }
-async function one(sql: string, values: unknown[] = [], who?: Identity): Promise<Row> {
+async function one(sql: string, values: unknown[] = [], who: Identity | null = null): Promise<Row> {
   const [row] = await rows(sql, values, who)
   if (!row) throw new Error(`no row: ${sql}`)
   return row
@@ -44,16 +41,14 @@ async function one(sql: string, values: unknown[] = [], who?: Identity): Promise
 async function call(name: string, args: unknown[] = [], who: Identity = manager): Promise<unknown> {
   return (await one(`select ${name}(${args.map((_, i) => `$${i + 1}`).join(', ')}) as answer`, args, who)).answer
 }
-async function newCustomer(email: string | null = null): Promise<string> {
-  return (
-    await one(`insert into customers (business_id, full_name, email) values ('demo', 'Ann', $1) returning id`, [email])
-  ).id as string
+/** Adds a row to the table and gives its id. */
+async function add(table: string, row: Row, who: Identity | null = null): Promise<string> {
+  const names = Object.keys(row)
+  const sql = `insert into ${table} (${names}) values (${names.map((_, i) => `$${i + 1}`)}) returning id`
+  return (await one(sql, Object.values(row), who)).id as string
 }
-async function newJob(columns: Row = {}, who: Identity = manager): Promise<string> {
-  const names = ['status', ...Object.keys(columns)]
-  const sql = `insert into jobs (${names}) values (${names.map((_, i) => `$${i + 1}`)}) returning id`
-  return (await one(sql, ['Confirmed', ...Object.values(columns)], who)).id as string
-}
+const newCustomer = (email: string | null = null) => add('customers', { business_id: 'demo', full_name: 'Ann', email })
+const newJob = (columns: Row = {}) => add('jobs', { status: 'Confirmed', ...columns }, manager)
 const service = (id: string, price: number, more: Row = {}) => ({
   kind: 'service',
   service_id: id,
@@ -65,30 +60,14 @@ const addon = (price: number) => ({ kind: 'addon', name: 'Add-on', unit_price: p
 const saveLines = (job: string, lines: Row[]) => call('job_save_items', [job, JSON.stringify(lines)])
 const money = (job: string, columns = 'total, balance_due, payment_status') =>
   one(`select ${columns} from jobs where id = $1`, [job])
-const pay = (job: string, amount: number, type = 'Custom Payment', method = 'Cash') =>
-  rows(
-    `insert into payments (job_id, amount, payment_method, payment_type) values ($1, $2, $3, $4)`,
-    [job, amount, method, type],
-    manager,
-  )
+const pay = (job_id: string, amount: number, payment_type = 'Custom Payment', payment_method = 'Cash') =>
+  add('payments', { job_id, amount, payment_method, payment_type }, manager)
 
-async function newRule(rule: Row = {}): Promise<string> {
-  const all: Row = { business_id: 'demo', name: 'Rule', kind: 'percent', value: 10, ...rule }
-  const sql = `insert into discounts (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)}) returning id`
-  return (await one(sql, Object.values(all))).id as string
-}
+const newRule = (rule: Row = {}) =>
+  add('discounts', { business_id: 'demo', name: 'Rule', kind: 'percent', value: 10, ...rule })
 async function newCode(code: string, rule: Row = {}, limits: Row = {}): Promise<void> {
-  const all: Row = {
-    business_id: 'demo',
-    code,
-    scope: 'group',
-    discount_id: await newRule({ is_code_only: true, ...rule }),
-    ...limits,
-  }
-  await rows(
-    `insert into discount_codes (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)})`,
-    Object.values(all),
-  )
+  const discount_id = await newRule({ is_code_only: true, ...rule })
+  await add('discount_codes', { business_id: 'demo', code, scope: 'group', discount_id, ...limits })
 }
 
 describe('price of a job', () => {
@@ -206,9 +185,11 @@ describe('price of a job', () => {
   })
 
   it('taxes new jobs by the settings and ignores computed columns that a client sends', async () => {
-    await db.exec(`update business_settings set tax_prefs = '{"enabled": true, "rate": 10}' where business_id = 'demo'`)
+    await staff.db.exec(
+      `update business_settings set tax_prefs = '{"enabled": true, "rate": 10}' where business_id = 'demo'`,
+    )
     const job = await newJob({ subtotal: 100, total: 1, payment_status: 'Paid in Full' })
-    await db.exec(`update business_settings set tax_prefs = null where business_id = 'demo'`)
+    await staff.db.exec(`update business_settings set tax_prefs = null where business_id = 'demo'`)
     await rows(
       `update jobs set total = 3, balance_due = 0, payment_status = 'Paid in Full' where id = $1`,
       [job],
@@ -284,14 +265,11 @@ describe('lines', () => {
   it('stay closed to other businesses and to people without the right', async () => {
     const job = await newJob()
     const args = [job, '[]']
-    await expect(call('job_save_items', args, person('stranger@example.com', 'other'))).rejects.toThrow('Not found.')
+    await expect(call('job_save_items', args, staff.who('harborOwner', 'harbor'))).rejects.toThrow('Not found.')
     await expect(call('job_save_items', args, tech)).rejects.toThrow('Not found.')
-    await rows(
-      `update jobs set assigned_to = (select id from employees where email = 'tech@example.com') where id = $1`,
-      [job],
-    )
+    await rows('update jobs set assigned_to = $2 where id = $1', [job, EMPLOYEE.tech])
     await expect(call('job_save_items', args, tech)).rejects.toThrow('You may not do this.')
-    await expect(as(db, tech, (tx) => tx.query('select app.reprice($1)', [job]))).rejects.toThrow('permission denied')
+    await expect(rows('select app.reprice($1)', [job], tech)).rejects.toThrow('permission denied')
   })
 
   it('discards a broken new job, but none that money hangs on', async () => {
@@ -334,11 +312,7 @@ it('counts the uses of a code and gives them back', async () => {
 })
 
 describe('online bookings', () => {
-  async function booking(columns: Row): Promise<string> {
-    const all: Row = { business_id: 'demo', full_name: 'Ann', ...columns }
-    const sql = `insert into bookings (${Object.keys(all)}) values (${Object.keys(all).map((_, i) => `$${i + 1}`)}) returning id`
-    return (await one(sql, Object.values(all))).id as string
-  }
+  const booking = (columns: Row) => add('bookings', { business_id: 'demo', full_name: 'Ann', ...columns })
 
   it('record a deposit from gift card and card once', async () => {
     await newCode('BOOKED', { kind: 'fixed', value: 10 })
@@ -533,28 +507,6 @@ describe('cards', () => {
   })
 })
 
-it('records when a vehicle came to the shop, and lets managers correct it', async () => {
-  const job = await newJob({
-    location_type: 'shop',
-    assigned_to: (await one(`select id from employees where email = 'tech@example.com'`)).id,
-  })
-  expect(await call('job_shop_mark', [job, 'dropped_off'], tech)).toMatchObject({
-    dropped_off_at: expect.any(String),
-    picked_up_at: null,
-  })
-  await expect(call('job_shop_mark', [job, 'dropped_off', null, true], tech)).rejects.toThrow('You may not do this.')
-  await call('job_shop_mark', [job, 'dropped_off', '2026-03-03T13:12:00Z'])
-  expect(await call('job_shop_mark', [job, 'dropped_off', null, true])).toEqual({
-    dropped_off_at: null,
-    picked_up_at: null,
-  })
-  const lines = await rows(`select message from activity_log where entity_id = $1 order by created_at`, [job])
-  expect(lines.map((line) => String(line.message).split('— ')[1]).slice(1)).toEqual([
-    'Dropped off 8:12 AM',
-    'Drop-off time cleared',
-  ])
-})
-
 it('offers the automatic discounts a job lacks, until it is paid on', async () => {
   const customer = await newCustomer()
   const rule = await newRule({ name: 'Regular' })
@@ -569,17 +521,64 @@ it('offers the automatic discounts a job lacks, until it is paid on', async () =
   for (const one of [job, job, paid]) await call('job_apply_auto_discounts', [one])
   expect([(await money(job)).total, (await money(paid)).total]).toEqual([90, 100])
   expect(await call('discount_new_code', ['demo'])).toMatch(/^[A-HJ-NP-Z2-9]{8}$/)
-  await expect(call('discount_new_code', ['other'])).rejects.toThrow('You may not do this.')
+  await expect(call('discount_new_code', ['harbor'])).rejects.toThrow('You may not do this.')
 })
 
-it('keeps the latest drive back from a job of the day', async () => {
-  const me = (await one(`select id from employees where email = 'tech@example.com'`)).id
-  const job = await newJob({ assigned_to: me })
-  const drive = (miles: number, minutes: number) => call('drive_return_add', [job, miles, minutes], tech)
-  expect(await drive(5, 12)).toBeNull()
-  await rows(`insert into shops (business_id, name, address, is_main) values ('demo', 'Main', '1 Main St', true)`)
-  await drive(5, 12)
-  expect(await drive(6.25, 15)).toMatchObject({ kind: 'return', miles: 6.3, minutes: 15, to_text: '1 Main St' })
-  expect(await drive(6, 601)).toBeNull()
-  expect(await rows('select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
+describe('past-due reminders', () => {
+  const prefs = { enabled: true, first_after_days: 0, every_days: 90, max_sends: 10, channel: 'both' }
+  const save = 'select set_past_due_prefs($1)'
+
+  it.each([
+    { enabled: 'yes' },
+    { first_after_days: -1 },
+    { first_after_days: 91 },
+    { every_days: 0 },
+    { every_days: 1.5 },
+    { max_sends: 11 },
+    { max_sends: '3' },
+    { channel: 'post' },
+    { channel: undefined },
+  ])('refuses %j', async (wrong) => {
+    await expect(staff.value(staff.who('owner'), save, [{ ...prefs, ...wrong }])).rejects.toThrow(/\.$/)
+  })
+
+  it('are saved by the Owner and read by Managers', async () => {
+    await staff.value(staff.who('owner'), save, [{ ...prefs, extra: 1 }])
+    const read = `select get_business_prefs() -> 'past_due_prefs'`
+    expect(await staff.value(staff.who('manager'), read)).toEqual(prefs)
+    expect(await staff.value(staff.who('tech'), read)).toBeNull()
+    await expect(staff.value(staff.who('manager'), save, [prefs])).rejects.toThrow('You may not do this.')
+  })
+
+  it('count one open invoice for each job that still owes', async () => {
+    const job = async (columns = '', values = '') =>
+      staff.value<string>(
+        null,
+        `insert into jobs (business_id, subtotal, total, balance_due ${columns}) values ('demo', 100, 100, 100 ${values})
+          returning id`,
+      )
+    const invoice = (jobId: string, daysAgo: number, status = 'Sent') =>
+      staff.value<string>(
+        null,
+        `insert into invoices (business_id, job_id, status, due_by, final_amount)
+          values ('demo', $1, $2, app.today('demo') - $3::int, 100) returning id`,
+        [jobId, status, daysAgo],
+      )
+    const late = await job()
+    await invoice(late, 40)
+    await invoice(late, 5)
+    await invoice(await job(), 0)
+    await invoice(await job(), 9, 'Draft')
+    await invoice(await job(', status', `, 'Cancelled'`), 9)
+    const reminded = await invoice(await job(), 9)
+    await staff.value(
+      null,
+      `insert into invoice_reminders (business_id, invoice_id, n, channel, status) values ('demo', $1, 1, 'email', 'sent')`,
+      [reminded],
+    )
+    const count = 'select past_due_backlog_count($1)'
+    expect(await staff.value(staff.who('owner'), count, [0])).toBe(1)
+    expect(await staff.value(staff.who('owner'), count, [5])).toBe(1)
+    expect(await staff.value(staff.who('owner'), count, [6])).toBe(0)
+  })
 })

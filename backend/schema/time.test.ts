@@ -1,0 +1,198 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { EMPLOYEE, seedId } from '../seed/ids.ts'
+import { Staff } from './staff.ts'
+
+let staff: Staff
+beforeAll(async () => {
+  staff = await Staff.open()
+})
+afterAll(() => staff.db.close())
+
+describe('the clock', () => {
+  const clock = 'select clock_toggle()'
+  const shifts = (employee: string) =>
+    staff.rows(
+      null,
+      `select clock_out is null as open, clock_out - clock_in = '0' as empty, extract(epoch from clock_out - clock_in) / 3600 as hours,
+        estimated, auto_closed, hourly_rate::float from time_entries where employee_id = $1 order by clock_in`,
+      [employee],
+    )
+
+  it('opens a shift at the current rate and closes it with its lunch', async () => {
+    const tech = staff.who('tech')
+    await expect(staff.value(tech, 'select lunch_toggle()')).rejects.toThrow('You are not clocked in.')
+    expect(await staff.value(tech, clock)).toEqual({ on: true, stale_closed: false })
+    await staff.value(null, 'update employee_pay set hourly_rate = 30 where employee_id = $1', [EMPLOYEE.tech])
+    expect(await staff.value(tech, 'select lunch_toggle()')).toEqual({ on_lunch: true })
+    expect(await staff.value(tech, 'select lunch_toggle()')).toEqual({ on_lunch: false })
+    expect(await staff.value(tech, 'select lunch_toggle()')).toEqual({ on_lunch: true })
+    expect(await staff.value(tech, clock)).toEqual({ on: false, stale_closed: false })
+    expect(await shifts(EMPLOYEE.tech)).toMatchObject([{ open: false, hourly_rate: 22, estimated: false }])
+    expect(await staff.value(null, 'select count(*)::int from time_breaks where end_at is null')).toBe(0)
+    expect(await staff.value(null, 'select count(*)::int from time_entry_edits')).toBe(0)
+  })
+
+  it.each([
+    ['tech2', 'its last activity', 6, { hours: '6.0000000000000000', estimated: true, auto_closed: false }],
+    ['contractor', 'its start without any', null, { empty: true, estimated: false, auto_closed: true }],
+  ] as const)('closes the shift %s left behind at %s', async (name, _, driveAfter, closed) => {
+    const twoDaysAgoAtEight = `(app.today('demo') - 2 + time '8:00') at time zone app.tz('demo')`
+    await staff.value(
+      null,
+      `insert into time_entries (business_id, employee_id, clock_in) values ('demo', $1, ${twoDaysAgoAtEight})`,
+      [EMPLOYEE[name]],
+    )
+    if (driveAfter) {
+      await staff.value(
+        null,
+        `insert into drive_legs (business_id, employee_id, kind, day, sent_at)
+          select 'demo', $1, 'return', app.today('demo') - days, ${twoDaysAgoAtEight} + hours * interval '1 hour'
+          from (values (2, 1), (2, $2::int), (1, 30)) drive (days, hours)`,
+        [EMPLOYEE[name], driveAfter],
+      )
+    }
+    expect(await staff.value(staff.who(name), clock)).toEqual({ on: true, stale_closed: true })
+    expect(await shifts(EMPLOYEE[name])).toMatchObject([{ open: false, ...closed }, { open: true }])
+  })
+
+  it('logs corrections by hand and approvals, and nothing else', async () => {
+    const manager = staff.who('manager')
+    const id = seedId(99, 1)
+    const log = () =>
+      staff.rows(
+        null,
+        `select kind, action, before ->> 'hourly_rate' as before, after ->> 'hourly_rate' as after, by_email
+          from time_entry_edits where time_entry_id = $1 order by created_at`,
+        [id],
+      )
+    await staff.rows(
+      manager,
+      `insert into time_entries (id, business_id, employee_id, clock_in, clock_out, auto_closed)
+        values ($1, 'demo', $2, '2026-01-05 13:00Z', '2026-01-05 13:00Z', true)`,
+      [id, EMPLOYEE.manager],
+    )
+    await staff.rows(manager, `update time_entries set clock_out = '2026-01-05 20:00Z' where id = $1`, [id])
+    expect(await staff.value(null, 'select auto_closed from time_entries where id = $1', [id])).toBe(false)
+    await staff.rows(manager, 'update time_entries set hourly_rate = null where id = $1', [id])
+    await staff.value(manager, 'select shift_approve($1)', [id])
+    await staff.value(manager, 'select shift_approve($1)', [id])
+    await staff.rows(manager, 'delete from time_entries where id = $1', [id])
+    const by_email = 'manager@example.com'
+    expect(await log()).toEqual([
+      { kind: 'shift', action: 'insert', before: null, after: '28.00', by_email },
+      { kind: 'shift', action: 'update', before: '28.00', after: '28.00', by_email },
+      { kind: 'shift', action: 'update', before: '28.00', after: null, by_email },
+      { kind: 'approval', action: 'update', before: null, after: null, by_email },
+      { kind: 'shift', action: 'delete', before: null, after: null, by_email },
+    ])
+  })
+
+  it('saves a day estimate once and a pay sheet in versions', async () => {
+    const manager = staff.who('manager')
+    const estimate = `select shift_estimate_save($1, '2026-01-06 13:00Z', '2026-01-06 20:00Z')`
+    await staff.value(manager, estimate, [EMPLOYEE.tech])
+    await staff.value(manager, estimate, [EMPLOYEE.tech])
+    expect(
+      await staff.rows(null, `select approved_at is not null as approved from time_entries where source = 'estimate'`),
+    ).toEqual([{ approved: true }])
+    const report = `select pay_report_save($1, '2026-01-05', $2)`
+    await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 2}'])
+    await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 3}'])
+    expect(await staff.rows(null, 'select version, data::text from pay_reports')).toEqual([
+      { version: 2, data: '{"week_start": 1, "a": 3}' },
+    ])
+    await expect(staff.value(manager, report, [EMPLOYEE.harborOwner, '{}'])).rejects.toThrow('Not found.')
+    await expect(staff.value(staff.who('tech'), report, [EMPLOYEE.tech, '{}'])).rejects.toThrow('You may not do this.')
+  })
+})
+
+describe('work on a job', () => {
+  it('is timed for each assigned person, at the pay of that moment', async () => {
+    await staff.db.exec(`update employee_pay set hourly_rate = 22 where employee_id = '${EMPLOYEE.tech}'`)
+    const job = await staff.value<string>(
+      null,
+      `insert into jobs (business_id, status, assigned_to, assigned_employee_ids)
+        values ('demo', 'Confirmed', $1, array[$1::uuid]) returning id`,
+      [EMPLOYEE.tech],
+    )
+    const sessions = () =>
+      staff.rows(
+        null,
+        `select employee_id as person, ended_at is null as running, hourly_rate::float as rate, commission_pct::float as percent
+          from job_work_sessions where job_id = $1 order by started_at, employee_id`,
+        [job],
+      )
+    // The technician has no right to change jobs, only to move them along.
+    await staff.rows(staff.who('tech'), `update jobs set status = 'In Progress' where id = $1`, [job])
+    await staff.value(null, `insert into job_alerts (business_id, job_id) values ('demo', $1)`, [job])
+    await staff.db.exec('update employee_pay set hourly_rate = 50, commission_pct = 50')
+    const first = { person: EMPLOYEE.tech, rate: 22, percent: 10 }
+    const second = { person: EMPLOYEE.tech2, rate: 50, percent: 50 }
+
+    const assign = 'update jobs set assigned_to = $2, assigned_employee_ids = $3 where id = $1'
+    await staff.rows(staff.who('manager'), assign, [job, EMPLOYEE.tech, [EMPLOYEE.tech, EMPLOYEE.tech2]])
+    expect(await sessions()).toEqual([
+      { ...first, running: true },
+      { ...second, running: true },
+    ])
+    await staff.rows(staff.who('manager'), assign, [job, EMPLOYEE.tech2, [EMPLOYEE.tech2]])
+    expect(await sessions()).toEqual([
+      { ...first, running: false },
+      { ...second, running: true },
+    ])
+    expect(await staff.value(null, 'select resolved_at from job_alerts')).toBeNull()
+
+    await staff.rows(staff.who('tech2'), `update jobs set status = 'Completed' where id = $1`, [job])
+    expect(await sessions()).toEqual([
+      { ...first, running: false },
+      { ...second, running: false },
+    ])
+    expect(await staff.value(null, 'select resolved_at from job_alerts')).not.toBeNull()
+
+    await staff.rows(staff.who('manager'), 'update job_work_sessions set ended_at = now() where employee_id = $1', [
+      EMPLOYEE.tech,
+    ])
+    expect(await staff.rows(null, 'select employee_id as person from job_work_sessions where edited')).toEqual([
+      { person: EMPLOYEE.tech },
+    ])
+  })
+})
+
+it('the latest drive back from a job of the day counts', async () => {
+  const job = await staff.value(null, `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`, [
+    EMPLOYEE.tech,
+  ])
+  const drive = (miles: number, minutes: number) =>
+    staff.value(staff.who('tech'), 'select drive_return_add($1, $2, $3)', [job, miles, minutes])
+  expect(await drive(5, 12)).toBeNull()
+  await staff.db.exec(
+    `insert into shops (business_id, name, address, is_main) values ('demo', 'Main', '1 Main St', true)`,
+  )
+  await drive(5, 12)
+  expect(await drive(6.25, 15)).toMatchObject({ kind: 'return', miles: 6.3, minutes: 15, to_text: '1 Main St' })
+  expect(await drive(6, 601)).toBeNull()
+  expect(await staff.rows(null, 'select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
+})
+
+it('records when a vehicle came to the shop, and lets managers correct it', async () => {
+  const job = await staff.value(
+    null,
+    `insert into jobs (business_id, location_type, assigned_to) values ('demo', 'shop', $1) returning id`,
+    [EMPLOYEE.tech],
+  )
+  const mark = (name: 'tech' | 'manager', at: string | null = null, clear = false) =>
+    staff.value(staff.who(name), `select job_shop_mark($1, 'dropped_off', $2, $3)`, [job, at, clear])
+  expect(await mark('tech')).toMatchObject({ dropped_off_at: expect.any(String), picked_up_at: null })
+  await expect(mark('tech', null, true)).rejects.toThrow('You may not do this.')
+  await mark('manager', '2026-03-03T13:12:00Z')
+  expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })
+  const lines = await staff.rows<{ message: string }>(
+    null,
+    'select message from activity_log where entity_id = $1 order by created_at',
+    [job],
+  )
+  expect(lines.map(({ message }) => message.split('— ')[1]).slice(1)).toEqual([
+    'Dropped off 8:12 AM',
+    'Drop-off time cleared',
+  ])
+})
