@@ -50,8 +50,9 @@ function lockPage(): void {
   const root = document.documentElement
   const lock = stack.some((layer) => !layer.passing)
   if (lock === root.classList.contains('es-lock')) return
-  // The room of a scroll bar stays taken, so that the page does not jump sideways.
-  root.style.scrollbarGutter = lock && window.innerWidth > root.clientWidth ? 'stable' : ''
+  // The room of a scroll bar stays taken, so that the page does not jump sideways; a scrim covers it with the page.
+  const scrollBar = window.innerWidth - root.clientWidth
+  root.style.paddingInlineEnd = lock && scrollBar > 0 ? `${scrollBar}px` : ''
   root.classList.toggle('es-lock', lock)
 }
 

@@ -4,11 +4,11 @@ import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { fmtTime, formatClock, formatListDate } from '../../core/formats.ts'
-import { employeeColor, jobMinutes, jobPeople } from '../../core/job-view.ts'
+import { jobMinutes } from '../../core/job-view.ts'
 import { canDo } from '../../core/person.ts'
-import { employeeFullName, employeeInitials } from '../../core/records/employee.ts'
 import type { JobRecord } from '../../core/records/job.ts'
 import { isScheduleOpen, openScheduleEditor, scheduleEditor } from '../schedule-editor.ts'
+import { assignedPeople } from './assigned.ts'
 
 /** When the job is done and who does it. */
 export function scheduleCard(job: JobRecord): TemplateResult {
@@ -30,7 +30,7 @@ export function scheduleCard(job: JobRecord): TemplateResult {
       ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
     </dl>
     <h4 class="jp-group">Assigned</h4>
-    ${people(job)}
+    ${assignedPeople(job)}
   </section>`
 }
 
@@ -56,18 +56,4 @@ function dropoff(job: JobRecord): TemplateResult | typeof nothing {
   const date = dateOfDay(planned?.date)
   if (!planned || !date) return nothing
   return entry('Drop-off', planned.own ? moment(date, fmtTime(planned.time)) : 'Same as start')
-}
-
-function people(job: JobRecord): TemplateResult | TemplateResult[] {
-  const assigned = jobPeople(job)
-  if (!assigned.length) return html`<p class="jp-quiet">Nobody assigned</p>`
-  return assigned.map(
-    (person) => html`<div class="jp-row">
-      <span class="jp-avatar" style="--tone: ${employeeColor(person)}" aria-hidden="true">${employeeInitials(person)}</span>
-      <div class="row-main">
-        <div class="row-title">${employeeFullName(person)}</div>
-        <div class="row-sub">${person.active ? person.role : 'No longer active'}</div>
-      </div>
-    </div>`,
-  )
 }
