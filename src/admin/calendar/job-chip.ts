@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
-import { jobTitle } from '../core/job-card.ts'
-import { employeeColor, jobPeople, jobTime } from '../core/job-view.ts'
+import { employeeColor, jobPeople, jobTime, jobTitle } from '../core/job-view.ts'
 import { employeeFullName, employeeInitials } from '../core/records/employee.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { screens } from '../core/screens.ts'

@@ -7,7 +7,7 @@ import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
 import { fmtTime, formatListDate } from './formats.ts'
-import { employeeColor, hasTime, jobMinutes, jobPeople, jobPlace, jobTime } from './job-view.ts'
+import { employeeColor, hasTime, jobMinutes, jobPeople, jobPlace, jobTime, jobTitle } from './job-view.ts'
 import { fmt } from './money.ts'
 import { employeeFullName, employeeInitials } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
@@ -47,8 +47,6 @@ export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateR
     </div>
   </article>`
 }
-
-export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
 
 function amount(job: JobRecord, money: (amount: number) => TemplateResult): TemplateResult | string {
   const { kind, amount } = cardAmount(job)

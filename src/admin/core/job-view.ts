@@ -7,7 +7,9 @@ import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
 import { CATALOG_SERVICES, CONTACTS, catalog, EMPLOYEES, findEmployee, SHOPS } from './store.ts'
 
-/** What several screens say about a job: its place, whom to reach, who works it and how long it takes. */
+/** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
+
+export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
 
 type PlacedJob = Pick<JobRecord, 'locationType' | 'shopId' | 'address'>
 

@@ -12,6 +12,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { customerName } from '../core/customer-search.ts'
 import { formatListDate } from '../core/formats.ts'
+import { jobTitle } from '../core/job-view.ts'
 import { fmt } from '../core/money.ts'
 import { canDo } from '../core/person.ts'
 import type { JobRecord } from '../core/records/job.ts'
@@ -158,7 +159,7 @@ function row(title: string, about: string, end: TemplateResult | typeof nothing 
 function jobRow(job: JobRecord, open: (job: JobRecord) => void): TemplateResult {
   return html`<button type="button" class="row" @click=${() => open(job)}>
     <span class="row-main">
-      <span class="row-title">${job.title || job.serviceSummary || job.service || 'Job'}</span>
+      <span class="row-title">${jobTitle(job)}</span>
       <span class="row-sub">#${job.jobNumber} · ${job.undated ? 'Not scheduled yet' : formatListDate(job.date)}</span>
     </span>
     <span class="row-end">${fmt(job.total)}${statusBadge(job.status)}</span>

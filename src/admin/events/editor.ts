@@ -18,7 +18,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { state as calendar } from '../calendar/state.ts'
 import { canDo, isManagerRole } from '../core/person.ts'
-import { employeeFullName } from '../core/records/employee.ts'
+import { assignable } from '../core/records/employee.ts'
 import type { Screens } from '../core/screens.ts'
 import { activeEmployees } from '../core/store.ts'
 import { eventFields, timeOptions } from './event-fields.ts'
@@ -68,11 +68,7 @@ function open(form: EventForm, row: EventRow | null): void {
   if (!canEdit) sheet.setFooterHidden(true)
   const picker = TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#ev-assign')!, {
     idp: 'ev-assign',
-    people: activeEmployees().map((person) => ({
-      id: person.supabaseId,
-      name: employeeFullName(person),
-      role: person.role,
-    })),
+    people: activeEmployees().map(assignable),
     selected: form.employeeIds,
     disabled: !canEdit,
     emptyLabel: 'Choose who is on this event',
@@ -86,10 +82,6 @@ function open(form: EventForm, row: EventRow | null): void {
 
   function refresh(focusId?: string): void {
     sheet.redraw()
-    // One entry can put another one right.
-    for (const control of sheet.body.querySelectorAll('[aria-invalid="true"]')) {
-      TovrenaEditSheet.setFieldError(control, errorsOf(form)[control.id])
-    }
     if (focusId) document.getElementById(focusId)?.focus()
   }
 

@@ -11,7 +11,7 @@ import { state as calendar } from '../calendar/state.ts'
 import { logJobActivity } from '../core/activity-log.ts'
 import { loadJob } from '../core/load-job.ts'
 import { mayNotSeePrices } from '../core/money.ts'
-import { employeeFullName } from '../core/records/employee.ts'
+import { assignable } from '../core/records/employee.ts'
 import { type Screens, screens } from '../core/screens.ts'
 import { activeEmployees, CUSTOMER_ROWS, findJob, onChange } from '../core/store.ts'
 import { customerFields } from './customer-fields.ts'
@@ -39,7 +39,6 @@ export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): 
   const form = emptyForm(prefill.date ?? dayOfDate(calendar.selectedDate), prefill.time, prefill.assigned)
   const customer = CUSTOMER_ROWS.get(prefill.customerId ?? '')
   if (customer) chooseCustomer(form, customer)
-  const errors = () => errorsOf(form, !mayNotSeePrices())
   const view: FormView = {
     form,
     apply:
@@ -78,7 +77,7 @@ export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): 
         })}
       </section>
     `,
-    validate: errors,
+    validate: () => errorsOf(form, !mayNotSeePrices()),
     isDirty: () => isFilledIn(form),
     beforeSave: dropoffFits,
     onSave: save,
@@ -87,11 +86,7 @@ export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): 
   const stop = onChange(refresh)
   TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#nj-assign')!, {
     idp: 'nj-assign',
-    people: activeEmployees().map((person) => ({
-      id: person.supabaseId,
-      name: employeeFullName(person),
-      role: person.role,
-    })),
+    people: activeEmployees().map(assignable),
     selected: form.assigned,
     onChange: (ids) => {
       form.assigned = ids
@@ -102,10 +97,6 @@ export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): 
   function refresh(): void {
     followLines(form)
     sheet.redraw()
-    // One entry can put another one right.
-    for (const control of sheet.body.querySelectorAll('.fld [aria-invalid="true"]')) {
-      TovrenaEditSheet.setFieldError(control, errors()[control.id])
-    }
     const address = sheet.body.querySelector<HTMLInputElement>('#nj-address')
     if (address) void initAddressAutocomplete(address)
   }

@@ -1,22 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { ref } from 'lit-html/directives/ref.js'
-import * as TovrenaDropoffUI from '../../shared/schedule/dropoff-fields.ts'
-import * as TovrenaScheduleFields from '../../shared/schedule/schedule-fields.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
-import { fmtTime } from '../core/formats.ts'
+import { scheduleForm } from '../core/schedule-form.ts'
 import { activeShops } from '../core/store.ts'
 import type { FormView } from './new-job.ts'
 import { placeOf } from './new-job-form.ts'
 
 export function scheduleFields({ form, apply }: FormView): TemplateResult {
-  const { schedule } = form
-  const fields = (host?: Element) => {
-    if (host) TovrenaScheduleFields.mount(host as HTMLElement, schedule, { idp: 'nj', fmtTime })
-  }
-  const dropoff = (host?: Element) => {
-    if (host) TovrenaDropoffUI.mountFields(host as HTMLElement, schedule, { idp: 'nj-dropoff', fmtTime })
-  }
   return html`
     ${segmented({
       label: 'Kind',
@@ -32,8 +22,7 @@ export function scheduleFields({ form, apply }: FormView): TemplateResult {
     ${
       form.quote
         ? html`<p class="fld-help">A quote has no day yet. Schedule it from its page once the customer agrees.</p>`
-        : html`<div ${ref(fields)}></div>
-          ${placeOf(form).kind === 'shop' ? html`<div ${ref(dropoff)}></div>` : nothing}`
+        : scheduleForm(form.schedule, 'nj', placeOf(form).kind === 'shop')
     }
   `
 }

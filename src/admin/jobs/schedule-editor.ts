@@ -1,18 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { ref } from 'lit-html/directives/ref.js'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { dropoffColumns, dropoffProblem, type ScheduleState, scheduleColumns } from '../../shared/rules/schedule.ts'
-import * as TovrenaDropoffUI from '../../shared/schedule/dropoff-fields.ts'
-import * as TovrenaScheduleFields from '../../shared/schedule/schedule-fields.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { logJobActivity } from '../core/activity-log.ts'
 import { db } from '../core/backend.ts'
-import { fmtTime } from '../core/formats.ts'
 import { hasTime, jobMinutes } from '../core/job-view.ts'
 import { loadJob } from '../core/load-job.ts'
 import type { JobRecord } from '../core/records/job.ts'
+import { scheduleForm } from '../core/schedule-form.ts'
 import { changed } from '../core/store.ts'
 
 /** Changes when a job happens, in its place on the job page. What was typed stays over a reload of the working set. */
@@ -61,15 +58,8 @@ function stateOf(job: JobRecord): ScheduleState {
 export function scheduleEditor(): TemplateResult | typeof nothing {
   if (!editing) return nothing
   const { state, error } = editing
-  const fields = (host?: Element) => {
-    if (host) TovrenaScheduleFields.mount(host as HTMLElement, state, { idp: 'jd-se', fmtTime })
-  }
-  const dropoff = (host?: Element) => {
-    if (host) TovrenaDropoffUI.mountFields(host as HTMLElement, state, { idp: 'jd-se-dropoff', fmtTime })
-  }
   return html`<div class="jp-editor">
-    <div ${ref(fields)}></div>
-    ${state.shop ? html`<div ${ref(dropoff)}></div>` : nothing}
+    ${scheduleForm(state, 'jd-se', Boolean(state.shop))}
     <p class="fld-err" role="alert">${error}</p>
     <div class="jp-editor-foot">
       <button type="button" class="btn" @click=${leave}>Cancel</button>

@@ -204,20 +204,6 @@ export function storedAddresses(profile: CustomerProfile) {
   }))
 }
 
-/** The columns of a vehicles row that a profile vehicle holds; the others stay as they are. */
-export function storedVehicle(vehicle: ProfileVehicle) {
-  return {
-    year: vehicle.year || null,
-    make: vehicle.make || null,
-    model: vehicle.model || null,
-    color: vehicle.color || null,
-    license_plate: vehicle.plate || null,
-    vehicle_type: vehicle.vehicleType || null,
-    notes: vehicle.notes || null,
-    is_default: vehicle.isDefault,
-  }
-}
-
 export function formatVehicleLine(
   vehicle: Given<Pick<ProfileVehicle, 'year' | 'make' | 'model' | 'color' | 'raw'>>,
 ): string {

@@ -51,11 +51,6 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
   </div>`
 }
 
-/** The value that is chosen in a drawn segmented choice. */
-export function chosenSegment(group: Element | null): string | null {
-  return group?.querySelector<HTMLElement>('[aria-checked="true"]')?.dataset.value ?? null
-}
-
 function choose<V extends string>(button: HTMLElement, options: SegmentedOptions<V>): void {
   if (button.ariaChecked === 'true') return
   for (const other of button.parentElement!.querySelectorAll<HTMLElement>('[role="radio"]')) {

@@ -45,8 +45,6 @@ export interface JobRecord {
   id: number
   /** The database id; null until the first write came back. */
   supabaseId: string | null
-  /** The first write is under way. */
-  saving?: boolean
   jobNumber: string
   paymentNumber: string
 
@@ -111,10 +109,8 @@ export interface JobRecord {
   auditLog?: JobAuditEntry[]
 }
 
-export const jobIds = new LocalIds()
+const jobIds = new LocalIds()
 export const employeeIds = new LocalIds()
-
-const padNumber = (n: number) => String(n).padStart(3, '0')
 
 export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   const customer = row.customers
@@ -122,7 +118,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   const firstVehicle = vehicleRows[0]
   const lines = [...row.job_items].sort((a, b) => num(a.sort) - num(b.sort))
   const date = dateOfDay(row.service_date)
-  const jobNumber = padNumber(row.job_number)
+  const jobNumber = String(row.job_number).padStart(3, '0')
   const assignedUuids = row.assigned_employee_ids?.length
     ? row.assigned_employee_ids
     : row.assigned_to
@@ -132,7 +128,6 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   return {
     id: jobIds.of(row.id),
     supabaseId: row.id,
-    saving: false,
     jobNumber,
     paymentNumber: `PAY-${jobNumber}`,
 
@@ -189,22 +184,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   }
 }
 
-/** The columns that change when a job's price does; features read them anew after such a change. */
-export function jobMoney(
-  row: Pick<
-    JobRow,
-    | 'subtotal'
-    | 'addons_total'
-    | 'discount_total'
-    | 'fees_total'
-    | 'tax_total'
-    | 'total'
-    | 'price_override'
-    | 'price_override_reason'
-    | 'job_discounts'
-    | 'job_charges'
-  >,
-) {
+function jobMoney(row: JobRow) {
   const subtotal = num(row.subtotal)
   const addonsTotal = num(row.addons_total)
   return {
@@ -258,10 +238,4 @@ function hasName(vehicle: Row<'vehicles'>): boolean {
 /** For rules that read the day: the lists' stand-in for a missing one is not told as the job's date. */
 export function withTrueDates(jobs: readonly JobRecord[]): (Omit<JobRecord, 'date'> & { date: Date | null })[] {
   return jobs.map((job) => (job.undated ? { ...job, date: null } : job))
-}
-
-/** Puts the number that the database gave on a job made in this page. */
-export function setJobNumber(job: JobRecord, number: number): void {
-  job.jobNumber = padNumber(number)
-  job.paymentNumber = `PAY-${job.jobNumber}`
 }

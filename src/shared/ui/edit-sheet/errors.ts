@@ -44,16 +44,25 @@ export function showErrors(body: Element, errors: FieldErrors): boolean {
 
 /** Tells about a wrong field once the person has left it, and takes the message back as soon as it is right. */
 export function validateWhileTyping(body: HTMLElement, validate: () => FieldErrors): void {
-  const check = (control: Element) => setFieldError(control, messageFor(validate(), control.id))
   const onLeave = ({ target }: Event) => {
-    if (isField(target) && target.id) afterPress(() => check(target))
+    if (isField(target) && target.id) afterPress(() => check(target, validate))
   }
   const onEntry = ({ target }: Event) => {
-    if (isField(target) && target.id && target.matches(INVALID)) check(target)
+    if (isField(target) && target.id && target.matches(INVALID)) check(target, validate)
   }
   body.addEventListener('focusout', onLeave)
   body.addEventListener('input', onEntry)
   body.addEventListener('change', onEntry)
+}
+
+/** After a form was drawn anew: one entry can put another one right. */
+export function recheckErrors(body: Element, validate: () => FieldErrors): void {
+  // Controls outside of such blocks show their errors themselves.
+  for (const control of body.querySelectorAll(`.fld ${INVALID}`)) check(control, validate)
+}
+
+function check(control: Element, validate: () => FieldErrors): void {
+  setFieldError(control, messageFor(validate(), control.id))
 }
 
 let pressing = false

@@ -4,7 +4,7 @@ import { messageOf } from '../../platform/rows.ts'
 import { rememberOpener } from '../focus.ts'
 import { icon } from '../icons.ts'
 import { confirm, confirmDiscard, isAsking } from './confirm.ts'
-import { type FieldErrors, showErrors, validateWhileTyping } from './errors.ts'
+import { type FieldErrors, recheckErrors, showErrors, validateWhileTyping } from './errors.ts'
 import { snapshot } from './snapshot.ts'
 import { enter, type SheetEntry, top } from './stack.ts'
 
@@ -98,6 +98,7 @@ class Sheet implements SheetEntry {
     this.options.body = body
     const content = typeof body === 'function' ? body() : body
     render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
+    if (this.options.validate) recheckErrors(this.body, this.options.validate)
   }
 
   setTitle(text?: string): void {
