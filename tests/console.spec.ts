@@ -1,21 +1,11 @@
-import { createClient } from '@supabase/supabase-js'
-import { JOB, TOKEN } from '../backend/seed/ids.ts'
-import { LOCAL_PUBLIC_KEY } from '../src/shared/platform/local-key.ts'
-import { expect, listening, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+import { JOB, PASSWORD, TOKEN } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 async function fillForm(page: Page, email: string, password = PASSWORD): Promise<void> {
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
   await page.getByLabel('Password').fill(password)
   await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-}
-
-async function ownerOf(baseURL: string | undefined) {
-  const owner = createClient(baseURL!, LOCAL_PUBLIC_KEY, {
-    auth: { persistSession: false },
-    global: { headers: { 'x-tovrena-business': 'demo' } },
-  })
-  await owner.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
-  return owner
 }
 
 const sideMenu = (page: Page) => page.getByRole('complementary', { name: 'Menu' })
@@ -85,7 +75,7 @@ test('each app sends people of the other one on', async ({ page }) => {
   await expect(sideMenu(page)).toContainText('Manager')
 })
 
-test('a Manager sees amounts, menus and Add actions by their rights', async ({ page, baseURL }) => {
+test('a Manager sees amounts, menus and Add actions by their rights', async ({ page, owner }) => {
   await signIn(page, 'manager')
   const deposit = page.locator('#booking-requests-panel .money').first()
   const analytics = sideMenu(page).getByRole('button', { name: 'Analytics' })
@@ -99,7 +89,6 @@ test('a Manager sees amounts, menus and Add actions by their rights', async ({ p
   await openAddMenu()
   await expect(newEvent).toBeVisible()
 
-  const owner = await ownerOf(baseURL)
   const setRoles = async (role_prefs: object | null) => {
     const { data } = await owner
       .from('business_settings')
@@ -132,12 +121,12 @@ test('somebody with two businesses switches to the other one and its app', async
 test('an address opens its job after the first load and goes on without it', async ({ page }) => {
   await signIn(page, 'owner')
   await page.goto('/app/offline.html')
-  await page.goto(`/admin/?b=demo#job=${JOB.quote}`)
+  await openJob(page, JOB.quote)
   await expect(page.getByRole('dialog')).toContainText('Priya Raman')
   expect(new URL(page.url()).hash).toBe('')
 
   await page.goto('/app/offline.html')
-  await page.goto('/admin/?b=demo#job=00000000-0000-4000-8000-00000000dead')
+  await openJob(page, '00000000-0000-4000-8000-00000000dead')
   await expect(page.getByText('That job is not in this business, or it was deleted.')).toBeVisible()
 })
 
@@ -153,8 +142,8 @@ test('a first load that fails says so, and the next try brings the business', as
 
 test('an open job stays the same over a reload, and paid when its payments cannot be read', async ({
   page,
-  baseURL,
   local,
+  owner,
 }) => {
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
@@ -165,9 +154,7 @@ test('an open job stays the same over a reload, and paid when its payments canno
   const pay = (amount: number) => local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount })
 
   // A job on an earlier day moves all others down the list; a payment whose job cannot be read reloads them all.
-  const earlier = await (await ownerOf(baseURL))
-    .from('jobs')
-    .insert({ service_date: '2020-01-06', status: 'Completed' })
+  const earlier = await owner.from('jobs').insert({ service_date: '2020-01-06', status: 'Completed' })
   expect(earlier.error).toBeNull()
   await local('switches', { 'rest:jobs': '500' })
   await paymentFeed
@@ -204,4 +191,18 @@ test('on a phone the drawer leads to the settings, and a customer is found by ty
   await page.getByRole('searchbox').fill('priya')
   await page.getByRole('button', { name: /^Priya Raman/ }).click()
   await expect(page.getByRole('dialog', { name: /Priya Raman/ })).toBeVisible()
+})
+
+test('Back closes what is open before it leaves a view, and a reload stays on the view', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sections = page.getByRole('navigation', { name: 'Sections' })
+  await sections.getByRole('button', { name: 'Jobs' }).click()
+  await page.getByRole('button', { name: /^#\d+/ }).first().click()
+  await expect(page.getByRole('button', { name: 'Close job' })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Close job' })).toHaveCount(0)
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'All Jobs' })).toBeVisible()
+  await page.goBack()
+  await expect(sections.getByRole('button', { name: 'Calendar' })).toHaveAttribute('aria-current', 'page')
 })

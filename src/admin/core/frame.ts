@@ -6,6 +6,7 @@ import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { toggleMenu } from '../../shared/ui/menu.ts'
 import { myAddActions, runFabAction } from './add-actions.ts'
+import { rememberView } from './browser-history.ts'
 import { loadDashboard } from './deep-links.ts'
 import { mayNotSeePrices } from './money.ts'
 import { entryOf, TEAM_TABS } from './navigation.ts'
@@ -56,6 +57,7 @@ onChange(drawFrame)
 document.addEventListener('appConfigLoaded', drawFrame)
 document.addEventListener('tovrena:theme', drawFrame)
 whenSwitched((view) => {
+  rememberView(view)
   TovrenaShell.setView(entryOf(view))
   drawFrame()
   window.scrollTo(0, 0)

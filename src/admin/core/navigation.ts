@@ -1,4 +1,5 @@
 import type { ShellEntry } from '../../shared/shell/options.ts'
+import { viewBefore } from './browser-history.ts'
 import { screens } from './screens.ts'
 import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, type ViewName } from './views.ts'
 
@@ -65,8 +66,10 @@ export function businessInfoOpener(): (() => void) | undefined {
 export const entryOf = (view: ViewName): ViewName => (TEAM_VIEWS.includes(view) ? 'employees' : view)
 export const isCurrent = (view: string) => view === entryOf(activeView())
 
-/** Where people arrive: the calendar, else the first section that is there for them. */
+/** Where people arrive: the view that they reloaded, else the calendar, else the first section that is there for them. */
 export function openFirstView(): void {
+  const before = viewBefore()
+  if (before && isOpenable(before)) return void switchView(before)
   const first = [...SECTIONS, ...MANAGE, ...FOOT].find((entry) => entry.view !== 'virtualshop' && canGoTo(entry.view))
   if (first) goToView(first.view)
 }
