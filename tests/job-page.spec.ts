@@ -1,7 +1,7 @@
 import { JOB, TOKEN } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
-const openJob = (page: Page, job: string) => page.goto(`/admin/?b=demo#job=${job}`)
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
 
 async function chooseStatus(page: Page, label: RegExp): Promise<void> {
@@ -112,4 +112,22 @@ test('on a phone the page fits, and leads to the customer and their other jobs',
   const body = page.getByRole('dialog', { name: numbers[other] })
   await expect(body).toBeVisible()
   expect(await body.evaluate((element) => element.scrollWidth <= element.clientWidth)).toBe(true)
+})
+
+test('people are assigned on the job page, and a refused choice is taken back', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.quote)
+  const schedule = page.getByRole('region', { name: 'Schedule' })
+  await schedule.getByRole('button', { name: 'Choose who works this job' }).click()
+  await schedule.getByRole('option', { name: /Tessa Ruiz/ }).click()
+  await expect(page.getByText('assignment synced')).toBeVisible()
+  await local('switches', { 'rest:jobs': '500' })
+  await schedule.getByRole('option', { name: /Theo Grant/ }).click()
+  await expect(page.getByText(/were not changed/)).toBeVisible()
+  await expect(schedule.getByRole('option', { selected: true })).toHaveText(/Tessa Ruiz/)
+
+  await page.reload()
+  await openJob(page, JOB.quote)
+  await expect(schedule.getByRole('button', { name: 'Remove Tessa Ruiz' })).toBeVisible()
+  await expect(schedule.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
 })

@@ -1,7 +1,15 @@
 import { maskAmounts } from '../../shared/rules/activity.ts'
+import { dateOfDay } from '../../shared/rules/days.ts'
+import { formatListDate } from './formats.ts'
 import { isHidden, mayNotSeePrices } from './money.ts'
 
-/** A line of the log as the person may see it: its amounts stand in the middle of a sentence. */
+const STORED_DAY = /\b\d{4}-\d{2}-\d{2}\b/g
+
+/** A line of the log as the person may see it: its amounts and days stand in the middle of a sentence. */
 export function activityText(message: string): string {
-  return mayNotSeePrices() || isHidden() ? maskAmounts(message) : message
+  const text = message.replace(STORED_DAY, (day) => {
+    const date = dateOfDay(day)
+    return date ? formatListDate(date) : day
+  })
+  return mayNotSeePrices() || isHidden() ? maskAmounts(text) : text
 }

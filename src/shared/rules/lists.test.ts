@@ -88,6 +88,13 @@ describe('jobs', () => {
     expect(numbers(TovrenaLists.filterJobs(jobs, { query: 'jose' }))).toEqual([1])
     expect(numbers(TovrenaLists.filterJobs(jobs, { status: 'all', query: '00' }))).toEqual([1, 2, 3, 4])
   })
+  it('are found by the phone number of their customer, however it is typed', () => {
+    const called = [{ jobNumber: '055', customer: { name: 'Ana', phone: '(732) 555-0151' } }, ...jobs]
+    for (const query of ['7325550151', '732-555 0151', '0151']) {
+      expect(TovrenaLists.filterJobs(called, { query })).toEqual([called[0]])
+    }
+    for (const query of ['732', '0151 Ocean Drive']) expect(TovrenaLists.filterJobs(called, { query })).toEqual([])
+  })
   it('count under the five statuses', () => {
     const counts = { all: 4, Quote: 2, Confirmed: 1, 'In Progress': 0, Completed: 0, Cancelled: 0 }
     expect(TovrenaLists.countByStatus(jobs)).toEqual(counts)
