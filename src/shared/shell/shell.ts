@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import * as TovrenaBusinessSwitch from '../ui/business-switch.ts'
 import { focusables, rememberOpener } from '../ui/focus.ts'
 import { icon } from '../ui/icons.ts'
+import { measureKeyboard, onKeyboard } from '../ui/keyboard.ts'
 import { pushLayer } from '../ui/layers.ts'
 import { moveInMenu } from '../ui/menu.ts'
 import { narrow } from '../ui/theme-first.ts'
@@ -129,11 +130,14 @@ function openOverlay(name: Overlay, trigger: HTMLElement | null = null): void {
   if (name === 'search') {
     forgetSearch()
     box.querySelector('input')!.value = ''
+    measureKeyboard(box)
   }
   draw()
   const close = () => closeAll()
   const removeLayer = pushLayer({ box, onEscape: close, onBack: close })
+  const stopMeasuring = name === 'search' ? onKeyboard(() => measureKeyboard(box)) : undefined
   letGo = (silent) => {
+    stopMeasuring?.()
     removeLayer()
     if (!silent) returnFocus()
   }

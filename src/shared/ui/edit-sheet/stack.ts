@@ -1,4 +1,6 @@
+import { measureKeyboard, onKeyboard } from '../keyboard.ts'
 import { pushLayer } from '../layers.ts'
+import { isField } from './snapshot.ts'
 
 /** An open sheet or a shown page dialog. */
 export interface SheetEntry {
@@ -10,6 +12,7 @@ export interface SheetEntry {
 }
 
 const stack: SheetEntry[] = []
+let stopFollowing: (() => void) | undefined
 
 export function top(): SheetEntry | undefined {
   return stack.at(-1)
@@ -17,7 +20,7 @@ export function top(): SheetEntry | undefined {
 
 /** Puts an entry on top and returns the function that takes it off. */
 export function enter(entry: SheetEntry): () => void {
-  if (stack.length === 0) followKeyboard('addEventListener')
+  if (stack.length === 0) stopFollowing = onKeyboard(followKeyboard)
   stack.push(entry)
   const removeLayer = pushLayer({ box: entry.el, onEscape: () => entry.requestClose('escape') })
   fitTop()
@@ -26,22 +29,24 @@ export function enter(entry: SheetEntry): () => void {
     if (at < 0) return
     stack.splice(at, 1)
     removeLayer()
-    if (stack.length === 0) followKeyboard('removeEventListener')
+    if (stack.length === 0) stopFollowing?.()
     else fitTop()
   }
 }
 
-function followKeyboard(change: 'addEventListener' | 'removeEventListener'): void {
-  window[change]('resize', fitTop)
-  window.visualViewport?.[change]('resize', fitTop)
-  window.visualViewport?.[change]('scroll', fitTop)
+function fitTop(): void {
+  const entry = top()
+  if (entry) measureKeyboard(entry.root)
 }
 
-/** Keeps the footer above the on-screen keyboard, which covers the page without making it smaller. */
-function fitTop(): void {
-  const view = window.visualViewport
-  const covered = view ? Math.max(0, window.innerHeight - view.height - view.offsetTop) : 0
-  const style = top()?.root.style
-  style?.setProperty('--es-kb', `${Math.round(covered)}px`)
-  style?.setProperty('--es-vh', `${Math.round(view?.height ?? window.innerHeight)}px`)
+/** The sheet gets lower when the keyboard comes, and the field being written in would end up below its edge. */
+function followKeyboard(): void {
+  const entry = top()
+  if (!entry) return
+  const height = entry.el.clientHeight
+  measureKeyboard(entry.root)
+  const field = document.activeElement
+  if (entry.el.clientHeight < height && isField(field) && entry.el.contains(field)) {
+    field.scrollIntoView({ block: 'nearest' })
+  }
 }
