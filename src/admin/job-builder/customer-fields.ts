@@ -58,8 +58,8 @@ function newCustomerFields({ form, apply }: FormView, customer: NewCustomer): Te
         Choose existing
       </button>
     </div>
-    ${field({ ...entry('name'), label: 'Name', attrs: { maxlength: 120, autocomplete: 'off' } })}
-    <div class="es-grid2">
+    ${field({ ...entry('name'), label: 'Name', attrs: { maxlength: 120, autocomplete: 'off', autocapitalize: 'words' } })}
+    <div class="es-grid2 nj-pair">
       ${field({ ...entry('phone'), label: 'Phone', type: 'tel', attrs: { maxlength: 30, autocomplete: 'off' } })}
       ${field({ ...entry('email'), label: 'Email', type: 'email', attrs: { maxlength: 200, autocomplete: 'off' } })}
     </div>
@@ -90,12 +90,12 @@ function vehicleFields({ form, apply }: FormView): TemplateResult {
     ${onFile.length ? choice : nothing}
     ${
       typed
-        ? html`<div class="es-grid2">
+        ? html`<div class="es-grid2 nj-pair">
             ${field({
               id: 'nj-vehicle-name',
               label: onFile.length ? 'Make and model' : 'Vehicle',
               value: newVehicle.name,
-              attrs: { placeholder: '2021 Honda Civic', maxlength: 120, autocomplete: 'off' },
+              attrs: { placeholder: '2021 Honda Civic', maxlength: 120, autocomplete: 'off', autocapitalize: 'words' },
               onInput: apply((name) => {
                 newVehicle.name = name
               }),

@@ -16,7 +16,10 @@ import { activeEmployees, JOBS } from '../core/store.ts'
 import { redraw, type View } from '../core/views.ts'
 
 /** Who works which jobs in the week of the calendar's selected day. */
-export const scheduleView: View = { draw: (host) => render(view(), host) }
+export const scheduleView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => requestAnimationFrame(scrollToToday),
+}
 
 const DAYS = 6
 
@@ -72,6 +75,13 @@ function dayHead(day: Date): TemplateResult {
   return html`<th scope="col" class=${dayNumber(day) === dayNumber(new Date()) ? 'is-today' : ''}>
     <span>${WEEKDAYS[day.getDay()]!.slice(0, 3)}</span> <strong>${day.getDate()}</strong>
   </th>`
+}
+
+/** On a phone only two days fit, and most look for today. */
+function scrollToToday(): void {
+  const today = document.querySelector<HTMLElement>('.sg thead .is-today')
+  const first = document.querySelector<HTMLElement>('.sg thead th')
+  if (today && first) today.closest('.sg-scroll')!.scrollLeft = today.offsetLeft - first.offsetLeft
 }
 
 function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
