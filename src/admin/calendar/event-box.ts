@@ -8,7 +8,7 @@ import type { CalendarEvent } from '../core/records/event.ts'
 import { screens } from '../core/screens.ts'
 
 export const eventTitle = (event: CalendarEvent) => event.title || 'Event'
-export const eventWhen = (event: CalendarEvent) => (event.allDay ? 'All day' : eventTimeLabel(event, fmtTime))
+const eventWhen = (event: CalendarEvent) => (event.allDay ? 'All day' : eventTimeLabel(event, fmtTime))
 
 export const privateMark = (event: CalendarEvent) =>
   event.isPrivate ? html`<span class="cal-mark" title="Private">${icon('lock', 'sm')}</span>` : nothing

@@ -28,8 +28,8 @@ export const alertsOf = (id: string) => sources.find((source) => source.id === i
 
 export const alertCount = () => sources.reduce((sum, source) => sum + source.count(), 0)
 
-/** Draws the panels, the bell's dot and its list. Also needed where alerts change without the working set. */
-export function refreshAlerts(): void {
+/** Draws the panels, the bell's dot and its list. */
+function refreshAlerts(): void {
   const panels = document.getElementById('alerts')
   if (panels) render(panelsView(), panels)
   TovrenaShell.refreshBell()

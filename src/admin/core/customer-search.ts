@@ -13,7 +13,7 @@ type Named = Pick<CustomerRow, 'full_name' | 'business_name'>
 
 export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
 
-export function findCustomers(search: string, customers: Iterable<CustomerRow>): CustomerRow[] {
+function findCustomers(search: string, customers: Iterable<CustomerRow>): CustomerRow[] {
   const text = fold(search)
   if (!text) return []
   const number = digits(search)

@@ -139,8 +139,8 @@ function useCustomers(rows: store.CustomerRow[]): void {
   for (const row of rows) store.CUSTOMER_ROWS.set(row.id, row)
 }
 
-/** Derives everything that follows from the catalog's rows; also called after the catalog was edited. */
-export function applyCatalog(): void {
+/** Derives everything that follows from the catalog's rows. */
+function applyCatalog(): void {
   replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
   store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
   // The public rows of the page's start leave out what only the team may see.

@@ -11,7 +11,7 @@ export function jobForInvoice(invoiceId: string): JobRecord | undefined {
 }
 
 /** The jobs with unread comments, the latest written about first; each with its comments from the oldest on. */
-export function commentsByJob(comments: readonly UnreadComment[]): [JobRecord, UnreadComment[]][] {
+function commentsByJob(comments: readonly UnreadComment[]): [JobRecord, UnreadComment[]][] {
   if (!comments.length) return []
   const jobOf = new Map(JOBS.flatMap((job) => job.invoiceHistory.map(({ id }) => [id, job])))
   const groups = new Map<JobRecord, UnreadComment[]>()

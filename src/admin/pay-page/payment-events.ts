@@ -33,7 +33,7 @@ function noteOpening({ job_id, invoice_id }: PaymentEvent): void {
   changed()
 }
 
-export function paymentText(metadata: unknown): string {
+function paymentText(metadata: unknown): string {
   const { amount, card_brand, card_last4 } = objectOf(metadata)
   const card = card_brand && card_last4 ? `${card_brand} ****${card_last4}` : 'card'
   return `💳 Payment received — ${num(amount) ? formatMoney(amount) : ''} · ${card}`

@@ -28,7 +28,7 @@ export function toggleMenu(trigger: HTMLElement, items: readonly MenuItem[], lab
   if (!isOpen) openMenu(trigger, items, label)
 }
 
-export function closeMenu(): void {
+function closeMenu(): void {
   closeOpenMenu?.(true)
 }
 

@@ -30,7 +30,7 @@ export function switchButton(options: SwitchOptions): TemplateResult {
   </button>`
 }
 
-export function isOn(element: Element | null | undefined): boolean {
+function isOn(element: Element | null | undefined): boolean {
   return element?.getAttribute('aria-checked') === 'true'
 }
 
