@@ -20,7 +20,7 @@ import { growDemo, LARGE } from './large-business.ts'
 const FRAME_MS = 16
 const RUNS = 9
 const TYPED = 'walker 12'
-const SITE = process.argv[2] ?? '.data/site'
+const SITE = '.data/site'
 
 const folder = mkdtempSync(join(tmpdir(), 'tovrena-bench-'))
 const db = await openDatabase({ folder })
