@@ -1,3 +1,5 @@
+import { addDays } from '../src/shared/rules/days.ts'
+import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const rows = (page: Page) => page.locator('#act-list > li')
@@ -37,12 +39,11 @@ test('chips and days narrow the list', async ({ page }) => {
   await chip(page, 'Team').click()
   await expect(rows(page)).toHaveText([/Cody Lane added as Contractor\s+by Olivia Hart\s+Created/])
 
-  const day = (date: Date) => date.toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
-  const fourDaysAgo = day(new Date(Date.now() - 4 * 86_400_000))
+  const fourDaysAgo = addDays(today(), -4)
   await page.getByLabel('From', { exact: true }).fill(fourDaysAgo)
   await page.getByLabel('To', { exact: true }).fill(fourDaysAgo)
   await expect(rows(page)).toHaveCount(1)
-  await page.getByLabel('From', { exact: true }).fill(day(new Date()))
+  await page.getByLabel('From', { exact: true }).fill(today())
   await expect(page.getByText('Nothing matches these filters.')).toBeVisible()
   await page.getByRole('button', { name: 'Clear dates' }).click()
   await expect(page.getByLabel('From', { exact: true })).toBeFocused()

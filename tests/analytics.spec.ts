@@ -1,9 +1,8 @@
-import { createClient } from '@supabase/supabase-js'
-import { PUBLIC_KEY } from '../backend/server/tokens.ts'
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/days.ts'
-import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+import { today } from './days.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
 
-const TODAY: Day = new Date().toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
+const TODAY = today()
 
 const firstDays: [range: string, first: Day][] = [
   ['This week', addDays(TODAY, -((weekdayOf(TODAY) + 6) % 7))],
@@ -30,13 +29,8 @@ function total(texts: (string | null)[]): string {
   return money(cents.reduce((sum, value) => sum + value, 0) / 100)
 }
 
-test('every range tells what the database holds, as chart and as table', async ({ page, baseURL }) => {
-  const db = createClient(baseURL!, PUBLIC_KEY, {
-    auth: { persistSession: false },
-    global: { headers: { 'x-tovrena-business': 'demo' } },
-  })
-  await db.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
-  const { data } = await db.from('jobs').select('service_date,total').eq('status', 'Completed')
+test('every range tells what the database holds, as chart and as table', async ({ page, owner }) => {
+  const { data } = await owner.from('jobs').select('service_date,total').eq('status', 'Completed')
   const completed = data as { service_date: Day; total: number }[]
 
   await openAnalytics(page)

@@ -1,8 +1,7 @@
-import { createClient } from '@supabase/supabase-js'
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { demoService } from '../backend/seed/catalog.ts'
 import { GIFT_CODE, TOKEN } from '../backend/seed/ids.ts'
-import { PUBLIC_KEY } from '../backend/server/tokens.ts'
-import { expect, PASSWORD, type Page, signIn, test } from './fixtures.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** What customers do online arrives in the open console: requests that become jobs, comments, payments. */
 
@@ -29,20 +28,12 @@ interface JobRow {
   job_items: { name: string }[]
 }
 
-/** What the business's Owner reads in the database. */
-async function stored(baseURL: string | undefined) {
-  const client = createClient(baseURL!, PUBLIC_KEY, {
-    auth: { persistSession: false },
-    global: { headers: { 'x-tovrena-business': 'demo' } },
-  })
-  await client.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
-  return async (name: string) => {
-    const columns = 'id,customers(full_name),payments(payment_method,amount),job_items(name)'
-    const { data, error } = await client.from('jobs').select(columns).order('created_at', { ascending: false })
-    if (error) throw error
-    const rows = data as unknown as JobRow[]
-    return rows.filter(({ customers }) => customers?.full_name === name)
-  }
+/** The jobs of the customer with this name, as the database holds them. */
+async function jobsOf(owner: SupabaseClient, name: string): Promise<JobRow[]> {
+  const columns = 'id,customers(full_name),payments(payment_method,amount),job_items(name)'
+  const { data, error } = await owner.from('jobs').select(columns)
+  if (error) throw error
+  return (data as unknown as JobRow[]).filter(({ customers }) => customers?.full_name === name)
 }
 
 async function openJob(page: Page, id: string) {
@@ -57,6 +48,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   browser,
   baseURL,
   local,
+  owner,
 }) => {
   const second = await (await browser.newContext({ baseURL })).newPage()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
@@ -87,7 +79,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   }
   await job.getByRole('button', { name }).click()
   await expect(page.getByRole('dialog', { name })).toContainText('2019 Subaru Outback')
-  const [made] = await (await stored(baseURL))(name)
+  const [made] = await jobsOf(owner, name)
   expect(made?.payments.reduce((sum, payment) => sum + payment.amount, 0)).toBe(80)
 
   await convert(second, name)
@@ -95,7 +87,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(second, name)).toHaveCount(0)
 })
 
-test('two consoles that convert a request at once make one job', async ({ page, browser, baseURL, local }) => {
+test('two consoles that convert a request at once make one job', async ({ page, browser, baseURL, local, owner }) => {
   const second = await (await browser.newContext({ baseURL })).newPage()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
   const name = 'Ruben Castellan'
@@ -104,13 +96,13 @@ test('two consoles that convert a request at once make one job', async ({ page, 
   await expect(card(page, name)).toHaveCount(0)
   await expect(card(second, name)).toHaveCount(0)
 
-  const jobs = await (await stored(baseURL))(name)
+  const jobs = await jobsOf(owner, name)
   expect(jobs).toHaveLength(1)
   expect(jobs[0]?.payments).toEqual([{ payment_method: 'Square', amount: 50 }])
   expect(jobs[0]?.job_items).toHaveLength(1)
 })
 
-test('a conversion that breaks off is finished with the same job', async ({ page, baseURL, local }) => {
+test('a conversion that breaks off is finished with the same job', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   const name = 'Denise Okafor'
   await local('booking', request(name, { deposit: 50 }))
@@ -129,7 +121,7 @@ test('a conversion that breaks off is finished with the same job', async ({ page
   await card(page, name).getByRole('button', { name: 'Finish converting' }).click()
   await expect(card(page, name)).toHaveCount(0)
 
-  const jobs = await (await stored(baseURL))(name)
+  const jobs = await jobsOf(owner, name)
   expect(jobs).toHaveLength(1)
   expect(jobs[0]?.payments).toEqual([{ payment_method: 'Square', amount: 50 }])
 })

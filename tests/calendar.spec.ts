@@ -1,6 +1,8 @@
 import { EMPLOYEE } from '../backend/seed/ids.ts'
-import { dayOfDate } from '../src/shared/rules/days.ts'
+import { addDays } from '../src/shared/rules/days.ts'
 import { instantOf } from '../src/shared/rules/zones.ts'
+import { openCalendarView } from './console.ts'
+import { nextClockChange, today, ZONE } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const SIZES = { phone: { width: 390, height: 844 }, desktop: { width: 1440, height: 900 } }
@@ -10,8 +12,6 @@ async function openCalendar(page: Page, person = 'owner'): Promise<void> {
   await expect(page.locator('#cal-period-label')).toBeVisible()
 }
 
-const openView = (page: Page, name: string) =>
-  page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name, exact: true }).click()
 const openFilters = (page: Page) => page.locator('#cal-filter-btn').click()
 const label = (page: Page) => page.locator('#cal-period-label')
 const revenue = (page: Page) => page.locator('#cal-period-revenue')
@@ -28,7 +28,7 @@ for (const [name, viewport] of Object.entries(SIZES)) {
       const today = page.locator('.cal-day', { hasText: 'Today · ' })
       await expect(today.getByRole('article').filter({ hasText: 'Nora Whitfield' })).toContainText('8:00 AM – ')
 
-      await openView(page, 'Week')
+      await openCalendarView(page, 'Week')
       const todaysJob = /Nora Whitfield, Premium Detail/
       const week = await label(page).textContent()
       await expect(page.locator('#week-grid').getByRole('button', { name: todaysJob })).toBeVisible()
@@ -38,7 +38,7 @@ for (const [name, viewport] of Object.entries(SIZES)) {
       await page.getByRole('button', { name: 'Today', exact: true }).click()
       await expect(label(page)).toHaveText(week!)
 
-      await openView(page, 'Month')
+      await openCalendarView(page, 'Month')
       await page.locator('#calview-month [aria-current=date]').click()
       await expect(page.locator('[data-calview=day]')).toHaveAttribute('aria-pressed', 'true')
       expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0)
@@ -56,7 +56,7 @@ for (const [name, viewport] of Object.entries(SIZES)) {
 
     test('filters narrow jobs and totals, not events and figures, and outlive a reload', async ({ page }) => {
       await openCalendar(page)
-      await openView(page, 'Month')
+      await openCalendarView(page, 'Month')
       const all = await revenue(page).textContent()
       await openFilters(page)
       const filters = dialog(page, 'Filters')
@@ -66,7 +66,7 @@ for (const [name, viewport] of Object.entries(SIZES)) {
       await expect(page.getByText('Only: Completed, Canceled')).toBeVisible()
       await expect(revenue(page)).not.toHaveText(all!)
 
-      await openView(page, 'Agenda')
+      await openCalendarView(page, 'Agenda')
       await page.locator('#cal-assigned-btn').click()
       await page.getByRole('menuitemradio', { name: 'Unassigned' }).click()
       await page.reload()
@@ -86,9 +86,8 @@ test('late in the day the week opens at the present hour, and quotes without a d
   page,
 }) => {
   await openCalendar(page)
-  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
-  await page.clock.setFixedTime(instantOf(today, 18 * 60 + 10, 'America/New_York')!)
-  await openView(page, 'Week')
+  await page.clock.setFixedTime(instantOf(today(), 18 * 60 + 10, ZONE)!)
+  await openCalendarView(page, 'Week')
   await expect(page.locator('.cal-now')).toBeInViewport()
   await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport()
   const quote = { name: /Priya Raman.*Not scheduled yet/ }
@@ -98,14 +97,14 @@ test('late in the day the week opens at the present hour, and quotes without a d
   // What the period brings in agrees with the figures above it.
   await expect(revenue(page)).toHaveText((await page.locator('#kpi-week-revenue').textContent())!)
 
-  await openView(page, 'Day')
+  await openCalendarView(page, 'Day')
   await expect(page.locator('.cal-timeline')).not.toContainText('Priya Raman')
   await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
 })
 
 test('the arrows of the mini month take the month view along, heading and days', async ({ page }) => {
   await openCalendar(page)
-  await openView(page, 'Month')
+  await openCalendarView(page, 'Month')
   const before = await label(page).textContent()
   await page.locator('#cal-month-btn').click()
   await page.getByRole('button', { name: 'Next month' }).click()
@@ -115,7 +114,7 @@ test('the arrows of the mini month take the month view along, heading and days',
   await expect(page.locator('#mini-calendar-panel')).toBeHidden()
   await expect(page.locator('.cal-cell').first()).toHaveAccessibleName(new RegExp(month!.trim().replace(' ', ' 1, ')))
   // The other views are where the month view was left.
-  await openView(page, 'Week')
+  await openCalendarView(page, 'Week')
   await expect(page.locator('#cal-month-btn')).toHaveText(month!.trim())
 })
 
@@ -138,7 +137,7 @@ test('amounts hide at a tap, and without the right to see revenue they are not i
     sessionStorage.clear()
   })
   await openCalendar(page, 'manager')
-  await openView(page, 'Day')
+  await openCalendarView(page, 'Day')
   await expect(card(page, 'Nora Whitfield')).toContainText('•••• due')
   await expect(page.locator('#view-calendar')).not.toContainText('$')
   await expect(page.locator('#kpi-jobs-today')).toHaveText(/\d/)
@@ -147,8 +146,7 @@ test('amounts hide at a tap, and without the right to see revenue they are not i
 
 test('an event over the night of a clock change keeps its hours on each of its days', async ({ page }) => {
   const sunday = nextClockChange()
-  const day = (offset: number) =>
-    dayOfDate(new Date(sunday.getFullYear(), sunday.getMonth(), sunday.getDate() + offset))
+  const day = (offset: number) => addDays(sunday, offset)
   await page.route(/\/rest\/v1\/events\?select=/, async (route) => {
     const response = await route.fetch()
     const rows = (await response.json()) as object[]
@@ -163,7 +161,7 @@ test('an event over the night of a clock change keeps its hours on each of its d
     await page.getByRole('button', { name: 'Next month' }).click()
   }
   await wanted.click()
-  await openView(page, 'Week')
+  await openCalendarView(page, 'Week')
   const shown = page.locator('#week-grid').getByRole('button', { name: /^Spring fair/ })
   await expect(shown).toHaveCount(2)
   const boxes = await Promise.all([shown.nth(0).boundingBox(), shown.nth(1).boundingBox()])
@@ -172,16 +170,3 @@ test('an event over the night of a clock change keeps its hours on each of its d
   await page.getByRole('button', { name: 'Next period' }).click()
   await expect(shown).toHaveCount(1)
 })
-
-/** The next Sunday on which the clocks of New York, where these browsers are, change. */
-function nextClockChange(): Date {
-  const hoursOff = (date: Date) =>
-    new Intl.DateTimeFormat('en-US', { timeZone: 'America/New_York', timeZoneName: 'shortOffset' }).format(date)
-  const zone = (date: Date) => hoursOff(date).split(' ').at(-1)
-  const now = new Date()
-  for (let offset = 1; ; offset++) {
-    const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset, 12)
-    const dayBefore = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset - 1, 12)
-    if (zone(noon) !== zone(dayBefore)) return noon
-  }
-}

@@ -1,7 +1,6 @@
 import type { Route } from '@playwright/test'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { ownerClient } from './owner-client.ts'
 
 const state = (page: Page) => page.locator('#side-clock-state')
 const press = (page: Page, name: string) => page.locator('#side-clock').getByRole('button', { name }).click()
@@ -32,8 +31,7 @@ test('a day on the clock with a lunch is still there after a reload', async ({ p
   await expect(page.locator('#shell-clock-state')).toHaveText('Clocked out')
 })
 
-test('a shift left behind is closed for review and a new one begins', async ({ page, baseURL }) => {
-  const owner = await ownerClient(baseURL)
+test('a shift left behind is closed for review and a new one begins', async ({ page, owner }) => {
   const shift = { business_id: 'demo', employee_id: EMPLOYEE.manager, clock_in: hoursAgo(30) }
   const { error } = await owner.from('time_entries').insert(shift)
   expect(error).toBeNull()
@@ -53,10 +51,9 @@ test('a shift left behind is closed for review and a new one begins', async ({ p
 test('the trip back to the main shop is noted at clock-out, and nothing waits for it', async ({
   page,
   context,
-  baseURL,
   local,
+  owner,
 }) => {
-  const owner = await ownerClient(baseURL)
   const assigned = { assigned_to: EMPLOYEE.owner, assigned_employee_ids: [EMPLOYEE.owner] }
   await owner.from('jobs').update(assigned).eq('id', JOB.todayUnassigned)
   const trips = async () => {
@@ -81,7 +78,7 @@ test('the trip back to the main shop is noted at clock-out, and nothing waits fo
   await expect.poll(trips).toEqual([{ job_id: JOB.todayUnassigned, miles: expect.any(Number) }])
 })
 
-test('a press never does the opposite of what its button says', async ({ page, baseURL }) => {
+test('a press never does the opposite of what its button says', async ({ page, owner }) => {
   await signIn(page, 'owner')
   const loseAnswer = async (route: Route) => {
     await route.fetch()
@@ -92,17 +89,15 @@ test('a press never does the opposite of what its button says', async ({ page, b
   await expect(page.getByText('Could not update the clock:')).toBeVisible()
   await expect(state(page)).toContainText('Clocked in')
 
-  const phone = await ownerClient(baseURL)
-  expect((await phone.rpc('clock_toggle')).data).toMatchObject({ on: false })
+  expect((await owner.rpc('clock_toggle')).data).toMatchObject({ on: false })
   await press(page, 'Clock-out')
   await expect(page.getByText('This was already changed on another device.')).toBeVisible()
   await expect(state(page)).toHaveText('Clocked out')
-  const open = phone.from('time_entries').select('id').eq('employee_id', EMPLOYEE.owner).is('clock_out', null)
+  const open = owner.from('time_entries').select('id').eq('employee_id', EMPLOYEE.owner).is('clock_out', null)
   expect((await open).data).toEqual([])
 })
 
-test('a business that does not track hours has no clock', async ({ page, baseURL }) => {
-  const owner = await ownerClient(baseURL)
+test('a business that does not track hours has no clock', async ({ page, owner }) => {
   const prefs = { team_prefs: { track_hours: false } }
   const { error } = await owner.from('business_settings').update(prefs).eq('business_id', 'demo')
   expect(error).toBeNull()

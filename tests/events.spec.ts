@@ -1,7 +1,7 @@
-import { addDays, type Day, dayOfDate, weekdayOf } from '../src/shared/rules/days.ts'
+import { addDays, type Day, weekdayOf } from '../src/shared/rules/days.ts'
+import { nextClockChange, today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
-const today = () => dayOfDate(new Date())
 /** The first such weekday from tomorrow on. */
 const next = (weekday: number, from: Day = today()) => addDays(from, ((weekday - weekdayOf(from) + 6) % 7) + 1)
 
@@ -91,17 +91,17 @@ test('an event over a clock change keeps its days and hours', async ({ page }) =
   await signIn(page, 'owner')
   const sheet = await newEvent(page)
   await sheet.getByLabel('Title').fill('Night shift')
-  // Clocks in New York go forward on 14 March 2027.
-  await sheet.getByLabel('Start date').fill('2027-03-13')
-  await sheet.getByLabel('End date').fill('2027-03-15')
+  const saturday = addDays(nextClockChange(), -1)
+  await sheet.getByLabel('Start date').fill(saturday)
+  await sheet.getByLabel('End date').fill(addDays(saturday, 2))
   await sheet.getByRole('radio', { name: 'Weekly' }).click()
   await sheet.getByRole('radio', { name: 'On date' }).click()
-  await sheet.getByLabel('End repeat on').fill('2027-03-27')
+  await sheet.getByLabel('End repeat on').fill(addDays(saturday, 14))
   await sheet.getByRole('button', { name: 'Save event' }).click()
   await expect(page.getByText('Event created.')).toBeVisible()
   const rows = await storedEvents(page, 'Night shift')
   expect(rows.map(({ event_date, event_time, end_time }) => [event_date, event_time, end_time])).toEqual(
-    ['2027-03-13', '2027-03-20', '2027-03-27'].map((day) => [day, '9:00 AM', '10:00 AM']),
+    [0, 7, 14].map((days) => [addDays(saturday, days), '9:00 AM', '10:00 AM']),
   )
 })
 

@@ -1,18 +1,23 @@
 import { test as base, expect, type Page } from '@playwright/test'
-import { TestServer } from './server.ts'
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { PASSWORD } from '../backend/seed/ids.ts'
+import { ownerClient } from './owner-client.ts'
+import { RunningSystem } from './running-system.ts'
 
 export type { Page }
 export { expect }
 
 interface Fixtures {
   /** Calls under `/local/v1/`: test switches, the outbox, and what customers do from outside. */
-  local: TestServer['local']
+  local: RunningSystem['local']
+  /** The demo business's Owner on another device: reads and changes rows past the page under test. */
+  owner: SupabaseClient
   /** Runs for every test: each file begins with a fresh copy of the seeded database. */
   freshData: undefined
 }
 
 interface WorkerFixtures {
-  server: TestServer
+  server: RunningSystem
   /** The file whose data the server holds. */
   dataOf: { file: string }
 }
@@ -21,7 +26,7 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   server: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
     async ({}, use) => {
-      const server = await TestServer.start()
+      const server = await RunningSystem.start()
       await use(server)
       await server.stop()
     },
@@ -44,9 +49,8 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   ],
   baseURL: ({ server }, use) => use(server.url),
   local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
+  owner: async ({ server }, use) => use(await ownerClient(server.url)),
 })
-
-export const PASSWORD = 'demo-1234'
 
 /** Signs in on the sign-in page as one of the seeded people (`owner`, `tech`, …) and waits for their app. */
 export async function signIn(page: Page, person: string): Promise<void> {

@@ -21,9 +21,16 @@ test('a job confirmed on its page stays so, and its customer is written to', asy
 
   await chooseStatus(page, /^Scheduled/)
   await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
+  // The quote had no day: the customer is told of the job only when there is one.
+  const confirmations = async () => {
+    const mails = (await local('outbox?kind=email', undefined, 'GET')) as { subject: string; body: string }[]
+    return mails.filter(({ subject }) => subject.startsWith('Confirmed:'))
+  }
+  expect(await confirmations()).toHaveLength(0)
+  await job.getByLabel('Start date').fill('2031-05-06')
+  await job.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Confirmation email sent')).toBeVisible()
-  const mails = (await local('outbox?kind=email', undefined, 'GET')) as { subject: string }[]
-  expect(mails.filter(({ subject }) => subject.startsWith('Confirmed:'))).toHaveLength(1)
+  expect(await confirmations()).toMatchObject([{ body: expect.stringContaining('2031') }])
 
   await page.reload()
   await openJob(page, JOB.quote)

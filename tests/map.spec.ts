@@ -1,18 +1,17 @@
 import { JOB } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
+import { WEEKDAYS, weekdayOf } from '../src/shared/rules/days.ts'
+import { openCalendarView } from './console.ts'
+import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { ownerClient } from './owner-client.ts'
-
-const openView = (page: Page, name: string) =>
-  page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name, exact: true }).click()
 
 async function openMap(page: Page): Promise<void> {
   await signIn(page, 'owner')
-  await openView(page, 'Map')
+  await openCalendarView(page, 'Map')
 }
 
 // Other jobs of the week may have the same customers.
-const TODAY = new Date().toLocaleDateString('en-US', { timeZone: 'America/New_York', weekday: 'short' })
+const TODAY = WEEKDAYS[weekdayOf(today())]?.slice(0, 3)
 const NORA = `${TODAY} 8:00 AM · Nora Whitfield`
 const IMANI = `${TODAY} 5:00 PM · Imani Brooks`
 const VICTOR = `${TODAY} 1:00 PM · Victor Salas`
@@ -20,16 +19,15 @@ const VICTOR = `${TODAY} 1:00 PM · Victor Salas`
 const row = (page: Page, job: string) => page.locator('#calview-map').getByRole('button', { name: job })
 const pin = (page: Page, job: string) => page.locator('.cm-canvas').getByTitle(job)
 
-test('a job that moved is pinned at its new address, and the place is kept', async ({ page, baseURL }) => {
-  const db = await ownerClient(baseURL)
+test('a job that moved is pinned at its new address, and the place is kept', async ({ page, owner }) => {
   const { address, lat, lng } = PLACES.terry
-  await db.from('jobs').update({ service_address: address }).eq('id', JOB.todayConfirmed)
+  await owner.from('jobs').update({ service_address: address }).eq('id', JOB.todayConfirmed)
   await openMap(page)
   await expect(row(page, NORA)).toContainText('Pine Hollow')
   await expect(row(page, 'Hannah Lindqvist')).toContainText('No location')
   await expect(row(page, VICTOR)).toContainText('Main Street Shop')
   await expect
-    .poll(async () => (await db.from('jobs').select('lat,lng,geocoded_address').eq('id', JOB.todayConfirmed)).data)
+    .poll(async () => (await owner.from('jobs').select('lat,lng,geocoded_address').eq('id', JOB.todayConfirmed)).data)
     .toEqual([{ lat, lng, geocoded_address: address }])
 
   await pin(page, NORA).click()
@@ -43,19 +41,14 @@ for (const [answer, does] of [
   ['down', 'refuses'],
   ['none', 'does not know the address'],
 ] as const) {
-  test(`a service that ${does} costs one job its pin until the map is opened again`, async ({
-    page,
-    baseURL,
-    local,
-  }) => {
-    const db = await ownerClient(baseURL)
-    await db.from('jobs').update({ lat: null, lng: null }).in('id', [JOB.todayConfirmed, JOB.todayUnassigned])
+  test(`a service that ${does} costs one job its pin until the map is opened again`, async ({ page, local, owner }) => {
+    await owner.from('jobs').update({ lat: null, lng: null }).in('id', [JOB.todayConfirmed, JOB.todayUnassigned])
     await local('switches', { maps: answer })
     await openMap(page)
     await expect(pin(page, IMANI)).toBeVisible({ timeout: 15_000 })
     await expect(row(page, NORA)).toContainText('No location')
-    await openView(page, 'Week')
-    await openView(page, 'Map')
+    await openCalendarView(page, 'Week')
+    await openCalendarView(page, 'Map')
     await expect(pin(page, NORA)).toBeVisible()
   })
 }
@@ -73,8 +66,8 @@ test('a key that the service does not take leaves no broken map', async ({ page 
   await expect(pin(page, NORA)).toBeVisible()
   await page.evaluate('gm_authFailure()')
   await expect(page.getByText('Map unavailable')).toBeVisible()
-  await openView(page, 'Week')
-  await openView(page, 'Map')
+  await openCalendarView(page, 'Week')
+  await openCalendarView(page, 'Map')
   await expect(page.getByText('Map unavailable')).toBeVisible()
   await expect(pin(page, NORA)).toBeHidden()
 })

@@ -1,8 +1,8 @@
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
+import { openTeamSchedule } from './console.ts'
+import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { ownerClient } from './owner-client.ts'
 
-const today = () => new Date().toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
 const sheetOf = (page: Page) => page.getByRole('dialog', { name: 'New job' })
 
 async function addService(page: Page, name: string | RegExp): Promise<void> {
@@ -15,20 +15,17 @@ async function startFromAddButton(page: Page): Promise<void> {
   await page.getByText('Quote / Job').click()
 }
 
-test('an empty cell of the team schedule becomes a job', async ({ page, baseURL }) => {
-  const db = await ownerClient(baseURL)
+test('an empty cell of the team schedule becomes a job', async ({ page, owner }) => {
   const saturday = addDays(weekStartOf(today(), 'mon'), 5)
   // A known free cell, whatever the seeded week looks like.
-  const { data: cody } = await db.from('employees').select('id').eq('last_name', 'Lane').single()
-  await db
+  const { data: cody } = await owner.from('employees').select('id').eq('last_name', 'Lane').single()
+  await owner
     .from('jobs')
     .update({ service_date: addDays(today(), 200) })
     .eq('service_date', saturday)
     .select('id')
   await signIn(page, 'owner')
-  await page.getByRole('button', { name: 'Employees', exact: true }).click()
-  const heading = page.getByRole('heading', { name: /^Week of/ })
-  await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
+  await openTeamSchedule(page)
   await page.getByRole('button', { name: /^New job for Cody Lane on Saturday/ }).click()
 
   const sheet = sheetOf(page)
@@ -49,7 +46,7 @@ test('an empty cell of the team schedule becomes a job', async ({ page, baseURL 
   await expect(sheet).toBeHidden()
   await expect(page.getByRole('dialog')).toContainText("Siobhán O'Keefe")
   await expect(page.getByRole('dialog')).toContainText('Fleet Wash')
-  const { data: made } = await db.from('jobs').select('status,assigned_to,subtotal').eq('service_date', saturday)
+  const { data: made } = await owner.from('jobs').select('status,assigned_to,subtotal').eq('service_date', saturday)
   expect(made).toEqual([{ status: 'Confirmed', assigned_to: cody!.id, subtotal: 100 }])
 
   await page.goto('/admin/?b=demo')
@@ -59,19 +56,17 @@ test('an empty cell of the team schedule becomes a job', async ({ page, baseURL 
   await expect(card.or(earlier).first()).toBeVisible()
   if (!(await card.isVisible())) await earlier.click()
   await expect(card).toBeVisible()
-  await page.getByRole('button', { name: 'Employees', exact: true }).click()
-  await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
+  await openTeamSchedule(page)
   const row = page.getByRole('row').filter({ has: page.getByRole('rowheader', { name: 'Cody Lane' }) })
   await expect(row.getByRole('button', { name: "2:00 PM — Siobhán O'Keefe" })).toBeVisible()
 })
 
 test('on a phone, a new customer with a typed vehicle gets a job; a save that breaks off leaves none', async ({
   page,
-  baseURL,
   local,
+  owner,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 })
-  const db = await ownerClient(baseURL)
   await signIn(page, 'manager')
   await startFromAddButton(page)
   const sheet = sheetOf(page)
@@ -87,7 +82,7 @@ test('on a phone, a new customer with a typed vehicle gets a job; a save that br
   await expect(sheet.getByLabel('Price for Essential Detail')).not.toHaveValue('')
   await sheet.getByLabel('Service address').fill('12 Harbor Road, Red Bank, NJ')
 
-  const countJobs = async () => (await db.from('jobs').select('id', { count: 'exact', head: true })).count
+  const countJobs = async () => (await owner.from('jobs').select('id', { count: 'exact', head: true })).count
   const before = await countJobs()
   await local('switches', { 'rpc:job_save_items': '500' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
@@ -110,7 +105,7 @@ test('on a phone, a new customer with a typed vehicle gets a job; a save that br
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(page.getByText(/^Job #\d+ created$/)).toBeVisible()
   expect(await countJobs()).toBe(before! + 1)
-  const { data } = await db.from('customers').select('phone,address,vehicles(model)').eq('full_name', 'Nadia Brandt')
+  const { data } = await owner.from('customers').select('phone,address,vehicles(model)').eq('full_name', 'Nadia Brandt')
   expect(data).toEqual([
     { phone: '(732) 555-0177', address: '12 Harbor Road, Red Bank, NJ', vehicles: [{ model: 'Honda Civic' }] },
   ])

@@ -1,9 +1,10 @@
 import { JOB } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 async function openOnMyWay(page: Page) {
   await signIn(page, 'owner')
-  await page.goto(`/admin/?b=demo#job=${JOB.todayConfirmed}`)
+  await openJob(page, JOB.todayConfirmed)
   await page.getByRole('button', { name: 'On my way' }).click()
   return page.getByRole('dialog', { name: 'On my way' })
 }

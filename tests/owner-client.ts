@@ -1,10 +1,9 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
-import { PASSWORD } from './fixtures.ts'
 
-/** The demo business's Owner on another device: changes and reads rows past the page under test. */
-export async function ownerClient(baseURL: string | undefined): Promise<SupabaseClient> {
-  const client = createClient(baseURL!, PUBLIC_KEY, {
+export async function ownerClient(origin: string): Promise<SupabaseClient> {
+  const client = createClient(origin, PUBLIC_KEY, {
     auth: { persistSession: false },
     global: { headers: { 'x-tovrena-business': 'demo' } },
   })

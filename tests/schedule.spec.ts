@@ -1,31 +1,22 @@
 import { JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
+import { openTeamSchedule } from './console.ts'
+import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
-import { ownerClient } from './owner-client.ts'
-
-async function openSchedule(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Employees', exact: true }).click()
-  // The tab is there as soon as the team has more than one view.
-  const heading = page.getByRole('heading', { name: /^Week of/ })
-  await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
-  await expect(heading).toBeVisible()
-}
 
 const rowOf = (page: Page, name: string) => page.getByRole('row').filter({ has: page.getByRole('rowheader', { name }) })
 
-test('a chip opens its own job, also after everything was loaded anew', async ({ page, baseURL, local }) => {
-  const db = await ownerClient(baseURL)
-  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'America/New_York' })
-  const wednesday = addDays(weekStartOf(today, 'mon'), 2)
+test('a chip opens its own job, also after everything was loaded anew', async ({ page, local, owner }) => {
+  const wednesday = addDays(weekStartOf(today(), 'mon'), 2)
   const change = async (id: string, values: object) => {
-    const { data } = await db.from('jobs').update(values).eq('id', id).select('id')
+    const { data } = await owner.from('jobs').update(values).eq('id', id).select('id')
     expect(data).toHaveLength(1)
   }
   await change(JOB.todayInProgress, { service_date: wednesday })
 
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
-  await openSchedule(page)
+  await openTeamSchedule(page)
   await expect(page.getByRole('columnheader')).toHaveCount(6)
   for (const person of ['Tessa Ruiz', 'Theo Grant']) {
     await expect(rowOf(page, person).getByRole('button', { name: "10:00 AM — Siobhán O'Keefe" })).toBeVisible()
@@ -33,7 +24,7 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
 
   await change(JOB.todayInProgress, { service_time: '11:30 AM' })
   // Another place in the list of all jobs, so that positions no longer fit.
-  await change(seedId(10, 101), { service_date: addDays(today, 200) })
+  await change(seedId(10, 101), { service_date: addDays(today(), 200) })
   const chip = rowOf(page, 'Theo Grant').getByRole('button', { name: "11:30 AM — Siobhán O'Keefe" })
   // A payment whose job cannot be read alone makes the console load everything.
   await paymentFeed
@@ -46,7 +37,7 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
 
 test('one person can be looked at alone', async ({ page }) => {
   await signIn(page, 'owner')
-  await openSchedule(page)
+  await openTeamSchedule(page)
   await page.getByLabel('Filter by Employee').selectOption('Cody Lane')
   await expect(page.getByRole('rowheader')).toHaveText([/Cody Lane/])
   await page.getByLabel('Filter by Employee').selectOption('All Employees')

@@ -1,4 +1,5 @@
 import { JOB } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
 import { expect, signIn, test } from './fixtures.ts'
 
 // Whoever works from elsewhere still reads and writes the business's clock.
@@ -9,7 +10,7 @@ test('a vehicle is dropped off, the time set right from another time zone, and i
   local,
 }) => {
   await signIn(page, 'manager')
-  await page.goto(`/admin/?b=demo#job=${JOB.todayShop}`)
+  await openJob(page, JOB.todayShop)
   const card = page.getByRole('region', { name: 'Drop-off & pickup' })
 
   await card.getByRole('button', { name: /Edit drop-off time/ }).click()
@@ -57,7 +58,7 @@ test('a vehicle is dropped off, the time set right from another time zone, and i
 
 test('a job is moved in its place on the page, with a drop-off before its start', async ({ page }) => {
   await signIn(page, 'manager')
-  await page.goto(`/admin/?b=demo#job=${JOB.todayShop}`)
+  await openJob(page, JOB.todayShop)
   const card = page.getByRole('region', { name: 'Schedule' })
   await card.getByRole('button', { name: 'Edit schedule' }).click()
   await card.getByLabel('Start time').selectOption('10:00 PM')

@@ -2,16 +2,16 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 
 const START = fileURLToPath(new URL('../backend/start.ts', import.meta.url))
-export const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
+const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
 
 /** One running system: the built pages with a back end of its own, in memory. */
-export class TestServer {
+export class RunningSystem {
   private constructor(
     private readonly process: ChildProcess,
     readonly url: string,
   ) {}
 
-  static start(): Promise<TestServer> {
+  static start(): Promise<RunningSystem> {
     const child = fork(START, ['--memory', '--port', '0', '--site', SITE], {
       execArgv: ['--import', 'tsx'],
       silent: true,
@@ -24,7 +24,9 @@ export class TestServer {
       said += text
     })
     return new Promise((resolve, reject) => {
-      child.once('message', ({ port }: { port: number }) => resolve(new TestServer(child, `http://localhost:${port}`)))
+      child.once('message', ({ port }: { port: number }) =>
+        resolve(new RunningSystem(child, `http://localhost:${port}`)),
+      )
       child.once('exit', (code) => reject(new Error(`The server stopped with ${code}.\n${said}`)))
     })
   }

@@ -1,0 +1,20 @@
+import { expect, type Page } from '@playwright/test'
+
+/** Ways through the console that several journeys take. */
+
+export async function openCalendarView(page: Page, name: string): Promise<void> {
+  const toolbar = page.getByRole('toolbar', { name: 'Calendar views and filters' })
+  await toolbar.getByRole('button', { name, exact: true }).click()
+}
+
+export async function openTeamSchedule(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  // The tab is there as soon as the team has more than one view.
+  const heading = page.getByRole('heading', { name: /^Week of/ })
+  await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
+  await expect(heading).toBeVisible()
+}
+
+export async function openJob(page: Page, id: string): Promise<void> {
+  await page.goto(`/admin/?b=demo#job=${id}`)
+}
