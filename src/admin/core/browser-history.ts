@@ -15,8 +15,11 @@ interface Place {
 const place = () => history.state as Place | null
 const enter = (view: ViewName) => history.pushState({ view } satisfies Place, '')
 
-/** The view that the person was on before a reload. */
-export const viewBefore = () => place()?.view
+/** The view that the person was on before a reload, or before they left the console and came back. */
+export function viewBefore(): ViewName | undefined {
+  const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return arrival?.type === 'navigate' ? undefined : place()?.view
+}
 
 export function rememberView(view: ViewName): void {
   if (!place()?.view) history.replaceState({ view, floor: !isNative } satisfies Place, '')

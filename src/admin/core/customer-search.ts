@@ -38,7 +38,7 @@ export interface CustomerSearchOptions {
 
 export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
   const found = findCustomers(query, CUSTOMER_ROWS.values())
-  return html`
+  return html`<div class="cs-search" @keydown=${onKey}>
     ${field({
       id,
       label: 'Customer',
@@ -62,7 +62,15 @@ export function customerSearch({ id, query, optional, onQuery, onChoose }: Custo
         </div>`
         : nothing
     }
-  `
+  </div>`
+
+  /** Enter takes the first match; it would save the form around the search otherwise. */
+  function onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
+    event.preventDefault()
+    const [first] = findCustomers(event.target.value, CUSTOMER_ROWS.values())
+    if (first) onChoose(first)
+  }
 }
 
 function vehicleCount({ vehicles }: CustomerRow): string {

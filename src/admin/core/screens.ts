@@ -4,7 +4,7 @@
  */
 export interface Screens {
   /** The job page, by the job's local id. */
-  openJob(id: number, section?: 'pay'): void
+  openJob(id: number, section?: 'pay' | 'schedule'): void
   /** Lets the person choose a job's status. */
   openStatusPicker(id: number): void
   openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[] }): void

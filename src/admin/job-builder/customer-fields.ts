@@ -31,7 +31,7 @@ export function customerFields(view: FormView): TemplateResult {
       onQuery: apply((text) => {
         form.search = text
       }),
-      onChoose: apply((customer) => chooseCustomer(form, customer), 'nj-change-customer'),
+      onChoose: apply((customer) => chooseCustomer(form, customer), 'nj-vehicle'),
     })}
     ${
       canDo('customers', 'create')

@@ -1,10 +1,15 @@
+import { onDemand } from '../core/on-demand.ts'
 import { screens } from '../core/screens.ts'
 import { provideView } from '../core/views.ts'
 
+const jobPage = onDemand(() => import('./job-page.ts'))
+const statusPicker = onDemand(() => import('./status-picker.ts'))
+const jobsList = onDemand(() => import('./jobs-list.ts'))
+
 /** The job page and the one way to change a job's status. */
 export function install(): void {
-  screens.openJob = async (id, section) => (await import('./job-page.ts')).openJob(id, section)
-  screens.openStatusPicker = async (id) => (await import('./status-picker.ts')).openStatusPicker(id)
+  screens.openJob = async (id, section) => (await jobPage())?.openJob(id, section)
+  screens.openStatusPicker = async (id) => (await statusPicker())?.openStatusPicker(id)
   provideView('jobs', async () => (await import('./jobs-list.ts')).jobsView)
-  screens.openJobsOf = async (customerId) => (await import('./jobs-list.ts')).openJobsOf(customerId)
+  screens.openJobsOf = async (customerId) => (await jobsList())?.openJobsOf(customerId)
 }

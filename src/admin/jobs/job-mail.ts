@@ -4,6 +4,7 @@ import { round2 } from '../../shared/rules/cents.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { placeLine } from '../../shared/rules/place.ts'
+import { showToast } from '../../shared/ui/toast.ts'
 import { BUSINESS_ID, db } from '../core/backend.ts'
 import { jobPeopleNames, jobPlace, jobRecipients } from '../core/job-view.ts'
 import type { JobRecord } from '../core/records/job.ts'
@@ -39,6 +40,13 @@ export async function sendJobMail(job: JobRecord, action: JobMail): Promise<Mail
     }
   }
   return outcome
+}
+
+/** Tells the customer that the job is scheduled, and the person whether that worked. */
+export async function confirmToCustomer(job: JobRecord): Promise<void> {
+  const outcome = await sendJobMail(job, 'job_confirmed')
+  if (outcome === 'sent') showToast('Confirmation email sent', 'success')
+  if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
 }
 
 function mailData(job: JobRecord) {

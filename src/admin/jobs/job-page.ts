@@ -16,7 +16,7 @@ import { notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
 import { vehiclesCard } from './cards/vehicles.ts'
-import { closeScheduleEditor } from './schedule-editor.ts'
+import { closeScheduleEditor, openScheduleEditor } from './schedule-editor.ts'
 
 /** The full-screen page of one job. It stays on its job through every reload of the working set. */
 
@@ -37,7 +37,7 @@ interface OpenPage {
 
 let page: OpenPage | null = null
 
-export function openJob(id: number, section?: 'pay'): void {
+export function openJob(id: number, section?: 'pay' | 'schedule'): void {
   page ??= show()
   page.jobId = id
   closeScheduleEditor()
@@ -46,6 +46,8 @@ export function openJob(id: number, section?: 'pay'): void {
   body.scrollTop = 0
   if (section) body.querySelector(`[data-section="${section}"]`)?.scrollIntoView()
   page.root.querySelector<HTMLElement>('.jp-close')!.focus({ preventScroll: true })
+  const job = findJob(id)
+  if (job && section === 'schedule') openScheduleEditor(job)
 }
 
 function show(): OpenPage {

@@ -6,10 +6,13 @@ import { icon } from '../../shared/ui/icons.ts'
 import { logJobActivity } from '../core/activity-log.ts'
 import { BUSINESS_ID, db, smsOn } from '../core/backend.ts'
 import { jobPlace, jobTextPhone } from '../core/job-view.ts'
+import { onDemand } from '../core/on-demand.ts'
 import { currentPrefs } from '../core/preferences.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { changed, SHOPS } from '../core/store.ts'
 import { jobTemplateText } from './job-text.ts'
+
+const onMyWay = onDemand(() => import('../../shared/schedule/on-my-way.ts'))
 
 const CONTENT = html`${icon('nav')}On my way`
 
@@ -27,8 +30,8 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
 }
 
 async function open(job: JobRecord): Promise<void> {
-  const TovrenaOmw = await import('../../shared/schedule/on-my-way.ts')
-  TovrenaOmw.open({
+  const TovrenaOmw = await onMyWay()
+  TovrenaOmw?.open({
     db,
     businessId: BUSINESS_ID,
     jobId: job.supabaseId!,

@@ -11,6 +11,7 @@ import { loadJob } from '../core/load-job.ts'
 import type { JobRecord } from '../core/records/job.ts'
 import { scheduleForm } from '../core/schedule-form.ts'
 import { changed } from '../core/store.ts'
+import { confirmToCustomer } from './job-mail.ts'
 
 /** Changes when a job happens, in its place on the job page. What was typed stays over a reload of the working set. */
 
@@ -84,6 +85,7 @@ async function save(): Promise<void> {
   if (state.dropoffError) document.getElementById('jd-se-dropoff-date')?.focus()
   if (edit.error || state.dropoffError) return
 
+  const getsItsDay = job.undated && job.status === 'Confirmed'
   const schedule = scheduleColumns(state, job.plannedMinutes !== null)
   const dropoff = state.shop ? dropoffColumns(state) : null
   try {
@@ -98,6 +100,7 @@ async function save(): Promise<void> {
   logJobActivity(job, when + dropoffChange(job, dropoff))
   try {
     await loadJob(job.supabaseId!)
+    if (getsItsDay) void confirmToCustomer(job)
   } catch (error) {
     showToast(`The schedule is saved, but the job could not be read again. ${messageOf(error)}`, 'error')
   }

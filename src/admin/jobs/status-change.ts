@@ -4,8 +4,9 @@ import { showToast } from '../../shared/ui/toast.ts'
 import { logJobActivity } from '../core/activity-log.ts'
 import { db } from '../core/backend.ts'
 import type { JobRecord } from '../core/records/job.ts'
+import { screens } from '../core/screens.ts'
 import { changed, findJob } from '../core/store.ts'
-import { sendJobMail } from './job-mail.ts'
+import { confirmToCustomer } from './job-mail.ts'
 
 /** The change under way of a job: the next one waits for it, so that the last choice is also the last written. */
 const underWay = new WeakMap<JobRecord, Promise<void>>()
@@ -36,16 +37,16 @@ async function changeStatus(job: JobRecord, status: JobStatus): Promise<void> {
   // Only what is stored is told on: to the log, the person and the customer.
   logJobActivity(job, `Status changed — ${statusLabel(before)} → ${statusLabel(status)}`)
   showToast(`Status updated to ${statusLabel(status)}`, 'success')
-  if (status === 'Confirmed') void confirmToCustomer(job)
+  if (status === 'Confirmed') job.undated ? askForDay(job) : void confirmToCustomer(job)
+}
+
+/** A quote that becomes scheduled needs a day first; the customer is told once it has one. */
+function askForDay(job: JobRecord): void {
+  screens.openJob?.(job.id, 'schedule')
+  showToast('Pick the day. The customer gets the confirmation email once it is saved.')
 }
 
 function show(job: JobRecord, status: string): void {
   job.status = status
   changed()
-}
-
-async function confirmToCustomer(job: JobRecord): Promise<void> {
-  const outcome = await sendJobMail(job, 'job_confirmed')
-  if (outcome === 'sent') showToast('Confirmation email sent', 'success')
-  if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
 }
