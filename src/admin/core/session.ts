@@ -6,6 +6,7 @@ import { tellEntered } from './entry.ts'
 import { showDashboard } from './frame.ts'
 import { askEarly, forgetEarly, loadEmployees } from './loader.ts'
 import { openFirstView } from './navigation.ts'
+import { fetchAhead } from './on-demand.ts'
 import { enterAs, leave } from './person.ts'
 import { loadBusinessPrefs } from './preferences.ts'
 import type { EmployeeRecord } from './records/employee.ts'
@@ -49,5 +50,5 @@ function proceedToDashboard(employee: EmployeeRecord): void {
   initShell()
   openFirstView()
   tellEntered()
-  void loadDashboard().then(publishMore)
+  void loadDashboard().then(publishMore).then(fetchAhead)
 }

@@ -1,4 +1,4 @@
-import { showToast } from '../../shared/ui/toast.ts'
+import { onDemand } from './on-demand.ts'
 import { canAccessView } from './person.ts'
 import { dataState, onChange } from './store.ts'
 
@@ -33,14 +33,14 @@ export interface View {
 /** The views above which the team's tab bar stands, in the order in which they stand in for each other. */
 export const TEAM_VIEWS: readonly ViewName[] = ['employees', 'schedule', 'timesheets', 'mileage']
 
-const loaders = new Map<ViewName, () => Promise<View>>()
+const loaders = new Map<ViewName, () => Promise<View | undefined>>()
 const loaded = new Map<ViewName, View>()
 let active: ViewName = 'calendar'
 let onSwitch: (view: ViewName) => void = () => undefined
 
 /** Each area says how its views are loaded. A view that nobody provides belongs to an area that is not there yet. */
 export function provideView(name: ViewName, load: () => Promise<View>): void {
-  loaders.set(name, load)
+  loaders.set(name, onDemand(load))
 }
 
 export const activeView = () => active
@@ -61,22 +61,12 @@ export async function switchView(name: ViewName): Promise<void> {
     section.hidden = section.dataset.viewSection !== target
   }
   onSwitch(target)
-  const view = loaded.get(target) ?? (await load(target))
+  const view = loaded.get(target) ?? (await loaders.get(target)?.())
   if (!view) return
   loaded.set(target, view)
   if (active !== target) return
   view.opened?.()
   redraw()
-}
-
-async function load(name: ViewName): Promise<View | undefined> {
-  try {
-    return await loaders.get(name)?.()
-  } catch (error) {
-    console.error(`[Console] ${name} did not load`, error)
-    showToast('This page could not be opened. Check your connection and try again.', 'error')
-    return undefined
-  }
 }
 
 /** Draws what is on the screen. The views are hidden until the working set is there. */

@@ -1,5 +1,8 @@
+import { onDemand } from '../core/on-demand.ts'
 import { screens } from '../core/screens.ts'
 
+const customerCard = onDemand(() => import('./customer-card.ts'))
+
 export function install(): void {
-  screens.openCustomer = async (id) => (await import('./customer-card.ts')).openCustomer(id)
+  screens.openCustomer = async (id) => (await customerCard())?.openCustomer(id)
 }

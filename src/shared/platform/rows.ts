@@ -65,8 +65,11 @@ export function exactly(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&')
 }
 
+/** What Chromium, Safari and Firefox say when there is no network; nobody should have to read that. */
+const NO_NETWORK = /failed to fetch|load failed|networkerror/i
+
 export function messageOf(error: unknown): string {
-  if (error instanceof Error) return error.message
-  const message = (error as { message?: unknown } | null)?.message
-  return typeof message === 'string' ? message : String(error)
+  const given = (error as { message?: unknown } | null)?.message
+  const message = typeof given === 'string' ? given : String(error)
+  return NO_NETWORK.test(message) ? 'No connection. Try again when you are back online.' : message
 }
