@@ -32,7 +32,7 @@ export function editShop(shop?: Row<'shops'>): void {
   const sheet = TovrenaEditSheet.open({
     title: shop ? 'Edit shop' : 'Add shop',
     saveLabel: 'Save shop',
-    initialFocus: '#sh-name',
+    initialFocus: shop ? undefined : '#sh-name',
     body: [
       TovrenaEditSheet.field({
         ...text('name'),
@@ -56,7 +56,7 @@ export function editShop(shop?: Row<'shops'>): void {
         label: 'Jobs per time slot',
         type: 'number',
         help: 'How many shop jobs can start at the same time here.',
-        attrs: { min: 1, max: MOST_PER_SLOT, step: 1 },
+        attrs: { min: 1, max: MOST_PER_SLOT, step: 1, inputmode: 'numeric' },
       }),
       TovrenaEditSheet.switchRow({
         id: 'sh-main',

@@ -74,6 +74,12 @@ function show(text: string, onInstall?: () => void): void {
     hint,
   )
   document.body.append(hint)
+  new ResizeObserver(makeRoom).observe(hint)
+}
+
+/** The page's own floating buttons stand above the hint, which is as high as its text. */
+function makeRoom(): void {
+  if (hint?.offsetHeight) document.documentElement.style.setProperty('--tv-install', `${hint.offsetHeight}px`)
 }
 
 function dismiss(): void {
