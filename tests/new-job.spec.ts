@@ -49,7 +49,8 @@ test('an empty cell of the team schedule becomes a job', async ({ page, owner })
   const { data: made } = await owner.from('jobs').select('status,assigned_to,subtotal').eq('service_date', saturday)
   expect(made).toEqual([{ status: 'Confirmed', assigned_to: cody!.id, subtotal: 100 }])
 
-  await page.goto('/admin/?b=demo')
+  await page.reload()
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
   const card = page.getByRole('article').filter({ hasText: 'Fleet Wash' }).filter({ hasText: 'Siobhán' })
   // On a Sunday that Saturday is folded away with the days before.
   const earlier = page.locator('summary', { hasText: 'Earlier this week' })
