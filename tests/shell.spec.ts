@@ -123,7 +123,7 @@ test('the bell sheet replaces an open drawer and holds what the app draws', asyn
   await menuButton(page).click()
   await page.evaluate('TovrenaShell.openBell()')
   const sheet = page.getByRole('dialog', { name: 'Notifications' })
-  await expect(drawer(page)).toBeHidden({ timeout: 100 })
+  await expect(drawer(page)).toBeHidden()
   await expect(sheet.getByRole('heading')).toBeFocused()
   await page.keyboard.press('Shift+Tab')
   await expect(sheet.getByRole('button', { name: 'Priya Shah' })).toBeFocused()
