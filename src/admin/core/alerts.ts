@@ -49,9 +49,10 @@ let folded = 0
 
 function panelsView(): TemplateResult | typeof nothing {
   const count = alertCount()
-  if (count === 0) return nothing
   const open = count > folded
-  if (open) folded = 0
+  // Answered ones no longer count, so that the next new one unfolds the panels.
+  folded = open ? 0 : count
+  if (count === 0) return nothing
   const turn = () => {
     folded = open ? count : 0
     refreshAlerts()
