@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { lock, unlock } from './lock.ts'
 import { SEED_KINDS } from './server/data.ts'
+import { type Pages, serve } from './server/serve.ts'
 import { createBackend } from './server/server.ts'
 import { newSigningKey } from './server/tokens.ts'
 import { staticSite } from './static-site.ts'
@@ -51,7 +52,7 @@ function signingKey(): string {
 }
 
 interface Site {
-  pages: (req: IncomingMessage, res: ServerResponse) => void
+  pages: Pages
   close: () => Promise<void>
 }
 
@@ -90,18 +91,11 @@ const site: Promise<Site> = options.site
   ? Promise.resolve({ pages: staticSite(options.site), close: async () => {} })
   : sources(server)
 
-server.on('request', async (req, res) => {
-  try {
-    if (!(await backend.handle(req, res))) (await site).pages(req, res)
-  } catch (error) {
-    console.error(error)
-    res.destroy()
-  }
-})
-server.on('upgrade', (req, socket, head) => {
-  const isReload = req.headers['sec-websocket-protocol']?.startsWith('vite-')
-  if (!backend.upgrade(req, socket, head) && !isReload) socket.destroy()
-})
+serve(
+  server,
+  backend,
+  site.then(({ pages }) => pages),
+)
 
 let running = false
 let stopping = false

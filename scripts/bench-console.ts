@@ -12,6 +12,7 @@ import { join } from 'node:path'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { openDatabase } from '../backend/database.ts'
 import { seed } from '../backend/seed/index.ts'
+import { serve } from '../backend/server/serve.ts'
 import { createBackend } from '../backend/server/server.ts'
 import { staticSite } from '../backend/static-site.ts'
 import { installedChromium } from './chromium.ts'
@@ -31,11 +32,7 @@ await db.close()
 const server = createServer()
 const origin = () => `http://localhost:${(server.address() as AddressInfo).port}`
 const backend = createBackend({ folder, origin })
-const pages = staticSite(SITE)
-server.on('request', async (req, res) => {
-  if (!(await backend.handle(req, res))) pages(req, res)
-})
-server.on('upgrade', (req, socket, head) => backend.upgrade(req, socket, head) || socket.destroy())
+serve(server, backend, staticSite(SITE))
 await backend.ready
 await new Promise<void>((listening) => server.listen(0, listening))
 

@@ -4,6 +4,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 import { PASSWORD } from '../seed/ids.ts'
 import type { SeedKind } from '../seed/index.ts'
+import { serve } from './serve.ts'
 import { createBackend } from './server.ts'
 import { PUBLIC_KEY } from './tokens.ts'
 
@@ -26,12 +27,7 @@ export async function testServer(seed: SeedKind = 'test'): Promise<TestServer> {
   await new Promise<void>((listening) => http.listen(0, '127.0.0.1', listening))
   const origin = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
   const backend = createBackend({ seed, origin: () => origin })
-  http.on('request', async (req, res) => {
-    if (!(await backend.handle(req, res))) res.writeHead(404).end()
-  })
-  http.on('upgrade', (req, socket, head) => {
-    if (!backend.upgrade(req, socket, head)) socket.destroy()
-  })
+  serve(http, backend, (_, res) => res.writeHead(404).end())
   await backend.ready
 
   const client = (business?: string) =>

@@ -31,25 +31,10 @@ export function logActivity(entity: string, action: string, target: Target | nul
     )
 }
 
-/** Lines of jobs that the database does not know yet, in their order. */
-const waiting = new WeakMap<JobRecord, string[]>()
-
 /** Notes what was done to a job, on the job itself and in the business's log. */
 export function logJobActivity(job: JobRecord, message: string): void {
   job.auditLog ??= []
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
-  if (job.supabaseId) writeJobLine(job, message)
-  else waiting.set(job, [...(waiting.get(job) ?? []), message])
-}
-
-/** Writes the lines that waited for the job's first save. */
-export function flushJobActivity(job: JobRecord): void {
-  const lines = waiting.get(job) ?? []
-  waiting.delete(job)
-  if (job.supabaseId) for (const line of lines) writeJobLine(job, line)
-}
-
-function writeJobLine(job: JobRecord, message: string): void {
   const about = [`Job #${job.jobNumber}`, job.service].filter(Boolean).join(' · ')
   const target = { id: job.supabaseId, ref: `#${job.jobNumber}` }
   logActivity('job', jobActivityAction(message), target, `${about} — ${message}`)

@@ -1,3 +1,4 @@
+import { InTurn } from '../../shared/platform/in-turn.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/job-status.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -8,16 +9,12 @@ import { screens } from '../core/screens.ts'
 import { changed, findJob } from '../core/store.ts'
 import { confirmToCustomer } from './job-mail.ts'
 
-/** The change under way of a job: the next one waits for it, so that the last choice is also the last written. */
-const underWay = new WeakMap<JobRecord, Promise<void>>()
+const changes = new InTurn<JobRecord>()
 
 /** The one way in which a job's status changes. */
 export function updateJobStatus(id: number, status: JobStatus): Promise<void> {
   const job = findJob(id)
-  if (!job) return Promise.resolve()
-  const change = (underWay.get(job) ?? Promise.resolve()).then(() => changeStatus(job, status))
-  underWay.set(job, change)
-  return change
+  return job ? changes.run(job, () => changeStatus(job, status)) : Promise.resolve()
 }
 
 async function changeStatus(job: JobRecord, status: JobStatus): Promise<void> {

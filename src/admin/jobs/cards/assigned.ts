@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { InTurn } from '../../../shared/platform/in-turn.ts'
 import { changedRows, messageOf } from '../../../shared/platform/rows.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/assign-picker.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -33,20 +34,14 @@ function mount(job: JobRecord) {
   return { job, box, picker }
 }
 
-/** The write under way of a job: the next one waits for it, so that the last choice is also the last written. */
-const underWay = new WeakMap<JobRecord, Promise<void>>()
+const writes = new InTurn<JobRecord>()
 /** Whom the database has while choices are being written. */
 const stored = new WeakMap<JobRecord, string[]>()
 
 function assign(job: JobRecord, people: string[]): void {
-  if (!underWay.has(job)) stored.set(job, job.assignedUuids)
+  if (!writes.isBusy(job)) stored.set(job, job.assignedUuids)
   show(job, people)
-  const written = (underWay.get(job) ?? Promise.resolve())
-    .then(() => write(job, people))
-    .then(() => {
-      if (underWay.get(job) === written) underWay.delete(job)
-    })
-  underWay.set(job, written)
+  void writes.run(job, () => write(job, people))
 }
 
 async function write(job: JobRecord, people: string[]): Promise<void> {

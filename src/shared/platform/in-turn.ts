@@ -1,0 +1,20 @@
+/**
+ * Writes of one record run one after the other, so that the last choice is also the last written. One that fails does
+ * not hold up those behind it.
+ */
+export class InTurn<Key extends object> {
+  private readonly last = new WeakMap<Key, Promise<void>>()
+
+  isBusy(key: Key): boolean {
+    return this.last.has(key)
+  }
+
+  run(key: Key, work: () => Promise<void>): Promise<void> {
+    const before = this.last.get(key) ?? Promise.resolve()
+    const turn = before.then(work, work).finally(() => {
+      if (this.last.get(key) === turn) this.last.delete(key)
+    })
+    this.last.set(key, turn)
+    return turn
+  }
+}
