@@ -29,7 +29,7 @@ const pick = <T>(list: readonly T[], n: number) => list[n % list.length]!
 
 const customers = Array.from({ length: CUSTOMERS }, (_, n) => ({
   key: `person${n}@example.test`,
-  supabaseId: `c${n}`,
+  id: `c${n}`,
   name: `${pick(FIRST, n)} ${pick(LAST, n >> 3)} ${n}`,
   email: `person${n}@example.test`,
   phone: `(404) 555-${String(n).padStart(4, '0')}`,
@@ -40,7 +40,7 @@ const jobs = Array.from({ length: JOBS }, (_, n) => {
   const customer = pick(customers, n * 7)
   return {
     jobNumber: String(n + 1).padStart(3, '0'),
-    customerId: customer.supabaseId,
+    customerId: customer.id,
     customer,
     date: new Date(2025, 0, 1 + (n % 730)),
     time: pick(TIMES, n),
@@ -50,7 +50,7 @@ const jobs = Array.from({ length: JOBS }, (_, n) => {
     service: pick(PACKAGES, n),
     vehicleType: pick(VEHICLES, n >> 2),
     address: `${n} Elm Street, Decatur, GA 30030`,
-    assignedEmployeeIds: [n % 5],
+    assignedEmployeeIds: [`e${n % 5}`],
     addons: n % 2 ? [{ name: 'Pet Hair Removal', price: 50, duration_minutes: 15 }] : [],
     // Jobs from before priced lines have none.
     items: n % 4 ? [{ name: pick(PACKAGES, n), qty: 1, unit_price: 208.99 }] : [],

@@ -140,11 +140,7 @@ test('a first load that fails says so, and the next try brings the business', as
   await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
 })
 
-test('an open job stays the same over a reload, and paid when its payments cannot be read', async ({
-  page,
-  local,
-  owner,
-}) => {
+test('an open job stays the same over a reload, and paid when it cannot be read', async ({ page, local, owner }) => {
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
   await page.getByRole('button', { name: / commented/ }).click()
@@ -156,13 +152,14 @@ test('an open job stays the same over a reload, and paid when its payments canno
   // A job on an earlier day moves all others down the list; a payment whose job cannot be read reloads them all.
   const earlier = await owner.from('jobs').insert({ service_date: '2020-01-06', status: 'Completed' })
   expect(earlier.error).toBeNull()
+  await page.waitForLoadState('networkidle')
   await local('switches', { 'rest:jobs': '500' })
   await paymentFeed
   await pay(25)
   await expect(payments).toContainText('$25.00')
   await expect(job.getByRole('heading', { level: 2 })).toHaveText(title!)
 
-  await local('switches', { 'rest:payments': '500!' })
+  await local('switches', { 'rest:jobs': '500!' })
   await pay(30)
   await expect(page.getByText('Could not reach the database — showing local data.')).toBeVisible()
   await expect(payments).toContainText('$25.00')

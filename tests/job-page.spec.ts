@@ -61,6 +61,8 @@ test('the page stays on its job while everything is read again', async ({ page, 
   await openJob(page, JOB.todayCompany)
   const job = jobPage(page, /Fleet Wash/)
   await expect(job).toContainText('Bayline Rentals')
+  // The other jobs follow after the first days.
+  await page.waitForLoadState('networkidle')
 
   let deleted = false
   await page.route(/\/rest\/v1\/jobs\?select=/, async (route) => {

@@ -9,21 +9,17 @@ import * as clock from './clock/index.ts'
 import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
 import * as customers from './customers/index.ts'
-import * as events from './events/index.ts'
-import * as jobBuilder from './job-builder/index.ts'
+import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
-import * as payPage from './pay-page/index.ts'
-import * as schedule from './schedule/index.ts'
 import * as shops from './shops/index.ts'
+import * as teamSchedule from './team-schedule/index.ts'
 
 // Each area brings its views, its screens for the others, and its alerts.
 calendar.install()
 jobs.install()
-jobBuilder.install()
-schedule.install()
+teamSchedule.install()
 customers.install()
-events.install()
-payPage.install()
+invoiceActivity.install()
 bookings.install()
 activity.install()
 analytics.install()

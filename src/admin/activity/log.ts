@@ -1,8 +1,8 @@
+import { db } from '../../shared/business/backend.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
 import { dateOfDay, datePlusDays } from '../../shared/rules/days.ts'
-import { db } from '../core/backend.ts'
 import { redraw } from '../core/views.ts'
 
 /** The business's log, read page by page from the newest line on. */

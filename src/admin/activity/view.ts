@@ -1,13 +1,13 @@
 import './activity.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { activityText } from '../../shared/business/activity-text.ts'
+import { formatClock, formatListDate } from '../../shared/business/formats.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { type ActivityTone, activityBadge } from '../../shared/rules/activity.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { activityText } from '../core/activity-text.ts'
-import { formatClock, formatListDate } from '../core/formats.ts'
-import { screens } from '../core/screens.ts'
-import { findJobByDatabaseId, PROPOSALS } from '../core/store.ts'
 import type { View } from '../core/views.ts'
 import { type ActivityEntry, FILTERS, log, readFirst, readMore } from './log.ts'
 
@@ -100,12 +100,12 @@ function openerOf({ entity, entity_id }: ActivityEntry): (() => void) | undefine
   const { openJob, openEstimate } = screens
   if (entity === 'job' && entity_id && openJob) {
     return () => {
-      const job = findJobByDatabaseId(entity_id)
+      const job = findJob(entity_id)
       if (job) openJob(job.id)
       else showToast('That job is not in this view.', 'error')
     }
   }
-  const estimate = entity === 'proposal' && PROPOSALS.find(({ supabaseId }) => supabaseId === entity_id)
+  const estimate = entity === 'proposal' && PROPOSALS.find(({ id }) => id === entity_id)
   return estimate && openEstimate ? () => openEstimate(estimate.id) : undefined
 }
 

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { fmt } from '../../shared/business/money.ts'
 import {
   type AnalyticsJob,
   type AnalyticsProposal,
@@ -10,7 +11,6 @@ import {
   kpis,
   previousRange,
 } from '../../shared/rules/analytics.ts'
-import { fmt } from '../core/money.ts'
 
 interface Figures {
   jobs: readonly AnalyticsJob[]

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { fmt } from '../core/money.ts'
+import { fmt } from '../../shared/business/money.ts'
 
 export interface DataRow {
   label: string

@@ -1,8 +1,8 @@
+import type { BookingRequest } from '../../shared/business/records/booking.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import type { BookingRequest } from '../core/records/booking.ts'
-import { changed, findJobByDatabaseId } from '../core/store.ts'
 import { dismissBooking } from './booking-status.ts'
 import { convertBooking } from './convert-booking.ts'
 
@@ -26,7 +26,7 @@ export function convert(request: BookingRequest): Promise<void> {
 }
 
 function notConverted(request: BookingRequest, reason: string): string {
-  const job = request.status === 'Pending' && findJobByDatabaseId(request.jobId)
+  const job = request.status === 'Pending' && findJob(request.jobId)
   if (!job) return `The booking was not converted. ${reason}`
   return `Job #${job.jobNumber} was created, but the booking is not finished: ${reason} Try it again from the request.`
 }

@@ -1,14 +1,14 @@
+import { logActivity } from '../../shared/business/activity-log.ts'
+import { db } from '../../shared/business/backend.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
+import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changedRows, rowsOf } from '../../shared/platform/rows.ts'
-import { logActivity } from '../core/activity-log.ts'
-import { db } from '../core/backend.ts'
-import { loadJob } from '../core/load-job.ts'
-import type { BookingRequest } from '../core/records/booking.ts'
 
 /** Where a request stands. Other consoles are not heard of live, so what is stored counts. */
 
 /** Brings the request up to date and refuses one that somebody has settled already. */
 export async function checkPending(request: BookingRequest): Promise<void> {
-  const [stored] = rowsOf(await db.from('bookings').select('status,job_id').eq('id', request.supabaseId))
+  const [stored] = rowsOf(await db.from('bookings').select('status,job_id').eq('id', request.id))
   if (!stored) throw new Error('The request is gone, or you may not see it any more.')
   request.status = stored.status
   request.jobId = stored.job_id
@@ -24,12 +24,12 @@ export async function dismissBooking(request: BookingRequest): Promise<void> {
     db
       .from('bookings')
       .update({ status: 'Dismissed' })
-      .eq('id', request.supabaseId)
+      .eq('id', request.id)
       .eq('status', 'Pending')
       .is('job_id', null)
       .select('id'),
   )
   request.status = 'Dismissed'
-  const target = { id: request.supabaseId, ref: request.fullName }
+  const target = { id: request.id, ref: request.fullName }
   logActivity('booking', 'dismissed', target, `Online booking request from ${request.fullName} dismissed`)
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { mapBookingRow } from '../core/records/booking.ts'
+import { mapBookingRow } from '../../shared/business/records/booking.ts'
 import { depositOf, knownVehicle, newJob, newLines, newVehicle, type Redemption } from './conversion-plan.ts'
 
 const ID = '11111111-1111-4111-8111-111111111111'

@@ -1,3 +1,4 @@
+import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
@@ -7,7 +8,6 @@ import { answersNote } from '../../shared/rules/prefs.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
 import { fold } from '../../shared/rules/text.ts'
 import { label, parseTyped } from '../../shared/rules/vehicle-info.ts'
-import type { BookingRequest } from '../core/records/booking.ts'
 
 /**
  * What a booking request becomes. The new rows take the request's own id: whoever converts it, and however often a
@@ -45,7 +45,7 @@ export function newCustomer(
   defaults: { default_reminders: boolean; default_offers: boolean },
 ): NewRow<'customers'> {
   return {
-    id: request.supabaseId,
+    id: request.id,
     full_name: request.fullName,
     phone: request.phone,
     email: request.email.trim(),
@@ -59,7 +59,7 @@ export function newCustomer(
 export function newJob(request: BookingRequest, customerId: string, deposit: BookingDeposit): NewRow<'jobs'> {
   const atShop = request.locationType === 'shop' && request.shopId !== null
   return {
-    id: request.supabaseId,
+    id: request.id,
     customer_id: customerId,
     category: request.category,
     package: request.package,
@@ -87,7 +87,7 @@ export function knownVehicle<V extends Row<'vehicles'>>(request: BookingRequest,
 
 export function newVehicle(request: BookingRequest, customerId: string): NewRow<'vehicles'> {
   return {
-    id: request.supabaseId,
+    id: request.id,
     customer_id: customerId,
     display_name: request.vehicle.trim(),
     ...parseTyped(request.vehicle),

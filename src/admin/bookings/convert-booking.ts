@@ -1,16 +1,16 @@
 import type { PostgrestError } from '@supabase/supabase-js'
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { db, giftCardsCall } from '../../shared/business/backend.ts'
+import { formatShortDate } from '../../shared/business/formats.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { BookingRequest } from '../../shared/business/records/booking.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, exactly, rowsOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
-import { logJobActivity } from '../core/activity-log.ts'
-import { db, giftCardsCall } from '../core/backend.ts'
-import { formatShortDate } from '../core/formats.ts'
-import { loadJob } from '../core/load-job.ts'
-import { currentPrefs } from '../core/preferences.ts'
-import type { BookingRequest } from '../core/records/booking.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES } from '../core/store.ts'
 import { checkPending } from './booking-status.ts'
 import {
   type BookingDeposit,
@@ -31,9 +31,9 @@ import {
 export async function convertBooking(request: BookingRequest): Promise<{ job: JobRecord; problems: string[] }> {
   await checkPending(request)
   const begun = request.jobId
-  const deposit = await readDeposit(request, begun ?? request.supabaseId)
+  const deposit = await readDeposit(request, begun ?? request.id)
   const job = begun ? await loadJob(begun) : await createJob(request, deposit)
-  const jobId = job.supabaseId!
+  const jobId = job.id
   const problems: string[] = []
 
   // Lines that are there already may have been edited since.
@@ -46,17 +46,17 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
     }
   }
   // After the lines, which the discounts are taken off, and before the deposit, which fixes them.
-  const linked = await db.rpc('booking_link_job', { p_booking: request.supabaseId, p_job: jobId })
+  const linked = await db.rpc('booking_link_job', { p_booking: request.id, p_job: jobId })
   if (linked.error) {
     console.error('[discounts] booking_link_job failed:', linked.error)
     problems.push(`The booking's discounts were not added: ${linked.error.message}`)
   }
   if (deposit.gift > 0) await giftCardsCall('link_job', { redemptionId: request.giftRedemptionId, jobId })
   if (deposit.total > 0) {
-    await db.rpc('booking_deposit_record', { p_booking: request.supabaseId, p_job: jobId }).throwOnError()
+    await db.rpc('booking_deposit_record', { p_booking: request.id, p_job: jobId }).throwOnError()
   }
   await changedRows(
-    db.from('bookings').update({ status: 'Converted' }).eq('id', request.supabaseId).eq('job_id', jobId).select('id'),
+    db.from('bookings').update({ status: 'Converted' }).eq('id', request.id).eq('job_id', jobId).select('id'),
   )
   request.status = 'Converted'
   return { job: await loadJob(jobId), problems }
@@ -76,7 +76,7 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit): Prom
   const customerId = await customerOf(request)
   expectRow(await db.from('jobs').insert(newJob(request, customerId, deposit)))
   const isFirst = await claim(request)
-  const job = await loadJob(request.supabaseId)
+  const job = await loadJob(request.id)
   if (isFirst) {
     logJobActivity(job, 'Job created from online booking')
     const asked = [formatShortDate(request.serviceDate), request.serviceTime].filter(Boolean).join(' ')
@@ -93,11 +93,11 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit): Prom
  * this console was the first.
  */
 async function claim(request: BookingRequest): Promise<boolean> {
-  const jobId = request.supabaseId
+  const jobId = request.id
   const { data, error } = await db
     .from('bookings')
     .update({ job_id: jobId })
-    .eq('id', request.supabaseId)
+    .eq('id', request.id)
     .eq('status', 'Pending')
     .is('job_id', null)
     .select('id')
@@ -118,7 +118,7 @@ async function customerOf(request: BookingRequest): Promise<string> {
   const known = await findCustomer(request.email.trim())
   if (!known) {
     expectRow(await db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
-    return request.supabaseId
+    return request.id
   }
   const consent = marketingOptIn(request.receiveOffers, known)
   if (consent) {
@@ -139,7 +139,7 @@ async function saveLines(request: BookingRequest, job: JobRecord): Promise<void>
   const vehicleId = request.vehicle.trim() && job.customerId ? await vehicleOf(request, job.customerId) : null
   const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
   const lines = newLines(request, vehicleId, catalog)
-  await db.rpc('job_save_items', { p_job: job.supabaseId, p_items: lines }).throwOnError()
+  await db.rpc('job_save_items', { p_job: job.id, p_items: lines }).throwOnError()
 }
 
 async function vehicleOf(request: BookingRequest, customerId: string): Promise<string> {
@@ -147,7 +147,7 @@ async function vehicleOf(request: BookingRequest, customerId: string): Promise<s
   const known = knownVehicle(request, vehicles)
   if (known) return known.id
   expectRow(await db.from('vehicles').insert(newVehicle(request, customerId)))
-  return request.supabaseId
+  return request.id
 }
 
 const DUPLICATE = '23505'

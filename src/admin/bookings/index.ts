@@ -1,11 +1,12 @@
+import { db } from '../../shared/business/backend.ts'
+import { type Moment, now } from '../../shared/business/collections.ts'
+import { onNewRows } from '../../shared/business/feeds.ts'
+import { mapBookingRow } from '../../shared/business/records/booking.ts'
+import { changed, pendingBookings, records } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { provideAlerts } from '../core/alerts.ts'
-import { db } from '../core/backend.ts'
 import { whenEntered } from '../core/entry.ts'
-import { onNewRows } from '../core/feeds.ts'
-import { mapBookingRow } from '../core/records/booking.ts'
-import { BOOKINGS, changed, pendingBookings } from '../core/store.ts'
 import { requestCard } from './request-card.ts'
 
 /** Requests from the public booking page: they arrive live, wait above the views, and become jobs. */
@@ -25,14 +26,14 @@ function announce(row: Row<'bookings'>): void {
 }
 
 async function readMissed(): Promise<void> {
+  const asked = now()
   const { data, error } = await db.from('bookings').select('*').eq('status', 'Pending').order('created_at')
   if (error) console.error('[Supabase] Failed to load bookings:', error)
-  else add(data)
+  else add(data, asked)
 }
 
 /** The feed and the loads may both bring a request. */
-function add(rows: Row<'bookings'>[]): void {
-  const known = new Set(BOOKINGS.map(({ supabaseId }) => supabaseId))
-  for (const row of rows) if (!known.has(row.id)) BOOKINGS.unshift(mapBookingRow(row))
+function add(rows: Row<'bookings'>[], asked?: Moment): void {
+  records.bookings.take(rows.map(mapBookingRow), asked)
   changed()
 }

@@ -1,10 +1,10 @@
 import './request-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
+import { jobPlace } from '../../shared/business/job-view.ts'
+import { fmt } from '../../shared/business/money.ts'
+import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog.ts'
-import { fmtTime, formatShortDate } from '../core/formats.ts'
-import { jobPlace } from '../core/job-view.ts'
-import { fmt } from '../core/money.ts'
-import type { BookingRequest } from '../core/records/booking.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 
 /** A customer's online request, to be turned into a job or dropped. */

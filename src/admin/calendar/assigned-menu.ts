@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
+import { employeeFullName } from '../../shared/business/records/employee.ts'
+import { activeEmployees } from '../../shared/business/store.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { toggleMenu } from '../../shared/ui/menu.ts'
-import { employeeFullName } from '../core/records/employee.ts'
-import { activeEmployees } from '../core/store.ts'
 import { renderCalendarViews } from './redraw.ts'
 import { chooseAssigned, state } from './state.ts'
 
@@ -11,7 +11,7 @@ export function assignedChip(): TemplateResult {
   const choices = [
     { value: 'all', name: 'All' },
     { value: 'unassigned', name: 'Unassigned' },
-    ...activeEmployees().map((person) => ({ value: person.supabaseId, name: employeeFullName(person) })),
+    ...activeEmployees().map((person) => ({ value: person.id, name: employeeFullName(person) })),
   ]
   const current = choices.find(({ value }) => value === state.calAssigned) ?? choices[0]!
   const open = ({ currentTarget }: Event) =>

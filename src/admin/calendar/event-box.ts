@@ -1,11 +1,11 @@
 import '../../shared/ui/event-types.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime } from '../../shared/business/formats.ts'
+import type { CalendarEvent } from '../../shared/business/records/event.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { eventAriaLabel, eventTimeLabel } from '../../shared/rules/event-times.ts'
 import { eventType, typeSlug } from '../../shared/rules/event-types.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { fmtTime } from '../core/formats.ts'
-import type { CalendarEvent } from '../core/records/event.ts'
-import { screens } from '../core/screens.ts'
 
 export const eventTitle = (event: CalendarEvent) => event.title || 'Event'
 const eventWhen = (event: CalendarEvent) => (event.allDay ? 'All day' : eventTimeLabel(event, fmtTime))

@@ -1,7 +1,27 @@
+import { canDo, isManagerRole } from '../../shared/business/person.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { records } from '../../shared/business/store.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import type { EventRow } from '../../shared/rules/events.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 import { provideView } from '../core/views.ts'
 import { calendarView } from './calendar-view.ts'
+import { state } from './state.ts'
 
-/** The first thing that people see, so it comes with the page. */
+const eventEditor = onDemand(() => import('../../shared/events/editor.ts'))
+const newJob = onDemand(() => import('../../shared/job-builder/new-job.ts'))
+
+/** The first thing that people see, so it comes with the page. What is made new begins on its chosen day. */
 export function install(): void {
   provideView('calendar', async () => calendarView)
+  screens.openNewJob = async (prefill) => {
+    if (canDo('jobs', 'create')) (await newJob())?.openNewJob({ date: dayOfDate(state.selectedDate), ...prefill })
+  }
+  screens.openEvent = async (id) => {
+    const event = records.events.get(id)
+    if (event) (await eventEditor())?.openEvent(event.row as EventRow)
+  }
+  screens.openNewEvent = async (prefill) => {
+    if (isManagerRole()) (await eventEditor())?.openNewEvent({ date: dayOfDate(state.selectedDate), ...prefill })
+  }
 }

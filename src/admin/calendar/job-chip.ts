@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit-html'
+import { employeeColor, jobPeople, jobTime, jobTitle } from '../../shared/business/job-view.ts'
+import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
-import { employeeColor, jobPeople, jobTime, jobTitle } from '../core/job-view.ts'
-import { employeeFullName, employeeInitials } from '../core/records/employee.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { screens } from '../core/screens.ts'
 
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 

@@ -1,9 +1,9 @@
+import { db } from '../../shared/business/backend.ts'
+import { jobPlace } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { records, SHOPS } from '../../shared/business/store.ts'
 import { geocode } from '../../shared/platform/maps.ts'
 import { type Point, pointOf } from '../../shared/rules/place.ts'
-import { db } from '../core/backend.ts'
-import { jobPlace } from '../core/job-view.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { SHOPS } from '../core/store.ts'
 
 /** Finds where jobs are, once for each address: what was found is kept with the job, or with the shop of the job. */
 
@@ -41,14 +41,17 @@ export async function findPoint(address: string): Promise<Point | null> {
 
 async function keepWithJob(job: JobRecord, address: string, { lat, lng }: Point): Promise<void> {
   Object.assign(job, { lat, lng, geocodedAddress: address })
-  if (!job.supabaseId) return
-  const { error } = await db.from('jobs').update({ lat, lng, geocoded_address: address }).eq('id', job.supabaseId)
+  const { error } = await records.jobs.write(job.id, async () =>
+    db.from('jobs').update({ lat, lng, geocoded_address: address }).eq('id', job.id),
+  )
   if (error) console.error('[Supabase] Failed to save job coordinates:', error)
 }
 
 async function keepWithShop(id: string, address: string, { lat, lng }: Point): Promise<void> {
-  Object.assign(SHOPS.find((shop) => shop.id === id)!, { lat, lng })
-  // Somebody else may have moved the shop meanwhile.
-  const { error } = await db.from('shops').update({ lat, lng }).eq('id', id).eq('address', address)
+  Object.assign(records.shops.get(id)!, { lat, lng })
+  const { error } = await records.shops.write(id, async () =>
+    // Somebody else may have moved the shop meanwhile.
+    db.from('shops').update({ lat, lng }).eq('id', id).eq('address', address),
+  )
   if (error) console.warn('[Supabase] shop coordinates not saved:', error.message)
 }

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import { JOBS } from '../../shared/business/store.ts'
 import { calendarKpis } from '../../shared/rules/calendar-kpis.ts'
-import { currentPrefs } from '../core/preferences.ts'
-import { JOBS } from '../core/store.ts'
 import { calendarMoney } from './amounts.ts'
 
 /** Today and this week over all jobs, whatever the calendar shows. */

@@ -1,5 +1,9 @@
 import './map-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { hasTime, jobPlace, jobTime } from '../../shared/business/job-view.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { loadMaps } from '../../shared/platform/maps.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
@@ -10,10 +14,6 @@ import { formatAddressLine } from '../../shared/rules/customer-key.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/days.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { hasTime, jobPlace, jobTime } from '../core/job-view.ts'
-import { currentPrefs } from '../core/preferences.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { screens } from '../core/screens.ts'
 import { statusBadge } from '../core/status-badge.ts'
 import { findJobPoint, findPoint, forgetFailures, isToBeFound, jobPoint } from './job-coordinates.ts'
 import { type Pin, PinMap } from './pin-map.ts'
@@ -41,7 +41,7 @@ let openings = 0
 let lookupsLeft = 0
 let map: PinMap | null = null
 let unavailable = false
-let tapped: number | null = null
+let tapped: string | null = null
 
 /** Called when the person comes to the map from another view. */
 export function resetFailures(): void {

@@ -1,11 +1,11 @@
+import { currentPrefs, isPrefKnown } from '../../shared/business/preferences.ts'
+import { activeEmployees } from '../../shared/business/store.ts'
+import { today } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import type { HideLists } from '../../shared/rules/calendar.ts'
 import { readHideLists } from '../../shared/rules/calendar-filters.ts'
 import { type CalendarPlace, monthStart } from '../../shared/rules/calendar-period.ts'
 import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
-import { currentPrefs, isPrefKnown } from '../core/preferences.ts'
-import { activeEmployees } from '../core/store.ts'
-import { today } from '../core/today.ts'
 
 /** What the calendar shows. The place in time lasts as long as the page; filters and totals stay on the device. */
 
@@ -62,9 +62,8 @@ export function chooseAssigned(choice: string): void {
   deviceStore.set(CAL_KEYS.assigned, choice)
 }
 
-/** The choice as the rules take it. Somebody who left the team no longer filters. */
-export function assignedChoice(): 'all' | 'unassigned' | number {
+/** Somebody who left the team no longer filters. */
+export function assignedChoice(): string {
   const { calAssigned } = state
-  if (calAssigned === 'unassigned') return calAssigned
-  return activeEmployees().find(({ supabaseId }) => supabaseId === calAssigned)?.id ?? 'all'
+  return calAssigned === 'unassigned' || activeEmployees().some(({ id }) => id === calAssigned) ? calAssigned : 'all'
 }

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type CalendarView, VIEWS } from '../../shared/rules/prefs-calendar.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { currentPrefs } from '../core/preferences.ts'
 import { assignedChip } from './assigned-menu.ts'
 import { filterChip } from './filter-panel.ts'
 import { miniMonth } from './mini-month.ts'

@@ -1,15 +1,15 @@
+import { db } from '../../shared/business/backend.ts'
+import { formatClock } from '../../shared/business/formats.ts'
+import { myEmployee } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import { OwnClock } from '../../shared/clock/own-clock.ts'
-import { db } from '../core/backend.ts'
-import { formatClock } from '../core/formats.ts'
 import { showClock } from '../core/frame.ts'
-import { myEmployee } from '../core/person.ts'
-import { currentPrefs } from '../core/preferences.ts'
 import { recordAdminTripBack } from './trip-back.ts'
 
 /** Owners and Managers clock their own hours in the side menu and in the phone's drawer. */
 export const adminClock = new OwnClock({
   db,
-  employeeId: () => myEmployee()?.supabaseId,
+  employeeId: () => myEmployee()?.id,
   draw: renderAdminClock,
   leftBehindText:
     'Your last shift had no clock-out, so it was closed as an estimate for review in Timesheets. You are now clocked in.',

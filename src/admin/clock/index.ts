@@ -1,5 +1,5 @@
+import { onChange } from '../../shared/business/store.ts'
 import { whenEntered } from '../core/entry.ts'
-import { onChange } from '../core/store.ts'
 import { adminClock, renderAdminClock } from './clock.ts'
 
 export function install(): void {

@@ -1,19 +1,19 @@
 import { expect, it, vi } from 'vitest'
-import type { JobRecord } from '../core/records/job.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
 import { lastFieldJob } from './trip-back.ts'
 
-vi.mock('../core/backend.ts', () => ({ BUSINESS_ID: 'demo', db: {} }))
+vi.mock('../../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: {} }))
 vi.mock('../core/deep-links.ts', () => ({ adminDataReady: Promise.resolve() }))
 
-const ME = 7
-const job = (supabaseId: string | null, time: string, more: Partial<JobRecord> = {}) =>
+const ME = 'me'
+const job = (id: string, time: string, more: Partial<JobRecord> = {}) =>
   ({
-    supabaseId,
+    id,
     time,
     date: new Date(2026, 5, 10),
     locationType: 'field',
     status: 'Confirmed',
-    assignedEmployeeIds: [3, ME],
+    assignedEmployeeIds: ['other', ME],
     ...more,
   }) as JobRecord
 
@@ -27,13 +27,12 @@ it.each<[string, JobRecord[], string | undefined]>([
     [
       job('shop', '9:00 AM', { locationType: 'shop' }),
       job('cancelled', '9:00 AM', { status: 'Cancelled' }),
-      job('other person', '9:00 AM', { assignedEmployeeIds: [3] }),
+      job('other person', '9:00 AM', { assignedEmployeeIds: ['other'] }),
       job('yesterday', '9:00 AM', { date: new Date(2026, 5, 9) }),
       job('undated', '9:00 AM', { undated: true }),
-      job(null, '9:00 AM'),
     ],
     undefined,
   ],
 ])('the trip back starts at %s', (_, jobs, last) => {
-  expect(lastFieldJob(jobs, ME, '2026-06-10')?.supabaseId).toBe(last)
+  expect(lastFieldJob(jobs, ME, '2026-06-10')?.id).toBe(last)
 })

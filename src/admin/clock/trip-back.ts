@@ -1,14 +1,14 @@
+import { db } from '../../shared/business/backend.ts'
+import { hasTime, jobPlace } from '../../shared/business/job-view.ts'
+import { myEmployee } from '../../shared/business/person.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { activeShops, JOBS } from '../../shared/business/store.ts'
 import { minutesOf } from '../../shared/rules/clock.ts'
 import { type Day, dayOfDate } from '../../shared/rules/days.ts'
 import { pointOf } from '../../shared/rules/place.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import * as TovrenaDriveReturn from '../../shared/schedule/drive-return.ts'
-import { db } from '../core/backend.ts'
 import { adminDataReady } from '../core/deep-links.ts'
-import { hasTime, jobPlace } from '../core/job-view.ts'
-import { myEmployee } from '../core/person.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { activeShops, JOBS } from '../core/store.ts'
 
 /** Notes the drive from the person's last job back to the main shop; nobody waits for it. */
 export async function recordAdminTripBack(): Promise<void> {
@@ -24,7 +24,7 @@ export async function recordAdminTripBack(): Promise<void> {
   await TovrenaDriveReturn.record({
     db,
     mainShop,
-    lastJob: { supabaseId: job.supabaseId, address, ...pointOf(job) },
+    lastJob: { id: job.id, address, ...pointOf(job) },
   })
 }
 
@@ -32,11 +32,10 @@ export async function recordAdminTripBack(): Promise<void> {
 const startOf = (job: JobRecord) => (hasTime(job) ? minutesOf(job.time) : null) ?? Number.POSITIVE_INFINITY
 
 /** Of jobs that start together the later one in the list. */
-export function lastFieldJob(jobs: readonly JobRecord[], employeeId: number, day: Day): JobRecord | undefined {
+export function lastFieldJob(jobs: readonly JobRecord[], employeeId: string, day: Day): JobRecord | undefined {
   return jobs
     .filter(
       (job) =>
-        job.supabaseId &&
         job.locationType === 'field' &&
         job.status !== 'Cancelled' &&
         !job.undated &&

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { Screens } from '../../shared/business/screens.ts'
 import { merge } from '../../shared/rules/permissions.ts'
 import { addActionsFor } from './add-action-rules.ts'
-import type { Screens } from './screens.ts'
 
 const open = () => undefined
 const everything: Partial<Screens> = {

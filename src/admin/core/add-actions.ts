@@ -1,7 +1,7 @@
+import { currentRole } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { ADD_ACTIONS, addActionsFor } from './add-action-rules.ts'
-import { currentRole } from './person.ts'
-import { currentPrefs } from './preferences.ts'
-import { screens } from './screens.ts'
 import { switchView } from './views.ts'
 
 export const myAddActions = () => (currentRole() ? addActionsFor(currentRole(), currentPrefs.roles, screens) : [])

@@ -1,8 +1,8 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { onChange } from '../../shared/business/store.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { onChange } from './store.ts'
 
 /** What waits for the person: cards in panels above the views on wide screens, behind the bell on phones. */
 export interface AlertSource {

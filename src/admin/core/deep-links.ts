@@ -1,14 +1,16 @@
+import { JobIsGone, loadJob } from '../../shared/business/jobs.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { dataState, records } from '../../shared/business/store.ts'
+import { loadEvents } from '../../shared/business/taking.ts'
 import type { NoticeItem } from '../../shared/platform/push-notice.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { BUSINESS_ID, db } from './backend.ts'
 import { loadAllData } from './loader.ts'
-import { screens } from './screens.ts'
-import { dataState, EVENTS, findJobByDatabaseId } from './store.ts'
 
 /** Jobs and events that an address or a tapped notice names by their database id. */
 
 const NO_JOB = 'That job is not in this business, or it was deleted.'
+const DATABASE_ID = /^[\da-f-]{36}$/i
 const NO_EVENT = 'That event is no longer on the calendar.'
 
 let tellReady: () => void
@@ -20,58 +22,45 @@ export const adminDataReady = new Promise<void>((resolve) => {
 /** Loads the business and then opens what the address names; asked for again when the first load failed. */
 export async function loadDashboard(): Promise<void> {
   await loadAllData()
-  openJobFromHash()
+  void openJobFromHash()
   tellReady()
 }
 
-export function openJobBySupabaseId(id: string, section?: 'pay'): boolean {
-  const job = findJobByDatabaseId(id)
-  if (!job) showToast(NO_JOB, 'error')
-  if (!job || !screens.openJob) return false
+/** Opens a job or an event; one that is not on the page yet is read first. Answers whether it opened. */
+async function openItem({ entity, id }: NoticeItem, section?: 'pay'): Promise<boolean> {
+  const isJob = entity === 'job'
+  const isHere = () => (isJob ? records.jobs : records.events).get(id) !== undefined
+  try {
+    if (!isHere() && DATABASE_ID.test(id)) await (isJob ? loadJob(id) : loadEvents())
+  } catch (error) {
+    if (!(error instanceof JobIsGone)) {
+      console.error('[Console] could not open', entity, id, error)
+      showToast('Could not open it. Check your connection and try again.', 'error')
+      return false
+    }
+  }
+  if (!isHere()) {
+    showToast(isJob ? NO_JOB : NO_EVENT, 'error')
+    return false
+  }
   TovrenaShell.closeAll(true)
-  screens.openJob(job.id, section)
+  if (isJob) screens.openJob?.(id, section)
+  else screens.openEvent?.(id)
   return true
 }
 
+export const openJobBySupabaseId = (id: string, section?: 'pay') => openItem({ entity: 'job', id }, section)
+
 /** Opens the job of an address that ends in `#job=<id>`; the address then goes on without it. */
-export function openJobFromHash(): void {
+export async function openJobFromHash(): Promise<void> {
   const id = /^#job=([a-z\d-]+)$/i.exec(location.hash)?.[1]
   if (!id || dataState.now !== 'ready') return
-  if (openJobBySupabaseId(id)) history.replaceState(history.state, '', location.pathname + location.search)
+  if (await openJobBySupabaseId(id)) history.replaceState(history.state, '', location.pathname + location.search)
 }
 
-window.addEventListener('hashchange', openJobFromHash)
+window.addEventListener('hashchange', () => void openJobFromHash())
 
 export async function openAdminPushItem(item: NoticeItem): Promise<void> {
   await adminDataReady
-  if (openItem(item)) return
-  try {
-    if (!(await existsInBusiness(item))) return showToast(item.entity === 'job' ? NO_JOB : NO_EVENT, 'error')
-    // It was made after the page loaded.
-    await loadAllData()
-    if (!openItem(item)) throw new Error('It exists but was not loaded.')
-  } catch (error) {
-    console.error('[push] could not open', item, error)
-    showToast('Could not open it. Check your connection and try again.', 'error')
-  }
-}
-
-function openItem({ entity, id }: NoticeItem): boolean {
-  const open = entity === 'job' ? screens.openJob : screens.openEvent
-  const record = entity === 'job' ? findJobByDatabaseId(id) : EVENTS.find((event) => event.supabaseId === id)
-  if (!record) return false
-  TovrenaShell.closeAll(true)
-  open?.(record.id)
-  return true
-}
-
-async function existsInBusiness({ entity, id }: NoticeItem): Promise<boolean> {
-  const { data, error } = await db
-    .from(entity === 'job' ? 'jobs' : 'events')
-    .select('id')
-    .eq('id', id)
-    .eq('business_id', BUSINESS_ID)
-    .limit(1)
-  if (error) throw error
-  return data.length > 0
+  await openItem(item)
 }

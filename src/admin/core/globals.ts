@@ -1,3 +1,4 @@
+import * as TovrenaMoney from '../../shared/business/money.ts'
 import * as TovrenaRoute from '../../shared/platform/app-route.ts'
 import * as TovrenaNative from '../../shared/platform/native.ts'
 import * as TovrenaCal from '../../shared/rules/calendar.ts'
@@ -17,7 +18,6 @@ import * as TovrenaVehicleInfo from '../../shared/rules/vehicle-info.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
-import * as TovrenaMoney from './money.ts'
 
 /** The page's modules under their names, for scripts outside the bundle. `more-globals.ts` adds those that can wait. */
 Object.assign(window, {

@@ -1,17 +1,25 @@
 import './job-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime, formatListDate } from '../../shared/business/formats.ts'
+import {
+  employeeColor,
+  hasTime,
+  jobMinutes,
+  jobPeople,
+  jobPlace,
+  jobTime,
+  jobTitle,
+} from '../../shared/business/job-view.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { cityFromAddress } from '../../shared/rules/calendar.ts'
 import * as TovrenaDropoff from '../../shared/rules/dropoff.ts'
 import { cardAmount } from '../../shared/rules/job-balance.ts'
 import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
-import { fmtTime, formatListDate } from './formats.ts'
-import { employeeColor, hasTime, jobMinutes, jobPeople, jobPlace, jobTime, jobTitle } from './job-view.ts'
-import { fmt } from './money.ts'
-import { employeeFullName, employeeInitials } from './records/employee.ts'
-import type { JobRecord } from './records/job.ts'
-import { screens } from './screens.ts'
 import { statusButton } from './status-badge.ts'
 
 export interface JobCardOptions {

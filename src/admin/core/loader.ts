@@ -1,32 +1,57 @@
-import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../../shared/platform/config.ts'
-import type { Row } from '../../shared/platform/database.ts'
+import { replaceAll } from '../../shared/business/collections.ts'
+import { isMine, jobsFromRows } from '../../shared/business/jobs.ts'
+import { canDo } from '../../shared/business/person.ts'
+import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
+import * as reads from '../../shared/business/reads.ts'
+import { CONTACTS, changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
+import * as taking from '../../shared/business/taking.ts'
+import { today } from '../../shared/business/today.ts'
+import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
-import { vehicleTypes } from '../../shared/rules/catalog.ts'
-import { activeRows, catalogOf } from '../../shared/rules/catalog-index.ts'
+import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { isMine, jobsWithMoney } from './load-job.ts'
-import { replaceAll, replaceRecords } from './local-ids.ts'
-import { canDo, isOwnerRole } from './person.ts'
-import { loadBusinessPrefs } from './preferences.ts'
-import { askForWorkingSet, type Outcome, readEmployees, readEvents, readShops, type WorkingSet } from './reads.ts'
-import { mapBookingRow } from './records/booking.ts'
-import { employeeFromRow } from './records/employee.ts'
-import { proposalFromRow } from './records/estimate.ts'
-import { eventFromRow } from './records/event.ts'
-import type { InvoiceRow } from './records/invoice.ts'
-import type { JobRow } from './records/job.ts'
-import * as store from './store.ts'
-import { loadUnreadComments } from './unread-comments.ts'
 
-/** Fills the page's memory from the back end and keeps what was known where a read fails. */
+/**
+ * Fills the console's memory. The days around today come first, which is what people look at; all other jobs and the
+ * customers follow while they do. What was known stays where a read fails.
+ */
 
-const UNREACHABLE = 'Could not reach the database — showing local data.'
+const DAYS_BEFORE = 14
+const DAYS_AFTER = 45
 
-let early: WorkingSet | null = null
+/** The days whose jobs are there first. */
+export const firstDays = () => ({ start: datePlusDays(today(), -DAYS_BEFORE), end: datePlusDays(today(), DAYS_AFTER) })
 
-/** Asks for the working set ahead of the first load, while it is still being found out who signs in. */
+const askForLists = () => ({
+  employees: reads.readEmployees(),
+  shops: reads.readShops(),
+  contacts: reads.readContacts(),
+  catalog: reads.readCatalog(),
+  bookings: reads.readBookings(),
+  events: reads.readEvents(),
+})
+
+async function takeLists(asked: ReturnType<typeof askForLists>): Promise<(string | null)[]> {
+  return [
+    await taking.take('employees', asked.employees, taking.takeEmployees),
+    await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
+    await taking.take('contacts', asked.contacts, (rows) => replaceAll(CONTACTS, rows)),
+    ...(await taking.takeCatalog(asked.catalog)),
+    await taking.take('bookings', asked.bookings, taking.takeBookings),
+    await taking.take('events', asked.events, taking.takeEvents),
+  ]
+}
+
+function askForFirstDays() {
+  const { start, end } = firstDays()
+  return { jobs: reads.readJobsBetween(dayOfDate(start), dayOfDate(end)), lists: askForLists() }
+}
+
+let early: ReturnType<typeof askForFirstDays> | null = null
+
+/** Asks ahead of the first load, while it is still being found out who signs in. */
 export function askEarly(): void {
-  early ??= askForWorkingSet()
+  early ??= askForFirstDays()
 }
 
 /** Forgets answers that were asked for before somebody else signed in. */
@@ -34,116 +59,73 @@ export function forgetEarly(): void {
   early = null
 }
 
-/** Reads everything anew. Never fails; asked for while one load runs, it runs once more after it. */
-export const loadAllData = oneAtATime(async () => {
-  const first = store.dataState.now !== 'ready'
-  if (first) setState('loading')
-  const asked = early ?? askForWorkingSet()
-  early = null
-  const missed: string[] = []
-
-  /** Runs the step with the rows, or notes what is missing and leaves the collection as it was. */
-  const take = async <T>(name: string, read: Promise<Outcome<T>>, use: (rows: T[]) => void) => {
-    const { rows, error } = await read
-    if (rows) return use(rows)
-    console.error(`[Supabase] Failed to load ${name}:`, error)
-    missed.push(name)
-  }
-
-  await loadBusinessPrefs()
-  await take('employees', asked.employees, useEmployees)
-  const [jobs, payments, invoices] = await Promise.all([asked.jobs, asked.payments, asked.invoices])
-  if (jobs.rows && payments.rows && invoices.rows) useJobs(jobs.rows, payments.rows, invoices.rows)
-  else {
-    // Without its payments a paid job would ask for its money again, so the three count only together.
-    console.error('[Supabase] Failed to load jobs:', jobs.error ?? payments.error ?? invoices.error)
-    missed.push('jobs')
-  }
-  await take('bookings', asked.bookings, useBookings)
-  void loadUnreadComments()
-  await take('events', asked.events, useEvents)
-  store.changed()
-
-  await take('customers', asked.customers, useCustomers)
-  await take('contacts', asked.contacts, (rows) => replaceAll(store.CONTACTS, rows))
-  await take('shops', asked.shops, (rows) => replaceAll(store.SHOPS, rows))
-  await take('travel fee', asked.travelFee, ([row]) => {
-    store.SHOP_PREFS.travel_fee_default = row?.travel_fee_default ?? null
-  })
-  await take('services', asked.services, (rows) => replaceAll(store.CATALOG_SERVICES, rows))
-  await take('add-ons', asked.addons, (rows) => replaceAll(store.CATALOG_ADDONS, rows))
-  await take('categories', asked.categories, (rows) => replaceAll(store.CATALOG_CATEGORIES, rows))
-  applyCatalog()
-  await take('proposals', asked.proposals, (rows) =>
-    replaceRecords(store.PROPOSALS, canDo('proposals', 'view') ? rows.map(proposalFromRow) : []),
-  )
-
-  const failed = first && missed.includes('jobs')
-  // With nothing to show, the page itself says so.
-  if (missed.length && !failed) showToast(UNREACHABLE, 'error')
-  setState(failed ? 'failed' : 'ready')
-})
-
-/** The calendar's events alone, after one of them was written. */
-export async function loadEvents(): Promise<void> {
-  const { rows, error } = await readEvents()
-  if (rows) useEvents(rows)
-  else {
-    console.error('[Supabase] Failed to load events:', error)
-    showToast(UNREACHABLE, 'error')
-  }
-  store.changed()
-}
-
 /** The team alone. Sign-in needs it to know who the person is. */
 export async function loadEmployees(): Promise<void> {
-  const { rows, error } = await (early?.employees ?? readEmployees())
+  const { rows, error, asked } = await (early?.lists.employees ?? reads.readEmployees())
   if (!rows) throw error
-  useEmployees(rows)
+  taking.takeEmployees(rows, asked)
 }
 
-export async function loadShops(): Promise<void> {
-  const { rows, error } = await readShops()
-  if (!rows) throw error
-  replaceAll(store.SHOPS, rows)
-  store.changed()
+const isReady = () => dataState.now === 'ready'
+
+/** Reads everything anew. Never fails. The first time it is done as soon as there is something to work with. */
+export async function loadAllData(): Promise<void> {
+  if (isReady()) return loadEverything()
+  await loadFirstDays()
+  if (isReady()) void loadEverything()
 }
 
-function setState(state: store.DataState): void {
-  store.dataState.now = state
-  store.changed()
+const loadFirstDays = oneAtATime(async () => {
+  if (isReady()) return
+  setState({ now: 'loading' })
+  const asked = early ?? askForFirstDays()
+  early = null
+  await loadBusinessPrefs()
+  const missed = await takeLists(asked.lists)
+  const noJobs = await taking.take('jobs', asked.jobs, (rows, at) => {
+    if (canDo('jobs', 'view')) records.jobs.take(jobsFromRows(rows, at).filter(isMine), at)
+  })
+  // With nothing to show, the page itself says so.
+  if (!noJobs) tellMissed(missed)
+  setState({ now: noJobs ? 'failed' : 'ready' })
+  void loadUnreadComments()
+})
+
+const loadEverything = oneAtATime(async () => {
+  const reload = dataState.rest === 'ready'
+  if (!reload) setState({ rest: 'loading' })
+  const customers = reads.readCustomers()
+  const jobs = reads.readJobs()
+  const proposals = reads.readProposals()
+  const travelFee = reads.readTravelFee()
+  const lists = reload ? askForLists() : null
+  if (lists) await loadBusinessPrefs()
+  const missed = [
+    ...(lists ? await takeLists(lists) : []),
+    await taking.take('customers', customers, taking.takeCustomers),
+    await taking.take('jobs', jobs, taking.takeAllJobs),
+  ]
+  const incomplete = missed.some(Boolean)
+  missed.push(
+    await taking.take('proposals', proposals, taking.takeProposals),
+    await taking.take('travel fee', travelFee, ([row]) => {
+      SHOP_PREFS.travel_fee_default = row?.travel_fee_default ?? null
+    }),
+  )
+  tellMissed(missed)
+  setState(reload ? {} : { rest: incomplete ? 'failed' : 'ready' })
+})
+
+// What could not be read without a network follows once there is one.
+window.addEventListener('online', () => {
+  if (dataState.rest === 'failed') void loadEverything()
+})
+
+function tellMissed(missed: (string | null)[]): void {
+  if (missed.some(Boolean)) showToast(taking.UNREACHABLE, 'error')
 }
 
-function useEmployees(rows: Row<'employees'>[]): void {
-  replaceRecords(store.EMPLOYEES, rows.map(employeeFromRow))
-}
-
-function useJobs(rows: JobRow[], payments: Row<'payments'>[], invoices: InvoiceRow[]): void {
-  if (!canDo('jobs', 'view')) return replaceAll(store.JOBS, [])
-  replaceRecords(store.JOBS, jobsWithMoney(rows, payments, invoices).filter(isMine))
-}
-
-/** Requests are never deleted: what the answer lacks came in live while the answer was on its way. */
-function useBookings(rows: Row<'bookings'>[]): void {
-  const ids = new Set(rows.map(({ id }) => id))
-  const newer = store.BOOKINGS.filter(({ supabaseId }) => !ids.has(supabaseId))
-  replaceRecords(store.BOOKINGS, [...newer, ...rows.map(mapBookingRow)])
-}
-
-function useEvents(rows: Row<'events'>[]): void {
-  replaceRecords(store.EVENTS, isOwnerRole() || canDo('events', 'view') ? rows.map(eventFromRow) : [])
-}
-
-function useCustomers(rows: store.CustomerRow[]): void {
-  store.CUSTOMER_ROWS.clear()
-  for (const row of rows) store.CUSTOMER_ROWS.set(row.id, row)
-}
-
-/** Derives everything that follows from the catalog's rows. */
-function applyCatalog(): void {
-  replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
-  store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
-  // The public rows of the page's start leave out what only the team may see.
-  if (store.CATALOG_SERVICES.length) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
-  if (store.CATALOG_ADDONS.length) APP_CONFIG.addons = activeRows(store.CATALOG_ADDONS) as ConfigAddon[]
+function setState(state: Partial<typeof dataState>): void {
+  Object.assign(dataState, state)
+  changed()
 }

@@ -1,7 +1,7 @@
+import { db } from '../../shared/business/backend.ts'
+import { leave } from '../../shared/business/person.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { signOut } from '../../shared/sign-in/sign-out.ts'
-import { db } from './backend.ts'
-import { leave } from './person.ts'
 
 export function doLogout(): void {
   TovrenaShell.closeAll(true, true)

@@ -1,6 +1,6 @@
+import { screens } from '../../shared/business/screens.ts'
 import type { ShellEntry } from '../../shared/shell/options.ts'
 import { viewBefore } from './browser-history.ts'
-import { screens } from './screens.ts'
 import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, type ViewName } from './views.ts'
 
 /** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */

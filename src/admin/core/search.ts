@@ -1,14 +1,14 @@
+import { withTrueDates } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
 import { searchAdmin } from '../../shared/rules/search.ts'
 import type { SearchResult } from '../../shared/shell/options.ts'
-import { withTrueDates } from './records/job.ts'
-import { screens } from './screens.ts'
-import { CUSTOMER_ROWS, JOBS } from './store.ts'
 
 /** Finds what the console holds in memory and says how each result opens. */
 export function search(text: string): SearchResult[] {
   const { openCustomer, openJob } = screens
   const customers = openCustomer
-    ? Array.from(CUSTOMER_ROWS.values(), (row) => ({
+    ? Array.from(CUSTOMERS, (row) => ({
         key: row.id,
         name: row.full_name || row.business_name,
         email: row.email,

@@ -1,17 +1,17 @@
+import { db } from '../../shared/business/backend.ts'
+import { enterAs, leave } from '../../shared/business/person.ts'
+import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
+import type { EmployeeRecord } from '../../shared/business/records/employee.ts'
+import { activeEmployees } from '../../shared/business/store.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
 import { AppSignIn } from '../../shared/sign-in/app-sign-in.ts'
-import { db } from './backend.ts'
+import { fetchAhead } from '../../shared/ui/on-demand.ts'
 import { loadDashboard } from './deep-links.ts'
 import { tellEntered } from './entry.ts'
 import { showDashboard } from './frame.ts'
 import { askEarly, forgetEarly, loadEmployees } from './loader.ts'
 import { openFirstView } from './navigation.ts'
-import { fetchAhead } from './on-demand.ts'
-import { enterAs, leave } from './person.ts'
-import { loadBusinessPrefs } from './preferences.ts'
-import type { EmployeeRecord } from './records/employee.ts'
 import { initShell } from './shell-wiring.ts'
-import { activeEmployees } from './store.ts'
 
 /** How people get into the console. */
 

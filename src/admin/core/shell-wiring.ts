@@ -1,16 +1,16 @@
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { whenConfigured } from '../../shared/platform/config.ts'
 import { APP_VERSION } from '../../shared/platform/settings.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
 import { myAddActions, runFabAction } from './add-actions.ts'
 import { alertCount, initShellBellRefresh } from './alerts.ts'
-import { BUSINESS_ID, db } from './backend.ts'
 import { openAdminPushItem } from './deep-links.ts'
 import { ownStatus } from './frame.ts'
 import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
 import { businessInfoOpener, canGoTo, FOOT, goToView, MANAGE, SECTIONS } from './navigation.ts'
-import { screens } from './screens.ts'
 import { search } from './search.ts'
 
 /** Hands the phone and tablet shell everything that it shows of the console. */

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { screens } from '../../shared/business/screens.ts'
 import { initials } from '../../shared/rules/text.ts'
 import { clockBlock } from '../../shared/shell/clock-block.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
@@ -8,7 +9,6 @@ import { segmented } from '../../shared/ui/segmented.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
 import { shellIdentity } from './identity.ts'
 import { businessInfoOpener, canGoTo, FOOT, goToView, isCurrent, MANAGE } from './navigation.ts'
-import { screens } from './screens.ts'
 
 /** The desktop's side menu: the business, the person, and the sections that run the business. */
 export function sideMenu(own: { clock: ShellClock; unreadMessages: number }): TemplateResult {

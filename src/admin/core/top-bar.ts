@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { pendingBookings } from '../../shared/business/store.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { logo } from '../../shared/ui/logo.ts'
 import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
 import { canGoTo, goToView, isCurrent, SECTIONS } from './navigation.ts'
-import { pendingBookings } from './store.ts'
 
 /** The desktop bar: whose console it is, the main sections, and the way out. */
 export function topBar(): TemplateResult {

@@ -1,6 +1,6 @@
-import { onDemand } from './on-demand.ts'
-import { canAccessView } from './person.ts'
-import { dataState, onChange } from './store.ts'
+import { canAccessView } from '../../shared/business/person.ts'
+import { dataState, onChange } from '../../shared/business/store.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 
 /** The console shows one view at a time. Views load when they are first opened and draw only while they are shown. */
 

@@ -1,5 +1,14 @@
 import './customer-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { customerName } from '../../shared/business/customer-search.ts'
+import { formatListDate } from '../../shared/business/formats.ts'
+import { jobTitle } from '../../shared/business/job-view.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
+import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { CONTACTS, findCustomer, JOBS, onChange } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { contactsOf } from '../../shared/rules/contacts.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
@@ -10,21 +19,13 @@ import { listOf, objectOf, textOf } from '../../shared/rules/stored.ts'
 import { label } from '../../shared/rules/vehicle-info.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { customerName } from '../core/customer-search.ts'
-import { formatListDate } from '../core/formats.ts'
-import { jobTitle } from '../core/job-view.ts'
-import { fmt } from '../core/money.ts'
-import { canDo } from '../core/person.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { screens } from '../core/screens.ts'
 import { statusBadge } from '../core/status-badge.ts'
-import { CONTACTS, CUSTOMER_ROWS, type CustomerRow, JOBS, onChange } from '../core/store.ts'
 
 /** A customer at a glance: how to reach them, what they drive and what was done for them. */
 export function openCustomer(customerId: string): void {
   if (!canDo('customers', 'view')) return
   const body = () => {
-    const customer = CUSTOMER_ROWS.get(customerId)
+    const customer = findCustomer(customerId)
     return customer ? card(customer, openJob, newJob) : gone
   }
   const sheet = TovrenaEditSheet.open({
@@ -51,7 +52,7 @@ export function openCustomer(customerId: string): void {
   }
 }
 
-const nameOf = (customerId: string) => customerName(CUSTOMER_ROWS.get(customerId))
+const nameOf = (customerId: string) => customerName(findCustomer(customerId))
 
 const gone = html`<div class="empty">
   ${icon('user')}
@@ -59,8 +60,8 @@ const gone = html`<div class="empty">
   <p>The record was deleted or could not be loaded.</p>
 </div>`
 
-function card(customer: CustomerRow, openJob: (job: JobRecord) => void, newJob: () => void): TemplateResult {
-  const jobs = sortJobs(customerJobs({ supabaseId: customer.id, email: customer.email }, JOBS))
+function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJob: () => void): TemplateResult {
+  const jobs = sortJobs(customerJobs({ id: customer.id, email: customer.email }, JOBS))
   return html`
     ${customer.full_name && customer.business_name && customer.business_name !== customer.full_name ? html`<p>${customer.business_name}</p>` : nothing}
     ${section('Contact', [...reach(customer), ...contactsOf(CONTACTS, customer.id).map(contact)])}
@@ -88,7 +89,7 @@ function section(title: string, rows: TemplateResult[]): TemplateResult | typeof
 }
 
 /** The main entry of each kind stands in its own column, further ones in a list that may repeat it. */
-function reach(customer: CustomerRow): TemplateResult[] {
+function reach(customer: CustomerRecord): TemplateResult[] {
   const phones = entries(customer.phone, customer.phones, 'number', 'Phone')
   const emails = entries(customer.email, customer.emails, 'email', 'Email')
   const addresses = entries(customer.address, customer.addresses, 'address', 'Address')

@@ -1,5 +1,5 @@
-import { onDemand } from '../core/on-demand.ts'
-import { screens } from '../core/screens.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 
 const customerCard = onDemand(() => import('./customer-card.ts'))
 

@@ -1,5 +1,5 @@
-import { onDemand } from '../core/on-demand.ts'
-import { screens } from '../core/screens.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 import { provideView } from '../core/views.ts'
 
 const jobPage = onDemand(() => import('./job-page.ts'))

@@ -1,3 +1,6 @@
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
 import { round2 } from '../../shared/rules/cents.ts'
@@ -5,9 +8,6 @@ import { dayOfDate } from '../../shared/rules/days.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { placeLine } from '../../shared/rules/place.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { BUSINESS_ID, db } from '../core/backend.ts'
-import { jobPeopleNames, jobPlace, jobRecipients } from '../core/job-view.ts'
-import type { JobRecord } from '../core/records/job.ts'
 
 /** The server's ready-made mails about one job. */
 

@@ -1,13 +1,13 @@
 import './job-page.css'
 import { html, render, type TemplateResult } from 'lit-html'
+import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findJob, onChange } from '../../shared/business/store.ts'
 import { rememberOpener } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pushLayer } from '../../shared/ui/layers.ts'
-import { fmtTime, formatAgendaDate } from '../core/formats.ts'
-import { jobCards, provideJobCard, SIDE } from '../core/job-cards.ts'
-import type { JobRecord } from '../core/records/job.ts'
+import { jobCards, provideJobCard, SIDE } from '../core/job-page-cards.ts'
 import { statusButton } from '../core/status-badge.ts'
-import { findJob, onChange } from '../core/store.ts'
 import { activityCard } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
 import { dropoffCard } from './cards/dropoff.ts'
@@ -30,14 +30,14 @@ provideJobCard({ order: 60, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard })
 
 interface OpenPage {
-  jobId: number
+  jobId: string
   root: HTMLElement
   close: () => void
 }
 
 let page: OpenPage | null = null
 
-export function openJob(id: number, section?: 'pay' | 'schedule'): void {
+export function openJob(id: string, section?: 'pay' | 'schedule'): void {
   page ??= show()
   page.jobId = id
   closeScheduleEditor()
@@ -64,7 +64,7 @@ function show(): OpenPage {
   }
   const removeLayer = pushLayer({ box: root, onEscape: close })
   const stopDrawing = onChange(draw)
-  return { jobId: 0, root, close }
+  return { jobId: '', root, close }
 }
 
 function draw(): void {

@@ -1,10 +1,10 @@
+import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
+import { jobPlace } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { firstName } from '../../shared/rules/job.ts'
 import { placeLine } from '../../shared/rules/place.ts'
 import { fillTemplate } from '../../shared/rules/prefs.ts'
-import { fmtTime, formatShortDate } from '../core/formats.ts'
-import { jobPlace } from '../core/job-view.ts'
-import type { JobRecord } from '../core/records/job.ts'
 
 /** One of the business's text templates, filled for a job. */
 export function jobTemplateText(body: string, job: JobRecord): string {

@@ -1,6 +1,9 @@
 import './jobs-list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { minutesRule } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
 import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/rules/lists.ts'
@@ -8,9 +11,6 @@ import { debounce } from '../../shared/ui/debounce.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { alertsOf } from '../core/alerts.ts'
 import { jobCard } from '../core/job-card.ts'
-import { minutesRule } from '../core/job-view.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { CUSTOMER_ROWS, JOBS } from '../core/store.ts'
 import { redraw, switchView, type View } from '../core/views.ts'
 
 /** Every job that the person may see, and the booking requests that wait for an answer. */
@@ -87,11 +87,11 @@ function onTyping(event: Event): void {
 
 function baseList(): readonly JobRecord[] {
   if (!list.customerId) return JOBS
-  return customerJobs({ supabaseId: list.customerId, email: CUSTOMER_ROWS.get(list.customerId)?.email }, JOBS)
+  return customerJobs({ id: list.customerId, email: findCustomer(list.customerId)?.email }, JOBS)
 }
 
 function customerBanner(): TemplateResult {
-  const customer = CUSTOMER_ROWS.get(list.customerId)
+  const customer = findCustomer(list.customerId)
   return html`<p id="jobs-filter-banner" class="jl-banner">
     <span>Showing jobs for <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong></span>
     <button type="button" class="btn btn-text" @click=${() => change({ customerId: '' })}>Clear filter</button>

@@ -1,15 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { BUSINESS_ID, db, smsOn } from '../../shared/business/backend.ts'
+import { jobPlace, jobTextPhone } from '../../shared/business/job-view.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed, SHOPS } from '../../shared/business/store.ts'
 import { smsHref } from '../../shared/rules/job.ts'
 import { pointOf } from '../../shared/rules/place.ts'
 import { etaLabel } from '../../shared/rules/sms.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { logJobActivity } from '../core/activity-log.ts'
-import { BUSINESS_ID, db, smsOn } from '../core/backend.ts'
-import { jobPlace, jobTextPhone } from '../core/job-view.ts'
-import { onDemand } from '../core/on-demand.ts'
-import { currentPrefs } from '../core/preferences.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { changed, SHOPS } from '../core/store.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 import { jobTemplateText } from './job-text.ts'
 
 const onMyWay = onDemand(() => import('../../shared/schedule/on-my-way.ts'))
@@ -22,7 +22,7 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
   const template = currentPrefs.job.templates.find(({ key }) => key === 'omw')
   const text = smsHref(phone, jobTemplateText(template?.body ?? '', job))
   if (job.locationType === 'shop' || !text) return nothing
-  if (smsOn() && job.supabaseId) {
+  if (smsOn()) {
     return html`<button type="button" class="btn btn-block" @click=${() => open(job)}>${CONTENT}</button>`
   }
   const log = () => note(job, `On my way sent — to ${phone}`)
@@ -34,7 +34,7 @@ async function open(job: JobRecord): Promise<void> {
   TovrenaOmw?.open({
     db,
     businessId: BUSINESS_ID,
-    jobId: job.supabaseId!,
+    jobId: job.id,
     customerName: job.customer.name,
     to: pointOf(job, SHOPS) ?? jobPlace(job).address,
     onSent: (minutes) =>

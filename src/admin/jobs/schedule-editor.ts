@@ -1,16 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { hasTime, jobMinutes } from '../../shared/business/job-view.ts'
+import { changeJob } from '../../shared/business/jobs.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed } from '../../shared/business/store.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { dropoffColumns, dropoffProblem, type ScheduleState, scheduleColumns } from '../../shared/rules/schedule.ts'
+import { scheduleForm } from '../../shared/schedule/schedule-form.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
-import { showToast } from '../../shared/ui/toast.ts'
-import { logJobActivity } from '../core/activity-log.ts'
-import { db } from '../core/backend.ts'
-import { hasTime, jobMinutes } from '../core/job-view.ts'
-import { loadJob } from '../core/load-job.ts'
-import type { JobRecord } from '../core/records/job.ts'
-import { scheduleForm } from '../core/schedule-form.ts'
-import { changed } from '../core/store.ts'
 import { confirmToCustomer } from './job-mail.ts'
 
 /** Changes when a job happens, in its place on the job page. What was typed stays over a reload of the working set. */
@@ -88,22 +86,17 @@ async function save(): Promise<void> {
   const getsItsDay = job.undated && job.status === 'Confirmed'
   const schedule = scheduleColumns(state, job.plannedMinutes !== null)
   const dropoff = state.shop ? dropoffColumns(state) : null
+  const when = `Schedule changed to ${schedule.service_date} ${schedule.service_time ?? '(all day)'}`
+  const line = when + dropoffChange(job, dropoff)
   try {
-    const columns = { ...schedule, ...dropoff }
-    await changedRows(db.from('jobs').update(columns).eq('id', job.supabaseId!).select('id'))
+    await changeJob(job, { ...schedule, ...dropoff })
   } catch (error) {
     edit.error = `Couldn’t save: ${messageOf(error)}`
     changed()
     return
   }
-  const when = `Schedule changed to ${schedule.service_date} ${schedule.service_time ?? '(all day)'}`
-  logJobActivity(job, when + dropoffChange(job, dropoff))
-  try {
-    await loadJob(job.supabaseId!)
-    if (getsItsDay) void confirmToCustomer(job)
-  } catch (error) {
-    showToast(`The schedule is saved, but the job could not be read again. ${messageOf(error)}`, 'error')
-  }
+  logJobActivity(job, line)
+  if (getsItsDay) void confirmToCustomer(job)
   // Another job's schedule may have been opened meanwhile.
   if (editing === edit) leave()
 }

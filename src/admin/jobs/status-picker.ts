@@ -1,10 +1,10 @@
 import './status-picker.css'
 import { html, type TemplateResult } from 'lit-html'
+import { canDo } from '../../shared/business/person.ts'
+import { findJob } from '../../shared/business/store.ts'
 import { type JobStatus, STATUSES, statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
-import { canDo } from '../core/person.ts'
-import { findJob } from '../core/store.ts'
 import { updateJobStatus } from './status-change.ts'
 
 const ABOUT: Record<JobStatus, { sign: IconName; text: string }> = {
@@ -15,7 +15,7 @@ const ABOUT: Record<JobStatus, { sign: IconName; text: string }> = {
   Cancelled: { sign: 'x', text: 'This job has been cancelled.' },
 }
 
-export function openStatusPicker(id: number): void {
+export function openStatusPicker(id: string): void {
   const job = findJob(id)
   if (!job || !canDo('jobs', 'update')) return
   const sheet = TovrenaEditSheet.open({

@@ -1,6 +1,6 @@
-import { onDemand } from '../core/on-demand.ts'
-import { isManagerRole } from '../core/person.ts'
-import { screens } from '../core/screens.ts'
+import { isManagerRole } from '../../shared/business/person.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
 
 const shopsPane = onDemand(() => import('./shops-pane.ts'))
 

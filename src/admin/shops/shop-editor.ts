@@ -1,11 +1,11 @@
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { SHOPS } from '../../shared/business/store.ts'
+import { loadShops } from '../../shared/business/taking.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { BUSINESS_ID, db } from '../core/backend.ts'
-import { loadShops } from '../core/loader.ts'
-import { SHOPS } from '../core/store.ts'
 
 const MOST_PER_SLOT = 20
 

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { BUSINESS_ID, db } from '../core/backend.ts'
-import { changed, SHOP_PREFS } from '../core/store.ts'
 
 /** What a travel fee starts from when staff add one to a job. */
 export function travelFee(onSaved: () => void): TemplateResult {

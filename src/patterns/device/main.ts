@@ -1,6 +1,6 @@
 import '../../shared/ui/theme.css'
 import { html, render } from 'lit-html'
-import * as TovrenaMoney from '../../admin/core/money.ts'
+import * as TovrenaMoney from '../../shared/business/money.ts'
 import { connect } from '../../shared/platform/client.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import * as TovrenaNative from '../../shared/platform/native.ts'

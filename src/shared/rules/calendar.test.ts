@@ -29,16 +29,16 @@ it.each([
 
 describe('visible jobs', () => {
   const jobs = [
-    { id: 1, date: day(1, 23), status: 'Confirmed', source: 'online_booking', assignedEmployeeIds: [3] },
+    { id: 1, date: day(1, 23), status: 'Confirmed', source: 'online_booking', assignedEmployeeIds: ['p3'] },
     { id: 2, date: day(7), status: 'Pending', assignedEmployeeIds: [] },
-    { id: 3, date: day(8), status: 'Completed', assignedEmployeeIds: [3] },
+    { id: 3, date: day(8), status: 'Completed', assignedEmployeeIds: ['p3'] },
   ]
   const none = { status: [], source: [], category: [] }
   it.each([
     ['the whole last day', { end: day(7) }, [1, 2]],
     ['no day of a reversed range', { start: day(8), end: day(1) }, []],
     ['no quotes unless asked', { showQuotes: false }, [1, 3]],
-    ['an employee given as text', { assigned: '3' }, [1, 3]],
+    ['an employee given as text', { assigned: 'p3' }, [1, 3]],
     ['the unassigned', { assigned: 'unassigned' }, [2]],
     ['jobs from the team hidden, whatever their source', { hide: { ...none, source: ['team'] } }, [1]],
     ['an old pending job hidden as a quote', { hide: { ...none, status: ['Quote'] } }, [1, 3]],

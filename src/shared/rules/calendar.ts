@@ -22,7 +22,7 @@ export interface FilteredJob {
 
 export interface DatedJob extends FilteredJob {
   date: Date
-  assignedEmployeeIds?: readonly number[] | null
+  assignedEmployeeIds?: readonly string[] | null
 }
 
 export interface PricedJob extends TimedJob {
@@ -58,7 +58,7 @@ export interface VisibleOptions<J> {
   hide?: HideLists | null
   categoryOf?: ((job: J) => string) | null
   /** `all`, `unassigned`, or an employee's local id. */
-  assigned?: string | number | null
+  assigned?: string | null
 }
 
 export function visibleJobs<J extends DatedJob>(
@@ -68,7 +68,6 @@ export function visibleJobs<J extends DatedJob>(
   const { hide, categoryOf, assigned } = options
   const first = dayNumber(options.start)
   const last = dayNumber(options.end)
-  const employee = Number(assigned)
   return (jobs ?? []).filter((job) => {
     const day = dayNumber(job.date)
     if (!(day >= first && day <= last)) return false
@@ -76,7 +75,7 @@ export function visibleJobs<J extends DatedJob>(
     if (!passesFilters(job, hide, categoryOf)) return false
     if (!assigned || assigned === 'all') return true
     const people = Array.isArray(job.assignedEmployeeIds) ? job.assignedEmployeeIds : []
-    return assigned === 'unassigned' ? people.length === 0 : people.includes(employee)
+    return assigned === 'unassigned' ? people.length === 0 : people.includes(assigned)
   })
 }
 

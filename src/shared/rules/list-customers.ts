@@ -24,7 +24,7 @@ export interface SpentJob extends StagedJob {
 }
 
 export interface ListedCustomer {
-  supabaseId?: Text
+  id?: Text
   email?: Text
   stage?: Text
   createdAt?: DateLike
@@ -32,11 +32,11 @@ export interface ListedCustomer {
   phone?: Text
 }
 
-type CustomerIdentity = Pick<ListedCustomer, 'supabaseId' | 'email'>
+type CustomerIdentity = Pick<ListedCustomer, 'id' | 'email'>
 
 /** Database ids decide when both sides have one; else the exact e-mail does. */
 function belongsTo(customer: CustomerIdentity, job: CustomersJob): boolean {
-  if (customer.supabaseId && job.customerId) return customer.supabaseId === job.customerId
+  if (customer.id && job.customerId) return customer.id === job.customerId
   return Boolean(customer.email) && customer.email === job.customer?.email
 }
 
@@ -52,9 +52,9 @@ export function jobsByCustomer<J extends CustomersJob>(jobs: readonly J[]): (cus
   const ofId = grouped(jobs, (job) => job.customerId)
   const ofEmail = grouped(jobs, (job) => job.customer?.email)
   const withoutId = grouped(jobs, (job) => (job.customerId ? null : job.customer?.email))
-  return ({ supabaseId, email }) => {
-    if (!supabaseId) return ofEmail.get(email ?? '') ?? []
-    return [...(ofId.get(supabaseId) ?? []), ...(withoutId.get(email ?? '') ?? [])]
+  return ({ id, email }) => {
+    if (!id) return ofEmail.get(email ?? '') ?? []
+    return [...(ofId.get(id) ?? []), ...(withoutId.get(email ?? '') ?? [])]
   }
 }
 

@@ -4,7 +4,7 @@ import * as TovrenaLists from './lists.ts'
 const march = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
 
 describe('a customer and their jobs', () => {
-  const customer = { supabaseId: 'c1', email: 'Jo@x.test' }
+  const customer = { id: 'c1', email: 'Jo@x.test' }
   const jobs = [
     { n: 0, customerId: null, customer: { email: 'Jo@x.test' } },
     { n: 1, customerId: 'c2', customer: { email: 'Jo@x.test' } },
@@ -16,7 +16,7 @@ describe('a customer and their jobs', () => {
   it.each([
     ['ids decide where both have one', customer, [0, 2, 4]],
     ['else the exact e-mail', { email: 'Jo@x.test' }, [0, 1, 4]],
-    ['no identity, no jobs', { supabaseId: null, email: '' }, []],
+    ['no identity, no jobs', { id: null, email: '' }, []],
   ])('%s', (_, who, expected) => {
     expect(TovrenaLists.customerJobs(who, jobs).map((job) => job.n)).toEqual(expected)
     expect(
@@ -49,8 +49,8 @@ describe('a customer and their jobs', () => {
 
 describe('customers', () => {
   const customers = [
-    { supabaseId: 'a', name: 'José Díaz', email: 'jd@x.test', phone: '(555) 010-0199' },
-    { supabaseId: 'b', name: 'Ann', email: 'ann@x.test', phone: null },
+    { id: 'a', name: 'José Díaz', email: 'jd@x.test', phone: '(555) 010-0199' },
+    { id: 'b', name: 'Ann', email: 'ann@x.test', phone: null },
   ]
   const jobs = [{ customerId: 'b', status: 'Completed' }]
   it.each([
@@ -63,7 +63,7 @@ describe('customers', () => {
     [{ stage: 'lead', query: '', jobs }, ['a']],
     [{ stage: 'all' }, ['a', 'b']],
   ])('%o', (options, ids) => {
-    expect(TovrenaLists.filterCustomers(customers, options).map((customer) => customer.supabaseId)).toEqual(ids)
+    expect(TovrenaLists.filterCustomers(customers, options).map((customer) => customer.id)).toEqual(ids)
   })
 
   it('export safe cells without a last line break', () => {

@@ -8,7 +8,7 @@ vi.mock('../platform/maps.ts', () => ({ drive: vi.fn() }))
 const rpc = vi.fn(async () => ({ error: null as { message: string } | null }))
 const db = { rpc } as unknown as Db
 const mainShop = { address: '12 Harbor Street', lat: null, lng: null }
-const lastJob = { supabaseId: 'job', address: '48 Juniper Court', lat: 39.97, lng: -74.18 }
+const lastJob = { id: 'job', address: '48 Juniper Court', lat: 39.97, lng: -74.18 }
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -32,7 +32,7 @@ it('measures from the point of the job, else from its address', async () => {
 it.each([
   ['there is no main shop', { mainShop: null, lastJob }],
   ['the person had no job in the field', { mainShop, lastJob: null }],
-  ['the job is nowhere', { mainShop, lastJob: { supabaseId: 'job' } }],
+  ['the job is nowhere', { mainShop, lastJob: { id: 'job' } }],
 ])('records nothing when %s', async (_, places) => {
   await record({ db, ...places })
   expect(maps.drive).not.toHaveBeenCalled()

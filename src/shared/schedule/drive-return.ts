@@ -14,7 +14,7 @@ export interface DriveReturnOptions {
   /** The shop where the vans end the day. */
   mainShop: Place | null | undefined
   /** The person's last field job of the day. Coordinates count only when they are those of its address. */
-  lastJob: (Place & { supabaseId: string | null }) | null | undefined
+  lastJob: (Place & { id: string | null }) | null | undefined
 }
 
 const LONGEST_MINUTES = 600
@@ -26,13 +26,13 @@ const LONGEST_MINUTES = 600
 export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Promise<void> {
   const from = placeOf(lastJob)
   const to = placeOf(mainShop)
-  if (!lastJob?.supabaseId || !from || !to) return
+  if (!lastJob || !from || !to) return
   try {
     const way = await drive(from, to)
     if (!way || way.miles === null) return
     const start = typeof from === 'string' ? null : from
     const { error } = await db.rpc('drive_return_add', {
-      p_job: lastJob.supabaseId,
+      p_job: lastJob.id,
       p_miles: way.miles,
       p_minutes: Math.min(LONGEST_MINUTES, way.minutes),
       p_from_lat: start?.lat,

@@ -56,7 +56,7 @@ const correctableRow = (options: ShopJobOptions, { key, label }: RecordedStep) =
 export function stepButtons(options: ShopJobOptions): TemplateResult | typeof nothing {
   const { job } = options
   const { drop, pick, ready } = actions(job, options)
-  if (!job.supabaseId || !(drop || pick || ready)) return nothing
+  if (!(drop || pick || ready)) return nothing
   return html`<div class="do-actions">
     ${
       ready
@@ -93,7 +93,7 @@ function textReady({ db, businessId, job, customerName, onTexted }: ShopJobOptio
   openTextSheet({
     db,
     businessId,
-    jobId: job.supabaseId!,
+    jobId: job.id,
     customerName,
     action: 'ready_for_pickup',
     title: 'Text ready for pickup',
@@ -104,7 +104,7 @@ function textReady({ db, businessId, job, customerName, onTexted }: ShopJobOptio
 }
 
 const underWay = new Set<string>()
-const keyOf = (job: ShopJob, step: Step) => `${job.supabaseId}:${step}`
+const keyOf = (job: ShopJob, step: Step) => `${job.id}:${step}`
 
 /** Records a step at the server's present moment; a second tap meanwhile does nothing. */
 async function mark(options: ShopJobOptions, step: Step): Promise<void> {

@@ -4,7 +4,7 @@ import type { DropoffJob, RecordedStep } from '../rules/dropoff.ts'
 export type Step = RecordedStep['key']
 
 export interface ShopJob extends DropoffJob {
-  supabaseId: string | null
+  id: string
   jobNumber?: string
 }
 
@@ -20,7 +20,7 @@ export async function writeMark(
   step: Step,
   change: { p_at?: string; p_clear?: boolean } = {},
 ): Promise<void> {
-  const { data, error } = await db.rpc('job_shop_mark', { p_job: job.supabaseId!, p_step: step, ...change })
+  const { data, error } = await db.rpc('job_shop_mark', { p_job: job.id, p_step: step, ...change })
   if (error) throw new Error(error.message || 'Couldn’t save the time.')
   const answer = (data ?? {}) as { dropped_off_at?: string | null; picked_up_at?: string | null }
   if ('dropped_off_at' in answer) job.droppedOffAt = answer.dropped_off_at

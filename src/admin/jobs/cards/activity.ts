@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
+import { activityText } from '../../../shared/business/activity-text.ts'
+import { db } from '../../../shared/business/backend.ts'
+import { formatClock, formatListDate } from '../../../shared/business/formats.ts'
+import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
+import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
-import { activityText } from '../../core/activity-text.ts'
-import { db } from '../../core/backend.ts'
-import { formatClock, formatListDate } from '../../core/formats.ts'
-import type { JobAuditEntry, JobRecord } from '../../core/records/job.ts'
-import { changed } from '../../core/store.ts'
 
 const MAX_LINES = 100
 /** Every line names its job first, which the page does already. */
@@ -20,7 +20,7 @@ const stored = new WeakMap<JobRecord, Stored>()
 
 /** What was done to the job, newest first. */
 export function activityCard(job: JobRecord): TemplateResult {
-  if (job.supabaseId && !stored.has(job)) void read(job, job.supabaseId)
+  if (!stored.has(job)) void read(job, job.id)
   const known = stored.get(job)
   const own = (job.auditLog ?? []).filter(({ date }) => !known || date >= known.readAt)
   const entries = [...own.reverse(), ...(known?.entries ?? [])]
@@ -39,7 +39,7 @@ function line({ message, user, date }: JobAuditEntry): TemplateResult {
 
 /** After the server itself noted something about the job. */
 export function readActivityAgain(job: JobRecord): void {
-  if (job.supabaseId) void read(job, job.supabaseId)
+  void read(job, job.id)
 }
 
 /** Without an answer the card shows what was done on this page. */

@@ -1,12 +1,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import {
+  jobContactRow,
+  jobEmail,
+  jobPhone,
+  jobPlace,
+  jobPlaceText,
+  jobTextPhone,
+} from '../../../shared/business/job-view.ts'
+import { canDo } from '../../../shared/business/person.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { screens } from '../../../shared/business/screens.ts'
 import { formatPhoneUS } from '../../../shared/rules/customer-key.ts'
 import { initials, smsHref, telHref } from '../../../shared/rules/job.ts'
 import { mapsUrl } from '../../../shared/rules/place.ts'
 import { icon } from '../../../shared/ui/icons.ts'
-import { jobContactRow, jobEmail, jobPhone, jobPlace, jobPlaceText, jobTextPhone } from '../../core/job-view.ts'
-import { canDo } from '../../core/person.ts'
-import type { JobRecord } from '../../core/records/job.ts'
-import { screens } from '../../core/screens.ts'
 import { onMyWayButton } from '../on-my-way.ts'
 
 /** Who the job is for, how to reach them, and the way there. */

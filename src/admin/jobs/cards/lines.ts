@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmt, fmtSale } from '../../../shared/business/money.ts'
+import type { JobLine, JobRecord } from '../../../shared/business/records/job.ts'
+import { findCustomer } from '../../../shared/business/store.ts'
 import { num, round2 } from '../../../shared/rules/cents.ts'
 import { lineLabel } from '../../../shared/rules/discount.ts'
 import { type JobMoneySummary, lineItems } from '../../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
-import { fmt, fmtSale } from '../../core/money.ts'
-import type { JobLine, JobRecord } from '../../core/records/job.ts'
-import { CUSTOMER_ROWS } from '../../core/store.ts'
 
 /** What is done and what it costs. */
 export function linesCard(job: JobRecord): TemplateResult {
@@ -18,7 +18,7 @@ export function linesCard(job: JobRecord): TemplateResult {
 }
 
 function groups(job: JobRecord): TemplateResult[] {
-  const known = CUSTOMER_ROWS.get(job.customerId ?? '')?.vehicles ?? []
+  const known = findCustomer(job.customerId)?.vehicles ?? []
   const found = groupByVehicle(job.items, [...job.vehicleRows, ...known])
   return found.map(
     ({ vehicle, items }) => html`

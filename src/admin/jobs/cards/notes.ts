@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { JobRecord } from '../../core/records/job.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
 
 export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
   if (!job.notes.trim()) return nothing

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { type InvoiceState, label } from '../../../shared/rules/invoice-state.ts'
 import { getPaymentStatus } from '../../../shared/rules/job-balance.ts'
 import { invoiceStateOf } from '../../../shared/rules/job-invoice.ts'
-import { formatListDate } from '../../core/formats.ts'
-import { fmt } from '../../core/money.ts'
-import type { JobRecord } from '../../core/records/job.ts'
 
 const TONE: Record<InvoiceState, string> = {
   draft: 'badge-neutral',

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime, formatClock, formatListDate } from '../../../shared/business/formats.ts'
+import { jobMinutes } from '../../../shared/business/job-view.ts'
+import { canDo } from '../../../shared/business/person.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
 import { icon } from '../../../shared/ui/icons.ts'
-import { fmtTime, formatClock, formatListDate } from '../../core/formats.ts'
-import { jobMinutes } from '../../core/job-view.ts'
-import { canDo } from '../../core/person.ts'
-import type { JobRecord } from '../../core/records/job.ts'
 import { isScheduleOpen, openScheduleEditor, scheduleEditor } from '../schedule-editor.ts'
 import { assignedPeople } from './assigned.ts'
 
@@ -24,7 +24,7 @@ export function scheduleCard(job: JobRecord): TemplateResult {
   return html`<section class="card jp-card" aria-label="Schedule">
     <h3 class="card-title">
       <span>Schedule ${duration ? html`<span class="badge">${duration}</span>` : nothing}</span>
-      ${job.supabaseId && canDo('jobs', 'update') ? editButton(job) : nothing}
+      ${canDo('jobs', 'update') ? editButton(job) : nothing}
     </h3>
     <dl class="jp-times">
       ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}

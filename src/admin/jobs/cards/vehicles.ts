@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { label } from '../../../shared/rules/vehicle-info.ts'
 import { icon } from '../../../shared/ui/icons.ts'
-import type { JobRecord } from '../../core/records/job.ts'
 
 export function vehiclesCard(job: JobRecord): TemplateResult | typeof nothing {
   const vehicles = job.vehicleRows.map((row) => ({

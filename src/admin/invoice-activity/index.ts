@@ -1,0 +1,37 @@
+import { onNewRows } from '../../shared/business/feeds.ts'
+import { UNREAD_COMMENTS } from '../../shared/business/store.ts'
+import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { provideAlerts } from '../core/alerts.ts'
+import { whenEntered } from '../core/entry.ts'
+import { provideJobCard } from '../core/job-page-cards.ts'
+import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
+import { isShown, refreshExtras, renderJobCustomerExtras } from './job-extras.ts'
+import { handleIncomingPaymentEvent } from './payment-events.ts'
+
+/** What customers do on the page of their invoice: they open it, pay, sign and write. */
+export function install(): void {
+  provideAlerts({
+    id: 'comment-alerts',
+    title: 'New Customer Comments',
+    count: () => UNREAD_COMMENTS.length,
+    cards: commentAlerts,
+  })
+  provideJobCard({ order: 70, draw: renderJobCustomerExtras })
+  whenEntered(() => {
+    onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent)
+    onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment, loadUnreadComments)
+  })
+}
+
+function handleComment({ invoice_id, author, author_name }: Row<'invoice_comments'>): void {
+  const job = jobForInvoice(invoice_id)
+  const open = job !== undefined && isShown(job)
+  if (author === 'customer') {
+    const about = job ? ` · Job #${job.jobNumber}` : ''
+    showToast(`New comment from ${author_name || 'a customer'}${about}`, 'success')
+    if (!open) void loadUnreadComments()
+  }
+  if (open) void refreshExtras(job)
+}

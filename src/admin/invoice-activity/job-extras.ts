@@ -1,0 +1,139 @@
+import './comments.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { db } from '../../shared/business/backend.ts'
+import { formatEventTime } from '../../shared/business/formats.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed } from '../../shared/business/store.ts'
+import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
+import type { Row } from '../../shared/platform/database.ts'
+
+/** On the job page: the customer's signature and what they wrote on the pages of their invoices. */
+
+type Comment = Pick<
+  Row<'invoice_comments'>,
+  'id' | 'invoice_id' | 'author' | 'author_name' | 'body' | 'created_at' | 'read_at'
+>
+type Signature = Pick<Row<'invoices'>, 'signature_png' | 'signed_at' | 'sent_at' | 'signature_source'>
+
+interface Extras {
+  /** The invoices that this was read for. */
+  of: string
+  /** Null until they were read. */
+  comments: Comment[] | null
+  failed: boolean
+  signature: Signature | null
+}
+
+const read = new WeakMap<JobRecord, Extras>()
+
+export function renderJobCustomerExtras(job: JobRecord): TemplateResult | typeof nothing {
+  const sent = sentInvoices(job)
+  const signed = signedInvoice(job)
+  if (!sent.length && !signed) return nothing
+  const of = [...sent, signed].join()
+  // Each opening asks anew, and so does a job page that is open while an invoice is sent or signed.
+  if (!isShown(job) || read.get(job)?.of !== of) void refreshExtras(job)
+  const { comments, failed, signature } = read.get(job)!
+  return html`<div class="pp-extras" data-extras-of=${job.id}>
+    ${signature?.signature_png ? signatureCard(signature) : nothing}
+    ${sent.length ? commentsCard(comments, failed) : nothing}
+  </div>`
+}
+
+/** Whether the job page shows this job. */
+export const isShown = (job: JobRecord) => document.querySelector(`[data-extras-of="${job.id}"]`) !== null
+
+const sentInvoices = (job: JobRecord) => job.invoiceHistory.flatMap(({ id, sentAt }) => (id && sentAt ? [id] : []))
+
+function signedInvoice(job: JobRecord): string | undefined {
+  const signed = job.invoiceHistory.filter(({ id, signedAt }) => id && signedAt)
+  return signed.sort((a, b) => Date.parse(b.signedAt!) - Date.parse(a.signedAt!))[0]?.id ?? undefined
+}
+
+/** Reads the job's comments and signature; comments that are then on the screen count as read. */
+export async function refreshExtras(job: JobRecord): Promise<void> {
+  const sent = sentInvoices(job)
+  const signed = signedInvoice(job)
+  const before = read.get(job)
+  const extras: Extras = {
+    of: [...sent, signed].join(),
+    comments: before?.comments ?? null,
+    failed: false,
+    signature: before?.signature ?? null,
+  }
+  read.set(job, extras)
+  const [comments, signature] = await Promise.all([readComments(sent), readSignature(signed)])
+  if (read.get(job) !== extras || !isShown(job)) return
+  Object.assign(extras, { comments: comments ?? extras.comments, failed: !comments, signature })
+  changed()
+  const fresh = (comments ?? []).filter(isFresh).map(({ id }) => id)
+  if (fresh.length) await markRead(fresh)
+}
+
+/** Null when they could not be read. */
+async function readComments(invoices: string[]): Promise<Comment[] | null> {
+  if (!invoices.length) return []
+  const { data, error } = await db
+    .from('invoice_comments')
+    .select('id,invoice_id,author,author_name,body,created_at,read_at')
+    .in('invoice_id', invoices)
+    .order('created_at')
+    .order('id')
+  if (error) console.warn('[Supabase] invoice_comments:', error.message)
+  return data
+}
+
+async function readSignature(invoice: string | undefined): Promise<Signature | null> {
+  if (!invoice) return null
+  const { data, error } = await db
+    .from('invoices')
+    .select('signature_png,signed_at,sent_at,signature_source')
+    .eq('id', invoice)
+    .limit(1)
+  if (error) console.warn('[Supabase] signature:', error.message)
+  return data?.[0] ?? null
+}
+
+async function markRead(ids: string[]): Promise<void> {
+  const { error } = await db.from('invoice_comments').update({ read_at: new Date().toISOString() }).in('id', ids)
+  if (error) console.warn('[Supabase] mark comments read:', error.message)
+  await loadUnreadComments()
+}
+
+const isFresh = ({ author, read_at }: Comment) => author === 'customer' && !read_at
+
+function signatureCard(signature: Signature): TemplateResult {
+  const inPerson = signature.signature_source ? signature.signature_source === 'in_person' : !signature.sent_at
+  return html`<section class="card jp-card" id="modal-signature" aria-label="Customer signature">
+    <h3 class="card-title">Customer signature</h3>
+    <img class="pp-signature" src=${signature.signature_png!} alt="The customer's signature" />
+    <p class="row-sub" id="modal-signature-when">
+      ${inPerson ? 'Signed in person' : 'Signed on the payment page'} · ${formatEventTime(signature.signed_at)}
+    </p>
+  </section>`
+}
+
+function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResult {
+  return html`<section class="card jp-card" id="modal-comments" aria-label="Comments">
+    <h3 class="card-title">
+      Comments ${comments?.length ? html`<span class="badge" id="modal-comments-count">${comments.length}</span>` : nothing}
+    </h3>
+    ${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded. Open the job again to retry.</p>` : nothing}
+    ${
+      comments?.length === 0
+        ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`
+        : html`<ol class="pp-thread" id="modal-comments-list">
+            ${comments?.map((comment) => jobComment(comment, isFresh(comment)))}
+          </ol>`
+    }
+  </section>`
+}
+
+function jobComment(comment: Comment, fresh: boolean): TemplateResult {
+  const own = comment.author !== 'customer'
+  return html`<li class="pp-comment ${own ? 'is-own' : ''} ${fresh ? 'is-fresh' : ''}">
+    <strong>${comment.author_name || (own ? 'You' : 'Customer')}</strong>
+    <p class="pp-body">${comment.body}</p>
+    <time class="row-sub" datetime=${comment.created_at}>${formatEventTime(comment.created_at)}</time>
+  </li>`
+}

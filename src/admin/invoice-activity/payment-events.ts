@@ -1,0 +1,40 @@
+import { loadJob } from '../../shared/business/jobs.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { num } from '../../shared/rules/cents.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { objectOf } from '../../shared/rules/stored.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { adminDataReady } from '../core/deep-links.ts'
+import { loadAllData } from '../core/loader.ts'
+
+type PaymentEvent = Row<'payment_events'>
+
+/** What a customer just did with the link to their invoice. */
+export async function handleIncomingPaymentEvent(event: PaymentEvent): Promise<void> {
+  if (event.event_type === 'link_opened') {
+    noteOpening(event)
+    showToast('👁 Customer opened the payment link', 'success')
+  } else if (event.event_type === 'payment_completed') {
+    showToast(paymentText(event.metadata), 'success')
+    // The first load may have asked for the payments before this one was made.
+    await adminDataReady
+    // Without the payment the job would still ask for the money; the full load tells when it fails too.
+    await loadJob(event.job_id).catch(loadAllData)
+  }
+}
+
+function noteOpening({ job_id, invoice_id }: PaymentEvent): void {
+  const job = findJob(job_id)
+  const invoice = job?.invoiceHistory.find(({ id }) => id === invoice_id) ?? job?.invoice
+  if (!invoice) return
+  invoice.linkOpenCount += 1
+  invoice.linkOpenedAt ??= new Date().toISOString()
+  changed()
+}
+
+function paymentText(metadata: unknown): string {
+  const { amount, card_brand, card_last4 } = objectOf(metadata)
+  const card = card_brand && card_last4 ? `${card_brand} ****${card_last4}` : 'card'
+  return `💳 Payment received — ${num(amount) ? formatMoney(amount) : ''} · ${card}`
+}

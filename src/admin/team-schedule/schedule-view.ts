@@ -1,0 +1,119 @@
+import './schedule.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { formatShortDate } from '../../shared/business/formats.ts'
+import { employeeColor, jobTime } from '../../shared/business/job-view.ts'
+import { canDo } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import { type EmployeeRecord, employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { activeEmployees, JOBS } from '../../shared/business/store.ts'
+import { datePlusDays, dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules/days.ts'
+import { weekStartDate } from '../../shared/rules/week.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { state as calendar } from '../calendar/state.ts'
+import { redraw, type View } from '../core/views.ts'
+
+/** Who works which jobs in the week of the calendar's selected day. */
+export const scheduleView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => requestAnimationFrame(scrollToToday),
+}
+
+const DAYS = 6
+
+/** The one person to show, empty for everyone. */
+let chosen = ''
+
+function view(): TemplateResult {
+  const everyone = activeEmployees()
+  // Somebody who left the team is no longer a choice.
+  if (!everyone.some(({ id }) => id === chosen)) chosen = ''
+  const people = chosen ? everyone.filter(({ id }) => id === chosen) : everyone
+  const first = weekStartDate(calendar.selectedDate, currentPrefs.cal.week_start)
+  const days = Array.from({ length: DAYS }, (_, i) => datePlusDays(first, i))
+  return html`<div class="sg-head">
+      <h1>
+        Week of <span id="schedule-week-range-label">${formatShortDate(first)} – ${formatShortDate(days.at(-1)!)}</span>
+      </h1>
+      ${filter(everyone)}
+    </div>
+    <div class="sg-scroll" tabindex="0" role="region" aria-label="Team schedule">
+      <table id="schedule-grid" class="sg">
+        <thead>
+          <tr>
+            <td></td>
+            ${days.map(dayHead)}
+          </tr>
+        </thead>
+        <tbody>
+          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}><p class="empty">No employees to show.</p></td></tr>`}
+        </tbody>
+      </table>
+    </div>`
+}
+
+function filter(everyone: EmployeeRecord[]): TemplateResult {
+  const choose = (event: Event) => {
+    chosen = (event.target as HTMLSelectElement).value
+    redraw()
+  }
+  return html`<div class="fld">
+    <label for="schedule-employee-filter">Filter by Employee</label>
+    <select id="schedule-employee-filter" @change=${choose}>
+      <option value="" .selected=${live(!chosen)}>All Employees</option>
+      ${everyone.map(
+        (person) =>
+          html`<option value=${person.id} .selected=${live(chosen === person.id)}>${employeeFullName(person)}</option>`,
+      )}
+    </select>
+  </div>`
+}
+
+function dayHead(day: Date): TemplateResult {
+  return html`<th scope="col" class=${dayNumber(day) === dayNumber(new Date()) ? 'is-today' : ''}>
+    <span>${WEEKDAYS[day.getDay()]!.slice(0, 3)}</span> <strong>${day.getDate()}</strong>
+  </th>`
+}
+
+/** On a phone only two days fit, and most look for today. */
+function scrollToToday(): void {
+  const today = document.querySelector<HTMLElement>('.sg thead .is-today')
+  const first = document.querySelector<HTMLElement>('.sg thead th')
+  if (today && first) today.closest('.sg-scroll')!.scrollLeft = today.offsetLeft - first.offsetLeft
+}
+
+function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
+  const [first, last] = [dayNumber(days[0]!), dayNumber(days.at(-1)!)]
+  const week = JOBS.filter(({ date }) => dayNumber(date) >= first && dayNumber(date) <= last)
+  return people.map((person) => {
+    const own = week.filter((job) => job.assignedEmployeeIds.includes(person.id))
+    return html`<tr style="--tone: ${employeeColor(person)}">
+      <th scope="row">
+        <span class="sg-person"><span class="sg-initials" aria-hidden="true">${employeeInitials(person)}</span>${employeeFullName(person)}</span>
+      </th>
+      ${days.map((day) => {
+        const jobs = own.filter(({ date }) => dayNumber(date) === dayNumber(day))
+        return html`<td>${jobs.length ? jobs.map(chip) : emptyCell(person, day)}</td>`
+      })}
+    </tr>`
+  })
+}
+
+function chip(job: JobRecord): TemplateResult {
+  return html`<button type="button" class="sg-job" data-job-id=${job.id} @click=${() => screens.openJob?.(job.id)}>
+    <strong>${jobTime(job)}</strong> — ${job.customer.name}
+  </button>`
+}
+
+function emptyCell(person: EmployeeRecord, day: Date): TemplateResult | typeof nothing {
+  const { openNewJob } = screens
+  if (!openNewJob || !canDo('jobs', 'create')) return nothing
+  const start = () => {
+    calendar.selectedDate = day
+    openNewJob({ date: dayOfDate(day), assigned: [person.id] })
+  }
+  const name = `New job for ${employeeFullName(person)} on ${WEEKDAYS[day.getDay()]}, ${formatShortDate(day)}`
+  return html`<button type="button" class="sg-free" aria-label=${name} @click=${start}>${icon('plus', 'sm')}</button>`
+}

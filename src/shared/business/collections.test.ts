@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest'
+import { now, Records } from './collections.ts'
+
+const record = (id: string, status = 'old') => ({ id, status })
+const shown = (records: Records<{ id: string; status: string }>) =>
+  records.list.map(({ id, status }) => `${id} ${status}`)
+
+it('keeps a record its object over reloads', () => {
+  const jobs = new Records()
+  jobs.replace([record('a')], now())
+  const open = jobs.get('a')
+  jobs.replace([record('b'), record('a', 'new')], now())
+  expect(jobs.get('a')).toBe(open)
+  expect(shown(jobs as never)).toEqual(['b old', 'a new'])
+})
+
+it('lets no late answer overrule what was written or read after it was asked for', async () => {
+  const jobs = new Records<{ id: string; status: string }>()
+  jobs.replace(
+    ['changed', 'gone', 'read again'].map((id) => record(id)),
+    now(),
+  )
+  const all = now()
+  const one = now()
+
+  const written = jobs.write('changed', async () => Object.assign(jobs.get('changed')!, { status: 'new' }))
+  jobs.take([record('changed')], now())
+  expect(jobs.get('changed')?.status).toBe('new')
+  await written
+  jobs.take([record('read again', 'new')], now())
+  jobs.take([record('made meanwhile', 'new')], now())
+  jobs.remove('gone')
+
+  jobs.replace(
+    ['changed', 'gone', 'read again'].map((id) => record(id)),
+    all,
+  )
+  jobs.take([record('gone'), record('read again')], one)
+  expect(shown(jobs)).toEqual(['changed new', 'read again new', 'made meanwhile new'])
+})
+
+it('what the newest full answer lacks is gone for older ones too', () => {
+  const events = new Records<{ id: string; status: string }>('first')
+  const [older, newer] = [now(), now()]
+  events.replace([record('a')], newer)
+  events.replace([record('a'), record('deleted')], older)
+  events.take([record('deleted')], older)
+  expect(shown(events)).toEqual(['a old'])
+  events.take([record('b')])
+  expect(shown(events)).toEqual(['b old', 'a old'])
+})

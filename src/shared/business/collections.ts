@@ -1,0 +1,96 @@
+/** A place in the order in which this page asked for rows and wrote them. */
+export type Moment = number
+
+let clock = 0
+/** Taken before a read is sent, and handed over with its answer. */
+export const now = (): Moment => ++clock
+
+/**
+ * The records of one kind, each known by its database id. A record keeps its object over every reload, so that whoever
+ * holds it, an open screen or code that waited for an answer, goes on with the current one.
+ *
+ * Answers come late and out of order. Each brings the moment at which it was asked for, and says nothing about records
+ * that were read or written later than that, be they changed, new or gone.
+ */
+export class Records<T extends { id: string }> {
+  /** Always the same list; its content is replaced in one step. */
+  readonly list: T[] = []
+  private readonly byId = new Map<string, T>()
+  private readonly knownSince = new Map<string, Moment>()
+  private readonly beingWritten = new Map<string, number>()
+  /** When all records were last read: what that answer lacked is gone for every older one. */
+  private replacedSince: Moment = 0
+
+  /** Records that an answer lacks because they are newer stand behind the others, or before them. */
+  constructor(private readonly newest: 'last' | 'first' = 'last') {}
+
+  get(id: string | null | undefined): T | undefined {
+    return id ? this.byId.get(id) : undefined
+  }
+
+  /** Takes the answer of a read of all records. */
+  replace(loaded: readonly T[], asked: Moment): void {
+    if (asked < this.replacedSince) return
+    const answered = new Set<string>()
+    const content: T[] = []
+    for (const record of loaded) {
+      answered.add(record.id)
+      const current = this.current(record, asked)
+      if (current) content.push(current)
+    }
+    const newer = this.list.filter(({ id }) => !answered.has(id) && this.isNewer(id, asked))
+    this.replacedSince = asked
+    this.fill(this.newest === 'first' ? [...newer, ...content] : [...content, ...newer])
+  }
+
+  /** Takes the answer of a read of some records; the others stay. Answers with what is now known of them. */
+  take(loaded: readonly T[], asked: Moment = now()): T[] {
+    const current = loaded.flatMap((record) => this.current(record, asked) ?? [])
+    const added = current.filter(({ id }) => !this.byId.has(id))
+    if (added.length) this.fill(this.newest === 'first' ? [...added, ...this.list] : [...this.list, ...added])
+    return current
+  }
+
+  remove(id: string): void {
+    this.knownSince.set(id, now())
+    this.fill(this.list.filter((record) => record.id !== id))
+  }
+
+  /** While a record is being written, and for reads that began before that ended, what the page shows of it stands. */
+  async write<Answer>(id: string, work: () => Promise<Answer>): Promise<Answer> {
+    this.beingWritten.set(id, (this.beingWritten.get(id) ?? 0) + 1)
+    try {
+      return await work()
+    } finally {
+      const left = this.beingWritten.get(id)! - 1
+      if (left) this.beingWritten.set(id, left)
+      else this.beingWritten.delete(id)
+      this.knownSince.set(id, now())
+    }
+  }
+
+  private isNewer(id: string, asked: Moment): boolean {
+    const since = this.knownSince.get(id) ?? 0
+    return this.beingWritten.has(id) || (this.byId.has(id) ? since : Math.max(since, this.replacedSince)) > asked
+  }
+
+  /** What counts after an answer came: the record, brought up to date unless more is known; nothing once it is gone. */
+  private current(record: T, asked: Moment): T | undefined {
+    const known = this.byId.get(record.id)
+    if (this.isNewer(record.id, asked)) return known
+    this.knownSince.set(record.id, asked)
+    return known ? Object.assign(known, record) : record
+  }
+
+  private fill(content: readonly T[]): void {
+    replaceAll(this.list, content)
+    this.byId.clear()
+    for (const record of content) this.byId.set(record.id, record)
+  }
+}
+
+/** Gives a list its new content in one step. */
+export function replaceAll<T>(list: T[], content: readonly T[]): void {
+  list.length = content.length
+  for (let i = 0; i < content.length; i++) list[i] = content[i]!
+}

@@ -1,0 +1,99 @@
+import './customer-search.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { digits, fold } from '../rules/text.ts'
+import { field } from '../ui/edit-sheet.ts'
+import type { CustomerRecord } from './records/customer.ts'
+import { CUSTOMERS } from './store.ts'
+
+/** Choosing one of the business's customers inside a form. */
+
+const MOST_SHOWN = 6
+const FEWEST_DIGITS = 3
+
+type Named = Pick<CustomerRecord, 'full_name' | 'business_name'>
+
+export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
+
+function findCustomers(search: string, customers: Iterable<CustomerRecord>): CustomerRecord[] {
+  const text = fold(search)
+  if (!text) return []
+  const number = digits(search)
+  const inPhone = (customer: CustomerRecord) =>
+    number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number)
+  return [...customers]
+    .filter(
+      (customer) =>
+        [customerName(customer), customer.business_name, customer.email].some((part) => fold(part).includes(text)) ||
+        inPhone(customer),
+    )
+    .sort((a, b) => customerName(a).localeCompare(customerName(b)))
+    .slice(0, MOST_SHOWN)
+}
+
+export interface CustomerSearchOptions {
+  id: string
+  query: string
+  optional?: boolean
+  onQuery: (query: string) => void
+  onChoose: (customer: CustomerRecord) => void
+}
+
+export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
+  const found = findCustomers(query, CUSTOMERS)
+  return html`<div class="cs-search" @keydown=${onKey}>
+    ${field({
+      id,
+      label: 'Customer',
+      optional,
+      value: query,
+      attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
+      onInput: onQuery,
+    })}
+    ${
+      query.trim()
+        ? html`<div class="lists-grid">
+          ${found.map(
+            (customer) => html`<button type="button" class="row" @click=${() => onChoose(customer)}>
+              <span class="row-main">
+                <span class="row-title">${customerName(customer)}</span>
+                <span class="row-sub">${[customer.phone, vehicleCount(customer)].filter(Boolean).join(' · ')}</span>
+              </span>
+            </button>`,
+          )}
+          ${found.length ? nothing : html`<p class="cs-no-match" role="status">No customers match.</p>`}
+        </div>`
+        : nothing
+    }
+  </div>`
+
+  /** Enter takes the first match; it would save the form around the search otherwise. */
+  function onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
+    event.preventDefault()
+    const [first] = findCustomers(event.target.value, CUSTOMERS)
+    if (first) onChoose(first)
+  }
+}
+
+function vehicleCount({ vehicles }: CustomerRecord): string {
+  if (!vehicles.length) return ''
+  return vehicles.length === 1 ? '1 vehicle' : `${vehicles.length} vehicles`
+}
+
+/** Whom the form is about; without `onChange` it stays that customer. */
+export function chosenCustomer(customer: CustomerRecord | undefined, onChange?: () => void): TemplateResult {
+  return html`<div class="fld">
+    <span class="fld-label">Customer</span>
+    <div class="cs-chosen">
+      <span class="row-main">
+        <span class="row-title">${customerName(customer)}</span>
+        <span class="row-sub">${customer?.phone}</span>
+      </span>
+      ${
+        onChange
+          ? html`<button type="button" class="btn btn-text" aria-label="Change customer" @click=${onChange}>Change</button>`
+          : nothing
+      }
+    </div>
+  </div>`
+}

@@ -1,0 +1,74 @@
+import { contactsOf, jobContact, recipients } from '../rules/contacts.ts'
+import { durationRule } from '../rules/job-duration.ts'
+import { itemsDuration } from '../rules/job-items.ts'
+import { placeOf } from '../rules/place.ts'
+import { fmtTime } from './formats.ts'
+import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
+import type { JobRecord } from './records/job.ts'
+import { CATALOG_SERVICES, CONTACTS, catalog, EMPLOYEES, findEmployee, SHOPS } from './store.ts'
+
+/** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
+
+export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
+
+type PlacedJob = Pick<JobRecord, 'locationType' | 'shopId' | 'address'>
+
+export const jobPlace = (job: PlacedJob) => placeOf(job, SHOPS)
+
+export function jobPlaceText(job: PlacedJob): string {
+  const { name, address } = jobPlace(job)
+  return [name, address].filter(Boolean).join(' · ')
+}
+
+const customerOf = ({ customer, customerType }: JobRecord) => ({
+  customer_type: customerType,
+  full_name: customer.name,
+  phone: customer.phone,
+  email: customer.email,
+})
+const contactsOfJob = ({ customerId }: JobRecord) => (customerId ? contactsOf(CONTACTS, customerId) : [])
+
+/** The company's contact whom the job is done with; null for a person. */
+export const jobContactRow = (job: JobRecord) => jobContact(job, customerOf(job), contactsOfJob(job))
+
+export const jobRecipients = (job: JobRecord) => recipients(job, customerOf(job), contactsOfJob(job))
+
+export function jobEmail(job: JobRecord): string {
+  const contact = jobContactRow(job)
+  return contact ? (contact.email ?? '') : job.customer.email
+}
+
+export function jobPhone(job: JobRecord): string {
+  const contact = jobContactRow(job)
+  return contact ? (contact.phone ?? '') : job.customer.phone
+}
+
+/** Empty when the contact takes no texts. */
+export const jobTextPhone = (job: JobRecord) => (jobContactRow(job)?.no_texts ? '' : jobPhone(job))
+
+export const jobPeople = (job: JobRecord) => job.assignedEmployeeIds.flatMap((id) => findEmployee(id) ?? [])
+export const jobPeopleNames = (job: JobRecord) => jobPeople(job).map(employeeFullName)
+
+const PEOPLE_COLORS = ['#FF8C00', '#104872', '#1D9E75', '#a855f7', '#e11d48', '#0ea5e9', '#84cc16', '#f59e0b']
+
+/** Tells people apart in avatars, chips and bars. */
+export function employeeColor(employee: EmployeeRecord): string {
+  return PEOPLE_COLORS[Math.max(0, EMPLOYEES.indexOf(employee)) % PEOPLE_COLORS.length]!
+}
+
+/** Other jobs carry the calendar's first slot, only to have a place there. */
+export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
+
+export function jobTime(job: JobRecord): string {
+  if (job.undated) return 'Not scheduled yet'
+  return job.allDay ? 'All day' : fmtTime(job.time)
+}
+
+/** By the schedule, else by the job's lines, else by the catalog; null when none of them tells. */
+export const jobMinutes = (job: JobRecord): number | null => minutesRule()(job)
+
+/** The same for many jobs: the catalog is looked through once for each service. */
+export function minutesRule(): (job: JobRecord) => number | null {
+  const byCatalog = durationRule(CATALOG_SERVICES, catalog.index)
+  return (job) => job.plannedMinutes || itemsDuration(job.items) || byCatalog(job)
+}

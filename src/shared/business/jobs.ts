@@ -1,0 +1,112 @@
+import type { RowChange } from '../platform/database.ts'
+import { InTurn } from '../platform/in-turn.ts'
+import { changedRows, rowsOf } from '../platform/rows.ts'
+import { timeSlots } from '../rules/prefs.ts'
+import { showToast } from '../ui/toast.ts'
+import { db } from './backend.ts'
+import { type Moment, now } from './collections.ts'
+import { myEmployee, seesOnlyAssigned } from './person.ts'
+import { currentPrefs } from './preferences.ts'
+import { fillFromCustomer, JOB_AND_CUSTOMER_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
+import { changed, findCustomer, JOBS, records } from './store.ts'
+
+/** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
+
+/** The records of rows, apart from their customers, who come with them or are on the page already. */
+export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
+  records.customers.take(
+    rows.flatMap(({ customers }) => customers ?? []),
+    asked,
+  )
+  const firstSlot = timeSlots(currentPrefs.cal.hours)[0] ?? ''
+  return rows.map((row) => {
+    const job = mapJobRow(row, firstSlot)
+    fillFromCustomer(job, findCustomer(job.customerId))
+    return job
+  })
+}
+
+/** Jobs show what their customers' records say; for after those were read or changed. */
+export function refillFromCustomers(): void {
+  for (const job of JOBS) fillFromCustomer(job, findCustomer(job.customerId))
+}
+
+/** Whether the job is in the person's working set. */
+export function isMine(job: JobRecord): boolean {
+  return !seesOnlyAssigned() || job.assignedEmployeeIds.includes(myEmployee()?.id ?? '')
+}
+
+export class JobIsGone extends Error {}
+
+/** Reads one job anew. */
+export async function loadJob(id: string): Promise<JobRecord> {
+  const asked = now()
+  // The embedded rows make the client's own types too deep to follow.
+  const rows = rowsOf(await db.from('jobs').select(JOB_AND_CUSTOMER_COLUMNS).eq('id', id)) as unknown as JobRow[]
+  const [read] = jobsFromRows(rows, asked)
+  if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
+  const [job] = isMine(read) ? records.jobs.take([read], asked) : [read]
+  changed()
+  return job ?? read
+}
+
+const turns = new InTurn<string>()
+
+/**
+ * Every write of a job goes through here: one after the other, and what the page shows of the job holds meanwhile. After
+ * the last one the job is read again. A refusal is thrown; a write that succeeded stays one, also when the job can't be
+ * read afterwards.
+ */
+export async function writeJob<Answer>(id: string, send: () => PromiseLike<Answer>): Promise<Answer> {
+  const answer = await records.jobs.write(id, () => turns.run(id, async () => send()))
+  if (!turns.isBusy(id)) {
+    await loadJob(id).catch((error) => {
+      console.error('[jobs] saved, but not read again:', error)
+      showToast('Saved. Reload to see it.')
+    })
+  }
+  return answer
+}
+
+/** What the database holds of fields that the page shows ahead of their write. */
+const stored = new Map<string, Partial<JobRecord>>()
+
+/**
+ * Changes columns of a job. `shown` is what the page says of it at once; it goes back when the change is refused, unless
+ * something else was chosen meanwhile.
+ */
+export async function changeJob(
+  job: JobRecord,
+  columns: RowChange<'jobs'>,
+  shown: Partial<JobRecord> = {},
+): Promise<void> {
+  const before = { ...pick(job, shown), ...stored.get(job.id) }
+  stored.set(job.id, before)
+  show(job, shown)
+  try {
+    await writeJob(job.id, async () => {
+      await changedRows(db.from('jobs').update(columns).eq('id', job.id).select('id'))
+      Object.assign(before, shown)
+    })
+  } catch (error) {
+    if (isEqual(job, shown)) show(job, pick(before, shown))
+    throw error
+  } finally {
+    if (!turns.isBusy(job.id)) stored.delete(job.id)
+  }
+}
+
+function show(job: JobRecord, fields: Partial<JobRecord>): void {
+  Object.assign(job, fields)
+  changed()
+}
+
+const keysOf = (fields: Partial<JobRecord>) => Object.keys(fields) as (keyof JobRecord)[]
+
+function pick(from: Partial<JobRecord>, fields: Partial<JobRecord>): Partial<JobRecord> {
+  return Object.fromEntries(keysOf(fields).map((key) => [key, from[key]]))
+}
+
+function isEqual(job: JobRecord, fields: Partial<JobRecord>): boolean {
+  return keysOf(fields).every((key) => job[key] === fields[key])
+}

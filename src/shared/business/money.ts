@@ -1,0 +1,70 @@
+import './money.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { deviceStore } from '../platform/device-store.ts'
+import { formatMoney } from '../rules/locale.ts'
+import { icon } from '../ui/icons.ts'
+import { canDo, myEmployee } from './person.ts'
+
+/** Amounts that can be hidden on this device, and the eye button that hides and shows them. */
+
+const KEY = 'tovrena.hideMoney'
+
+document.addEventListener('click', (event) => {
+  if (event.target instanceof Element && event.target.closest('#money-eye')) toggle()
+})
+sync()
+
+/** Stands for an amount that this person may not see, so that it is not even in the page. */
+export const NO_AMOUNT = html`<span class="money">••••</span>`
+
+export function fmt(amount: unknown): TemplateResult {
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
+}
+
+/** A price with the regular one that it undercuts struck through before it. */
+export function fmtSale(regular: number, price: unknown): TemplateResult {
+  return html`<span class="sr-only">Regular price </span><s>${fmt(regular)}</s><span class="sr-only">, now </span>
+    ${fmt(price)}`
+}
+
+export const mayNotSeePrices = () => myEmployee() !== null && !canDo('misc', 'pricing')
+
+export function isHidden(): boolean {
+  return document.body.classList.contains('hide-money')
+}
+
+export function setHidden(hidden: boolean): void {
+  deviceStore.set(KEY, hidden ? '1' : '0')
+  sync()
+}
+
+export function toggle(): void {
+  setHidden(!isHidden())
+}
+
+/** Works wherever and however often it is drawn: clicks are heard on the page. */
+export function button(): TemplateResult | typeof nothing {
+  if (mayNotSeePrices()) return nothing
+  const hidden = isHidden()
+  return html`<button
+    type="button"
+    id="money-eye"
+    class="btn btn-icon money-eye"
+    aria-pressed=${String(hidden)}
+    aria-label=${eyeName(hidden)}
+  >
+    <span class="money-eye-on">${icon('eye', 'sm')}</span><span class="money-eye-off">${icon('eyeoff', 'sm')}</span>
+  </button>`
+}
+
+export function sync(): void {
+  const hidden = deviceStore.get(KEY) === '1'
+  document.body.classList.toggle('hide-money', hidden)
+  const eye = document.getElementById('money-eye')
+  eye?.setAttribute('aria-pressed', String(hidden))
+  eye?.setAttribute('aria-label', eyeName(hidden))
+}
+
+function eyeName(hidden: boolean): string {
+  return hidden ? 'Show amounts' : 'Hide amounts'
+}

@@ -1,0 +1,41 @@
+import { sessionStore } from '../platform/device-store.ts'
+import * as TovrenaPerms from '../rules/permissions.ts'
+import { currentPrefs } from './preferences.ts'
+import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
+
+/** The signed-in person and what their role may do. The back end enforces the same rules; here they hide controls. */
+
+const SESSION_KEYS = ['loggedInEmail', 'loggedInName', 'loggedInRole', 'loggedInEmployeeId'] as const
+
+let person: EmployeeRecord | null = null
+
+/** The record stays current over reloads. Nobody is signed in before entry. */
+export const myEmployee = () => person
+export const currentRole = () => person?.role ?? ''
+
+export function enterAs(employee: EmployeeRecord): void {
+  person = employee
+  const values = [employee.email, employeeFullName(employee), employee.role, String(employee.id)]
+  SESSION_KEYS.forEach((key, i) => {
+    sessionStore.set(key, values[i] ?? '')
+  })
+}
+
+export function leave(): void {
+  person = null
+  for (const key of SESSION_KEYS) sessionStore.remove(key)
+}
+
+export function canDo(group: string, action: string): boolean {
+  return person !== null && TovrenaPerms.can(currentPrefs.roles, person.role, group, action)
+}
+
+export const isOwnerRole = () => person?.role === 'Owner'
+export const isManagerRole = () => isOwnerRole() || person?.role === 'Manager'
+
+export function canAccessView(view: string): boolean {
+  return person !== null && TovrenaPerms.adminViews(currentPrefs.roles, person.role).includes(view)
+}
+
+/** Jobs, events and lists are cut to the person's own ones. */
+export const seesOnlyAssigned = () => !isOwnerRole() && canDo('misc', 'assigned_only')

@@ -1,0 +1,123 @@
+import * as TovrenaLocale from '../rules/locale.ts'
+import * as TovrenaPastDue from '../rules/past-due.ts'
+import * as TovrenaPerms from '../rules/permissions.ts'
+import * as TovrenaPrefs from '../rules/prefs.ts'
+import { listOf, objectOf } from '../rules/stored.ts'
+import { BUSINESS_ID, db } from './backend.ts'
+
+/** The business's preferences: every group stands at its defaults until it was read. */
+export const currentPrefs = {
+  cal: TovrenaPrefs.mergeCalendar(),
+  locale: TovrenaPrefs.mergeLocale(),
+  job: TovrenaPrefs.mergeJob(),
+  proposal: TovrenaPrefs.mergeProposal(),
+  pdf: TovrenaPrefs.mergePdf(),
+  customer: TovrenaPrefs.mergeCustomer(),
+  shop: TovrenaPrefs.mergeShop(),
+  forms: TovrenaPrefs.mergeForms(),
+  roles: TovrenaPerms.merge(),
+  team: teamPrefs(),
+  tax: taxPrefs(),
+  fee: feePrefs(),
+  referral: referralPrefs(),
+  pastDue: TovrenaPastDue.merge(null),
+}
+
+export type PrefGroup = keyof typeof currentPrefs
+
+/** How each stored column becomes its group. */
+const COLUMNS: Record<string, (stored: unknown) => Partial<typeof currentPrefs>> = {
+  calendar_prefs: (stored) => ({ cal: TovrenaPrefs.mergeCalendar(stored) }),
+  locale_prefs: (stored) => ({ locale: TovrenaPrefs.mergeLocale(stored) }),
+  job_prefs: (stored) => ({ job: TovrenaPrefs.mergeJob(stored) }),
+  proposal_prefs: (stored) => ({ proposal: TovrenaPrefs.mergeProposal(stored) }),
+  pdf_prefs: (stored) => ({ pdf: TovrenaPrefs.mergePdf(stored) }),
+  customer_prefs: (stored) => ({ customer: TovrenaPrefs.mergeCustomer(stored) }),
+  shop_prefs: (stored) => ({ shop: TovrenaPrefs.mergeShop(stored) }),
+  form_prefs: (stored) => ({ forms: TovrenaPrefs.mergeForms(stored) }),
+  role_prefs: (stored) => ({ roles: TovrenaPerms.merge(stored) }),
+  team_prefs: (stored) => ({ team: teamPrefs(stored) }),
+  tax_prefs: (stored) => ({ tax: taxPrefs(stored) }),
+  fee_prefs: (stored) => ({ fee: feePrefs(stored) }),
+  referral_prefs: (stored) => ({ referral: referralPrefs(stored) }),
+  past_due_prefs: (stored) => ({ pastDue: TovrenaPastDue.merge(stored) }),
+}
+
+/** Read apart when the whole row cannot be had, so that one bad column costs one group. */
+const COLUMN_GROUPS = [
+  ['calendar_prefs', 'locale_prefs'],
+  ['job_prefs', 'proposal_prefs', 'pdf_prefs', 'customer_prefs'],
+  ['shop_prefs', 'form_prefs'],
+  ['role_prefs'],
+  ['team_prefs'],
+  ['tax_prefs', 'fee_prefs', 'referral_prefs'],
+  ['past_due_prefs'],
+]
+
+const known = new Set<PrefGroup>()
+
+/**
+ * Whether a group shows what is stored. One that could not be read stands at its defaults, and saving it would write
+ * those over the business's own choices.
+ */
+export const isPrefKnown = (group: PrefGroup) => known.has(group)
+
+/** Reads what is not known yet; never fails. */
+export async function loadBusinessPrefs(): Promise<void> {
+  if (known.size === Object.keys(COLUMNS).length) return
+  const { data, error } = await db.rpc('get_business_prefs')
+  if (!error && typeof data === 'object' && data !== null && !Array.isArray(data)) {
+    return storePrefs(data as Record<string, unknown>)
+  }
+  console.warn('[Prefs] get_business_prefs unavailable, reading business_settings:', error?.message ?? 'no prefs row')
+  await Promise.all(COLUMN_GROUPS.map(readColumns))
+}
+
+async function readColumns(columns: string[]): Promise<void> {
+  const { data, error } = await db
+    .from('business_settings')
+    .select(columns.join(','))
+    .eq('business_id', BUSINESS_ID)
+    .limit(1)
+  const row = data?.[0] as unknown as Record<string, unknown> | undefined
+  if (row) storePrefs(row)
+  else console.warn(`[Prefs] using defaults for ${columns.join(', ')}`, error?.message ?? 'no row')
+}
+
+/** Takes over the preference columns that are there. */
+export function storePrefs(row: Record<string, unknown>): void {
+  for (const [column, groupOf] of Object.entries(COLUMNS)) {
+    if (!Object.hasOwn(row, column)) continue
+    const groups = groupOf(row[column])
+    Object.assign(currentPrefs, groups)
+    for (const group of Object.keys(groups)) known.add(group as PrefGroup)
+  }
+  TovrenaLocale.set(currentPrefs.locale)
+}
+
+function teamPrefs(stored?: unknown) {
+  const { track_hours, calculate_commissions } = objectOf(stored)
+  return { track_hours: track_hours !== false, calculate_commissions: calculate_commissions !== false }
+}
+
+function taxPrefs(stored?: unknown) {
+  const { enabled, rate, show_zero } = objectOf(stored)
+  return { enabled: enabled === true, rate: Number(rate) || 0, show_zero: show_zero === true }
+}
+
+function feePrefs(stored?: unknown) {
+  const saved = listOf(objectOf(stored).saved).map(objectOf)
+  return { saved: saved.filter(({ name }) => name) as { name: string; mode: string; value: number }[] }
+}
+
+function referralPrefs(stored?: unknown) {
+  const prefs = objectOf(stored)
+  const kind = (value: unknown) => (value === 'percent' ? 'percent' : 'fixed')
+  return {
+    enabled: prefs.enabled === true,
+    new_kind: kind(prefs.new_kind),
+    new_value: Number(prefs.new_value) || 0,
+    referrer_kind: kind(prefs.referrer_kind),
+    referrer_value: Number(prefs.referrer_value) || 0,
+  }
+}

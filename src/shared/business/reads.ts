@@ -1,0 +1,117 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+import type { Row } from '../platform/database.ts'
+import { readAll } from '../platform/rows.ts'
+import type { Day } from '../rules/days.ts'
+import { BUSINESS_ID, db } from './backend.ts'
+import { type Moment, now } from './collections.ts'
+import type { CustomerRecord } from './records/customer.ts'
+import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow } from './records/job.ts'
+
+/** What the apps ask the back end for. Nothing here depends on anything else, so that all of it can be asked at once. */
+
+/** What one read came back with, and when it was asked. */
+export type Outcome<T> = { asked: Moment } & ({ rows: T[]; error: null } | { rows: null; error: unknown })
+
+type Pages<T> = (from: number, to: number) => PromiseLike<{ data: T[] | null; error: PostgrestError | null }>
+
+/** A failed read is an answer too: the others still count. */
+async function settle<T>(read: () => Promise<T[]>): Promise<Outcome<T>> {
+  const asked = now()
+  try {
+    return { asked, rows: await read(), error: null }
+  } catch (error) {
+    return { asked, rows: null, error }
+  }
+}
+
+/** Embedded rows make the client's own types too deep to follow, so those reads name their row. */
+const all = <T>(pages: unknown) => settle(() => readAll(pages as Pages<T>))
+
+export const readEmployees = () =>
+  all<Row<'employees'>>((from: number, to: number) =>
+    db.from('employees').select('*').order('created_at').order('id').range(from, to),
+  )
+
+export const readJobs = () =>
+  all<JobRow>((from: number, to: number) =>
+    db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
+  )
+
+/** The jobs of some days with their customers, and the quotes that have no day yet. */
+export const readJobsBetween = (first: Day, last: Day) =>
+  all<JobRow>((from: number, to: number) =>
+    db
+      .from('jobs')
+      .select(JOB_AND_CUSTOMER_COLUMNS)
+      .or(`service_date.is.null,and(service_date.gte.${first},service_date.lte.${last})`)
+      .order('service_date')
+      .order('id')
+      .range(from, to),
+  )
+
+export const readBookings = () =>
+  all<Row<'bookings'>>((from: number, to: number) =>
+    db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
+  )
+
+export const readCustomers = () =>
+  all<CustomerRecord>((from: number, to: number) =>
+    db.from('customers').select('*,vehicles(*)').order('created_at').order('id').range(from, to),
+  )
+
+export const readContacts = () =>
+  all<Row<'customer_contacts'>>((from: number, to: number) =>
+    db
+      .from('customer_contacts')
+      .select('*')
+      .eq('business_id', BUSINESS_ID)
+      .order('is_main', { ascending: false })
+      .order('sort')
+      .order('id')
+      .range(from, to),
+  )
+
+export const readProposals = () =>
+  all<Row<'proposals'>>((from: number, to: number) =>
+    db
+      .from('proposals')
+      .select('*')
+      .eq('business_id', BUSINESS_ID)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .range(from, to),
+  )
+
+export const readEvents = () =>
+  all<Row<'events'>>((from: number, to: number) =>
+    db.from('events').select('*').eq('business_id', BUSINESS_ID).order('event_date').order('id').range(from, to),
+  )
+
+export const readShops = () =>
+  all<Row<'shops'>>((from: number, to: number) =>
+    db.from('shops').select('*').eq('business_id', BUSINESS_ID).order('created_at').order('id').range(from, to),
+  )
+
+export const readTravelFee = () =>
+  settle(async () => {
+    const { data, error } = await db
+      .from('business_settings')
+      .select('travel_fee_default')
+      .eq('business_id', BUSINESS_ID)
+      .limit(1)
+    if (error) throw error
+    return data
+  })
+
+/** The business's services, add-ons and their categories, in the business's order. */
+export function readCatalog() {
+  const rows = <T>(table: 'business_services' | 'business_addons' | 'service_categories') =>
+    all<T>((from: number, to: number) =>
+      db.from(table).select('*').eq('business_id', BUSINESS_ID).order('sort_order').order('id').range(from, to),
+    )
+  return {
+    services: rows<Row<'business_services'>>('business_services'),
+    addons: rows<Row<'business_addons'>>('business_addons'),
+    categories: rows<Row<'service_categories'>>('service_categories'),
+  }
+}

@@ -1,0 +1,3 @@
+import type { Row } from '../../platform/database.ts'
+
+export type CustomerRecord = Row<'customers'> & { vehicles: Row<'vehicles'>[] }

@@ -1,0 +1,44 @@
+import type { Row } from '../../platform/database.ts'
+
+export interface EmployeeRecord {
+  id: string
+  firstName: string
+  lastName: string
+  phone: string
+  email: string
+  role: string
+  photo: string | null
+  notes: string
+  active: boolean
+  createdDate: Date
+}
+
+export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
+  return {
+    id: row.id,
+    firstName: row.first_name || '',
+    lastName: row.last_name || '',
+    phone: row.phone || '',
+    email: row.email || '',
+    role: row.role || 'Technician',
+    photo: row.photo_url,
+    notes: row.notes || '',
+    active: row.is_active !== false,
+    createdDate: new Date(row.created_at),
+  }
+}
+
+export function employeeFullName(employee: Pick<EmployeeRecord, 'firstName' | 'lastName'>): string {
+  return `${employee.firstName} ${employee.lastName}`.trim()
+}
+
+/** A person as the picker of assigned people takes them. */
+export const assignable = (employee: EmployeeRecord) => ({
+  id: employee.id,
+  name: employeeFullName(employee),
+  role: employee.role,
+})
+
+export function employeeInitials(employee: Pick<EmployeeRecord, 'firstName' | 'lastName'>): string {
+  return `${[...employee.firstName][0] ?? '?'}${[...employee.lastName][0] ?? ''}`.toUpperCase()
+}

@@ -1,0 +1,34 @@
+import type { Row } from '../../platform/database.ts'
+import { dateOfDay } from '../../rules/days.ts'
+import { includedTotal } from '../../rules/estimates.ts'
+
+export interface ProposalRecord {
+  id: string
+  row: Row<'proposals'>
+  proposalNumber: string
+  customer: { name: string; phone: string; email: string }
+  serviceDescription: string
+  vehicle: string
+  /** Without the options that the customer may add. */
+  price: number
+  validUntil: Date | null
+  status: string
+  notes: string
+  createdDate: Date
+}
+
+export function proposalFromRow(row: Row<'proposals'>): ProposalRecord {
+  return {
+    id: row.id,
+    row,
+    proposalNumber: row.proposal_number || '',
+    customer: { name: row.customer_name || '', phone: row.customer_phone || '', email: row.customer_email || '' },
+    serviceDescription: row.title || row.service_description || '',
+    vehicle: row.vehicle || '',
+    price: includedTotal(row),
+    validUntil: dateOfDay(row.valid_until),
+    status: row.status || 'Draft',
+    notes: row.notes || '',
+    createdDate: new Date(row.created_at),
+  }
+}

@@ -1,0 +1,90 @@
+import type { Row } from '../../platform/database.ts'
+import { num } from '../../rules/cents.ts'
+import { dateOfDay } from '../../rules/days.ts'
+
+/** The signature image is left out: it is large and read only when a job is opened. */
+export const INVOICE_FIELDS = [
+  'id',
+  'invoice_number',
+  'created_at',
+  'status',
+  'due_by',
+  'sent_at',
+  'public_token',
+  'link_opened_at',
+  'link_open_count',
+  'final_amount',
+  'amount_paid',
+  'title',
+  'comment',
+  'paid_at',
+  'signed_at',
+] as const
+
+export type InvoiceRow = Pick<Row<'invoices'>, (typeof INVOICE_FIELDS)[number]>
+
+export interface InvoiceEntry {
+  id: string | null
+  /** "INV-2026-0042"; empty until the database gave a number. */
+  number: string
+  status: string
+  issueDate: Date
+  dueBy: string | null
+  dueDate: Date | null
+  amountPaid: number
+  finalAmount: number | null
+  sentAt: string | null
+  publicToken: string | null
+  linkOpenedAt: string | null
+  linkOpenCount: number
+  paidAt: string | null
+  signedAt: string | null
+  title: string | null
+  comment: string | null
+}
+
+export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
+  const issueDate = new Date(row.created_at)
+  const dueBy = row.due_by?.slice(0, 10) ?? null
+  const number = row.invoice_number
+  return {
+    id: row.id,
+    number: number ? `INV-${issueDate.getFullYear()}-${String(number).padStart(4, '0')}` : '',
+    status: row.status || 'Draft',
+    issueDate,
+    dueBy,
+    dueDate: dateOfDay(dueBy),
+    amountPaid: num(row.amount_paid),
+    finalAmount: row.final_amount === null ? null : num(row.final_amount),
+    sentAt: row.sent_at,
+    publicToken: row.public_token,
+    linkOpenedAt: row.link_opened_at,
+    linkOpenCount: row.link_open_count ?? 0,
+    paidAt: row.paid_at,
+    signedAt: row.signed_at,
+    title: row.title,
+    comment: row.comment,
+  }
+}
+
+/** Stands for the invoice of a job that has none yet. */
+export function noInvoice(issueDate: Date, dueDate: Date): InvoiceEntry {
+  return {
+    id: null,
+    number: '',
+    status: 'Draft',
+    issueDate,
+    dueBy: null,
+    dueDate,
+    amountPaid: 0,
+    finalAmount: null,
+    sentAt: null,
+    publicToken: null,
+    linkOpenedAt: null,
+    linkOpenCount: 0,
+    paidAt: null,
+    signedAt: null,
+    title: null,
+    comment: null,
+  }
+}

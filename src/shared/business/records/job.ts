@@ -1,0 +1,329 @@
+import type { Row } from '../../platform/database.ts'
+import { packageLabel } from '../../rules/catalog-names.ts'
+import { num, round2 } from '../../rules/cents.ts'
+import { dateOfDay } from '../../rules/days.ts'
+import { normalizeStatus } from '../../rules/job-status.ts'
+import { compareText } from '../../rules/text.ts'
+import { label as vehicleLabel } from '../../rules/vehicle-info.ts'
+import { today } from '../today.ts'
+import type { CustomerRecord } from './customer.ts'
+import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow, noInvoice } from './invoice.ts'
+import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow } from './payment.ts'
+
+/** Only the columns that screens use: a page may hold thousands of jobs. */
+const JOB_FIELDS = [
+  'id',
+  'created_at',
+  'job_number',
+  'customer_id',
+  'contact_id',
+  'notify_contact_ids',
+  'title',
+  'category',
+  'package',
+  'service_id',
+  'status',
+  'source',
+  'notes',
+  'service_date',
+  'service_time',
+  'start_time',
+  'end_time',
+  'planned_minutes',
+  'location_type',
+  'shop_id',
+  'service_address',
+  'lat',
+  'lng',
+  'geocoded_address',
+  'dropoff_date',
+  'dropoff_time',
+  'dropped_off_at',
+  'picked_up_at',
+  'assigned_to',
+  'assigned_employee_ids',
+  'subtotal',
+  'addons_total',
+  'discount_total',
+  'fees_total',
+  'tax_total',
+  'total',
+  'price_override',
+  'price_override_reason',
+] as const
+const LINE_FIELDS = [
+  'id',
+  'vehicle_id',
+  'kind',
+  'service_id',
+  'addon_id',
+  'name',
+  'qty',
+  'unit_price',
+  'list_price',
+  'regular_price',
+  'duration_minutes',
+  'taxable',
+  'sort',
+] as const
+
+/** A job is never read without its lines and its money: it would ask for what was paid already. */
+export const JOB_COLUMNS = [
+  JOB_FIELDS.join(),
+  'job_vehicles(vehicle_id,vehicle_type)',
+  'job_addons(name,price)',
+  `job_items(${LINE_FIELDS.join()})`,
+  'job_discounts(*)',
+  'job_charges(*)',
+  `payments(${PAYMENT_FIELDS.join()})`,
+  `invoices(${INVOICE_FIELDS.join()})`,
+].join()
+/** For jobs whose customers may not be on the page yet. */
+export const JOB_AND_CUSTOMER_COLUMNS = `${JOB_COLUMNS},customers(*,vehicles(*))`
+
+export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
+  job_vehicles: Pick<Row<'job_vehicles'>, 'vehicle_id' | 'vehicle_type'>[]
+  job_addons: Pick<Row<'job_addons'>, 'name' | 'price'>[]
+  job_items: JobLineRow[]
+  job_discounts: Row<'job_discounts'>[]
+  job_charges: Row<'job_charges'>[]
+  payments: PaymentRow[]
+  invoices: InvoiceRow[]
+  customers?: CustomerRecord | null
+}
+type JobLineRow = Pick<Row<'job_items'>, (typeof LINE_FIELDS)[number]>
+
+export type JobLine = Omit<JobLineRow, 'sort'>
+
+export interface JobCustomer {
+  name: string
+  email: string
+  phone: string
+  stage: string | null
+  createdAt: Date | null
+}
+
+export interface JobAuditEntry {
+  message: string
+  user: string
+  date: Date
+}
+
+export interface JobRecord {
+  id: string
+  jobNumber: string
+  paymentNumber: string
+
+  customerId: string | null
+  customerType: string
+  customer: JobCustomer
+  contactId: string | null
+  notifyContactIds: string[]
+
+  service: string
+  category: string | null
+  title: string
+  serviceId: string | null
+  /** "Full Detail +2 more" for a job with several lines. */
+  serviceSummary: string | null
+  items: JobLine[]
+  /** Jobs from before lines existed. */
+  addons: { name: string; price: number }[]
+  vehicle: string
+  vehicleType: string
+  vehicleIds: string[]
+  vehicleRows: Row<'vehicles'>[]
+
+  /** Where this job is done, when that is not the customer's own address. */
+  serviceAddress: string | null
+  /** The one that holds. */
+  address: string
+  lat: number | null
+  lng: number | null
+  geocodedAddress: string | null
+  locationType: 'shop' | 'field'
+  shopId: string | null
+
+  date: Date
+  /** Quotes may have no day yet; their `date` is then today. */
+  undated: boolean
+  time: string
+  allDay: boolean
+  plannedMinutes: number | null
+  /** The plan until the job is in progress, then what was recorded. */
+  startTime: string | null
+  endTime: string | null
+  dropoffDate: string | null
+  dropoffTime: string | null
+  droppedOffAt: string | null
+  pickedUpAt: string | null
+
+  status: string
+  source: string | null
+  notes: string
+  assignedEmployeeIds: string[]
+
+  subtotal: number
+  addonsTotal: number
+  discountTotal: number
+  feesTotal: number
+  taxTotal: number
+  total: number
+  priceOverride: { overridePrice: number; reason: string; originalTotal: number } | null
+  discounts: Row<'job_discounts'>[]
+  charges: Row<'job_charges'>[]
+  payments: PaymentEntry[]
+  /** The newest invoice, or a placeholder. */
+  invoice: InvoiceEntry
+  /** Newest first. */
+  invoiceHistory: InvoiceEntry[]
+  /** What was done to the job on this page; kept over reloads. */
+  auditLog?: JobAuditEntry[]
+}
+
+/** Everything that the job's own rows tell. Its customer and vehicles are filled in by `fillFromCustomer`. */
+export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
+  const lines = [...row.job_items].sort((a, b) => num(a.sort) - num(b.sort))
+  const date = dateOfDay(row.service_date)
+  const jobNumber = String(row.job_number).padStart(3, '0')
+  const invoiceHistory = row.invoices.map(invoiceEntryFromRow)
+  invoiceHistory.sort((a, b) => b.issueDate.getTime() - a.issueDate.getTime())
+
+  return {
+    id: row.id,
+    jobNumber,
+    paymentNumber: `PAY-${jobNumber}`,
+
+    customerId: row.customer_id,
+    customerType: 'person',
+    customer: NO_CUSTOMER,
+    contactId: row.contact_id,
+    notifyContactIds: row.notify_contact_ids ?? [],
+
+    service: packageLabel(row.package || row.category || ''),
+    category: row.category,
+    title: row.title || '',
+    serviceId: row.service_id,
+    serviceSummary: summaryOf(lines),
+    items: lines.map(lineFromRow),
+    addons: row.job_addons.map(({ name, price }) => ({ name, price: num(price) })),
+    vehicle: '—',
+    vehicleType: row.job_vehicles[0]?.vehicle_type || '',
+    vehicleIds: row.job_vehicles.map(({ vehicle_id }) => vehicle_id),
+    vehicleRows: [],
+
+    serviceAddress: row.service_address,
+    address: row.service_address || '',
+    lat: row.lat,
+    lng: row.lng,
+    geocodedAddress: row.geocoded_address,
+    locationType: row.location_type === 'shop' ? 'shop' : 'field',
+    shopId: row.shop_id,
+
+    date: date ?? today(),
+    undated: date === null,
+    time: row.service_time || firstSlot,
+    allDay: date !== null && !row.service_time,
+    plannedMinutes: num(row.planned_minutes) > 0 ? num(row.planned_minutes) : null,
+    startTime: row.start_time,
+    endTime: row.end_time,
+    dropoffDate: row.dropoff_date,
+    dropoffTime: row.dropoff_time,
+    droppedOffAt: row.dropped_off_at,
+    pickedUpAt: row.picked_up_at,
+
+    status: normalizeStatus(row.status),
+    source: row.source,
+    notes: row.notes || '',
+    assignedEmployeeIds: row.assigned_employee_ids?.length
+      ? row.assigned_employee_ids
+      : row.assigned_to
+        ? [row.assigned_to]
+        : [],
+
+    ...jobMoney(row),
+    payments: [...row.payments].sort(byCreation).map(paymentEntryFromRow),
+    invoice: invoiceHistory[0] ?? noInvoice(new Date(row.created_at), date ?? today()),
+    invoiceHistory,
+  }
+}
+
+const NO_CUSTOMER: JobCustomer = { name: '', email: '', phone: '', stage: null, createdAt: null }
+
+/** What a job shows of its customer follows the customer's record, whichever of the two was read last. */
+export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | undefined): void {
+  if (!customer) return
+  const vehicles = job.vehicleIds.flatMap((id) => customer.vehicles.find((vehicle) => vehicle.id === id) ?? [])
+  const [first] = vehicles
+  job.customerType = customer.customer_type || 'person'
+  job.customer = {
+    name: customer.full_name || '',
+    email: customer.email || '',
+    phone: customer.phone || '',
+    stage: customer.stage,
+    createdAt: customer.created_at ? new Date(customer.created_at) : null,
+  }
+  job.vehicleRows = vehicles
+  job.vehicle = first && hasName(first) ? vehicleLabel(first) : '—'
+  job.vehicleType ||= first?.vehicle_type || ''
+  job.address = job.serviceAddress || customer.address || ''
+}
+
+const byCreation = (a: { created_at: string; id: string }, b: { created_at: string; id: string }) =>
+  compareText(a.created_at, b.created_at) || compareText(a.id, b.id)
+
+function jobMoney(row: JobRow) {
+  const subtotal = num(row.subtotal)
+  const addonsTotal = num(row.addons_total)
+  return {
+    subtotal,
+    addonsTotal,
+    discountTotal: num(row.discount_total),
+    feesTotal: num(row.fees_total),
+    taxTotal: num(row.tax_total),
+    total: num(row.total),
+    priceOverride:
+      row.price_override === null
+        ? null
+        : {
+            overridePrice: num(row.price_override),
+            reason: row.price_override_reason || '',
+            originalTotal: round2(subtotal + addonsTotal),
+          },
+    discounts: [...row.job_discounts].sort(byCreation),
+    charges: row.job_charges,
+  }
+}
+
+function lineFromRow(row: JobLineRow): JobLine {
+  const optional = (value: number | null) => (value === null ? null : num(value))
+  return {
+    id: row.id,
+    vehicle_id: row.vehicle_id,
+    kind: row.kind,
+    service_id: row.service_id,
+    addon_id: row.addon_id,
+    name: packageLabel(row.name),
+    qty: num(row.qty) || 1,
+    unit_price: num(row.unit_price),
+    list_price: optional(row.list_price),
+    regular_price: optional(row.regular_price),
+    duration_minutes: optional(row.duration_minutes),
+    taxable: row.taxable !== false,
+  }
+}
+
+function summaryOf(lines: JobLineRow[]): string | null {
+  if (lines.length < 2) return null
+  const main = lines.find(({ kind }) => kind === 'service') ?? lines[0]
+  return `${packageLabel(main?.name ?? '')} +${lines.length - 1} more`
+}
+
+function hasName(vehicle: Row<'vehicles'>): boolean {
+  return Boolean(vehicle.year || vehicle.make || vehicle.model || vehicle.display_name)
+}
+
+/** For rules that read the day: the lists' stand-in for a missing one is not told as the job's date. */
+export function withTrueDates(jobs: readonly JobRecord[]): (Omit<JobRecord, 'date'> & { date: Date | null })[] {
+  return jobs.map((job) => (job.undated ? { ...job, date: null } : job))
+}

@@ -1,0 +1,43 @@
+import type { Row } from '../../platform/database.ts'
+import { num } from '../../rules/cents.ts'
+import { dateOfDay } from '../../rules/days.ts'
+
+export const PAYMENT_FIELDS = [
+  'id',
+  'created_at',
+  'payment_type',
+  'amount',
+  'payment_method',
+  'payment_date',
+  'reference_number',
+  'notes',
+  'redemption_id',
+] as const
+
+export type PaymentRow = Pick<Row<'payments'>, (typeof PAYMENT_FIELDS)[number]>
+
+export interface PaymentEntry {
+  id: string
+  /** Deposit, Balance, Full Payment, Custom Payment, Tip, Refund … */
+  label: string
+  /** Refunds are negative. */
+  amount: number
+  method: string
+  date: Date
+  reference: string
+  notes: string
+  recordedBy: string
+}
+
+export function paymentEntryFromRow(row: PaymentRow): PaymentEntry {
+  return {
+    id: row.id,
+    label: row.payment_type || 'Payment',
+    amount: num(row.amount),
+    method: row.payment_method || '',
+    date: dateOfDay(row.payment_date) ?? new Date(row.created_at),
+    reference: row.reference_number || '',
+    notes: row.notes || '',
+    recordedBy: 'Admin',
+  }
+}

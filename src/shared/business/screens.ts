@@ -1,0 +1,29 @@
+/**
+ * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing
+ * belongs to an area that is not there yet, and controls that need it are not shown (`if (screens.openJob)`).
+ */
+export interface Screens {
+  /** The job page, by its id. */
+  openJob(id: string, section?: 'pay' | 'schedule'): void
+  /** Lets the person choose a job's status. */
+  openStatusPicker(id: string): void
+  openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[] }): void
+  openEstimate(id: string): void
+  openNewEstimate(): void
+  openEvent(id: string): void
+  openNewEvent(prefill?: { date?: string; time?: string; employeeIds?: string[] }): void
+  /** The customer's profile, by the customer's database id. */
+  openCustomer(customerId: string): void
+  openNewCustomer(): void
+  /** The jobs list, narrowed to one customer's jobs. */
+  openJobsOf(customerId: string): void
+  openCollectPayment(): void
+  openNewGiftCard(): void
+  /** Answers whether it opened: a customer's conversation needs the right to see messages. */
+  openMessageCenter(conversation?: string): boolean
+  openPreferences(section?: string): void
+  /** The places where customers bring their vehicle, and the travel fee for all others. */
+  openShops(): void
+}
+
+export const screens: Partial<Screens> = {}

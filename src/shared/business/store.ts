@@ -1,0 +1,92 @@
+import type { Row } from '../platform/database.ts'
+import { BUILT_IN_CATALOG } from '../rules/catalog-index.ts'
+import type { Catalog } from '../rules/job-duration.ts'
+import { Records } from './collections.ts'
+import type { BookingRequest } from './records/booking.ts'
+import type { CustomerRecord } from './records/customer.ts'
+import type { EmployeeRecord } from './records/employee.ts'
+import type { ProposalRecord } from './records/estimate.ts'
+import type { CalendarEvent } from './records/event.ts'
+import type { JobRecord } from './records/job.ts'
+
+/**
+ * What the page knows of the business. `records` takes answers and finds single records; the lists beside it are its
+ * content, for whoever goes through all of them. Whoever changes something says so with `changed()`; what is open on the
+ * screen then redraws.
+ */
+
+export interface UnreadComment {
+  id: string
+  invoice_id: string
+  author_name: string | null
+  body: string
+  created_at: string
+}
+
+export const records = {
+  jobs: new Records<JobRecord>(),
+  /** Newest first. */
+  bookings: new Records<BookingRequest>('first'),
+  proposals: new Records<ProposalRecord>('first'),
+  events: new Records<CalendarEvent>(),
+  employees: new Records<EmployeeRecord>(),
+  customers: new Records<CustomerRecord>(),
+  /** Inactive ones too: old jobs were done there. */
+  shops: new Records<Row<'shops'>>(),
+}
+
+export const JOBS = records.jobs.list
+export const BOOKINGS = records.bookings.list
+export const PROPOSALS = records.proposals.list
+export const EVENTS = records.events.list
+export const EMPLOYEES = records.employees.list
+export const CUSTOMERS = records.customers.list
+export const SHOPS = records.shops.list
+export const CONTACTS: Row<'customer_contacts'>[] = []
+export const SHOP_PREFS: { travel_fee_default: number | null } = { travel_fee_default: null }
+/** What customers wrote on the pages of their invoices and nobody has read; oldest first. */
+export const UNREAD_COMMENTS: UnreadComment[] = []
+
+export const CATALOG_SERVICES: Row<'business_services'>[] = []
+export const CATALOG_ADDONS: Row<'business_addons'>[] = []
+export const CATALOG_CATEGORIES: Row<'service_categories'>[] = []
+export const VEHICLE_TYPES: string[] = []
+/** Categories and packages by name. */
+export const catalog: { index: Catalog } = { index: BUILT_IN_CATALOG }
+
+/** How far what is here can be trusted. The days around today come first, `rest` says whether all other jobs and customers are there. */
+export type DataState = 'empty' | 'loading' | 'ready' | 'failed'
+export const dataState: { now: DataState; rest: Exclude<DataState, 'empty'> } = { now: 'empty', rest: 'loading' }
+
+const listeners = new Set<() => void>()
+let drawing = false
+
+/** Redraws whenever the working set changed, until the returned function is called. */
+export function onChange(draw: () => void): () => void {
+  listeners.add(draw)
+  return () => listeners.delete(draw)
+}
+
+/** Tells the open screens; several changes in one go are drawn once. */
+export function changed(): void {
+  if (drawing) return
+  drawing = true
+  queueMicrotask(() => {
+    drawing = false
+    for (const draw of [...listeners]) {
+      try {
+        draw()
+      } catch (error) {
+        // One broken screen must not keep the others from showing the new state.
+        console.error('[Console] redraw failed', error)
+      }
+    }
+  })
+}
+
+export const findJob = (id: string | null | undefined) => records.jobs.get(id)
+export const findCustomer = (id: string | null | undefined) => records.customers.get(id)
+export const findEmployee = (id: string) => records.employees.get(id)
+export const pendingBookings = () => BOOKINGS.filter((request) => request.status === 'Pending')
+export const activeEmployees = () => EMPLOYEES.filter((employee) => employee.active)
+export const activeShops = () => SHOPS.filter((shop) => shop.is_active)

@@ -1,0 +1,99 @@
+import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
+import type { Row } from '../platform/database.ts'
+import { vehicleTypes } from '../rules/catalog.ts'
+import { activeRows, catalogOf } from '../rules/catalog-index.ts'
+import { showToast } from '../ui/toast.ts'
+import { type Moment, replaceAll } from './collections.ts'
+import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
+import { canDo, isOwnerRole } from './person.ts'
+import { type Outcome, type readCatalog, readEvents, readShops } from './reads.ts'
+import { mapBookingRow } from './records/booking.ts'
+import type { CustomerRecord } from './records/customer.ts'
+import { employeeFromRow } from './records/employee.ts'
+import { proposalFromRow } from './records/estimate.ts'
+import { eventFromRow } from './records/event.ts'
+import type { JobRecord, JobRow } from './records/job.ts'
+import * as store from './store.ts'
+
+/** How the answers of the back end become what the page knows. */
+
+export const UNREACHABLE = 'Could not reach the database — showing local data.'
+
+/** Uses the rows of a read. A failed one leaves what was known and answers with its name, for the person to be told. */
+export async function take<T>(
+  name: string,
+  read: Promise<Outcome<T>>,
+  use: (rows: T[], asked: Moment) => void | Promise<void>,
+): Promise<string | null> {
+  const { rows, error, asked } = await read
+  if (rows) {
+    await use(rows, asked)
+    return null
+  }
+  console.error(`[Supabase] Failed to load ${name}:`, error)
+  return name
+}
+
+export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
+  store.records.employees.replace(rows.map(employeeFromRow), asked)
+}
+
+const ROWS_AT_ONCE = 200
+
+/** Thousands of jobs are read in portions, so that the page answers in between. */
+export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> {
+  const jobs: JobRecord[] = []
+  if (canDo('jobs', 'view')) {
+    for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
+      if (at) await new Promise((resolve) => setTimeout(resolve))
+      jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
+    }
+  }
+  store.records.jobs.replace(jobs.filter(isMine), asked)
+}
+
+/** Requests are never deleted, so a part of them is as good as all. */
+export function takeBookings(rows: Row<'bookings'>[], asked: Moment): void {
+  store.records.bookings.take(rows.map(mapBookingRow), asked)
+}
+
+export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
+  store.records.events.replace(isOwnerRole() || canDo('events', 'view') ? rows.map(eventFromRow) : [], asked)
+}
+
+export function takeCustomers(rows: CustomerRecord[], asked: Moment): void {
+  store.records.customers.replace(rows, asked)
+  refillFromCustomers()
+}
+
+export function takeProposals(rows: Row<'proposals'>[], asked: Moment): void {
+  store.records.proposals.replace(canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
+}
+
+/** Takes services, add-ons and categories, and derives everything that follows from them. */
+export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promise<(string | null)[]> {
+  const missed = [
+    await take('services', reads.services, (rows) => replaceAll(store.CATALOG_SERVICES, rows)),
+    await take('add-ons', reads.addons, (rows) => replaceAll(store.CATALOG_ADDONS, rows)),
+    await take('categories', reads.categories, (rows) => replaceAll(store.CATALOG_CATEGORIES, rows)),
+  ]
+  replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
+  store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
+  // The public rows of the page's start leave out what only the team may see.
+  if (store.CATALOG_SERVICES.length) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
+  if (store.CATALOG_ADDONS.length) APP_CONFIG.addons = activeRows(store.CATALOG_ADDONS) as ConfigAddon[]
+  return missed
+}
+
+/** The calendar's events alone, after one of them was written. */
+export async function loadEvents(): Promise<void> {
+  if (await take('events', readEvents(), takeEvents)) showToast(UNREACHABLE, 'error')
+  store.changed()
+}
+
+export async function loadShops(): Promise<void> {
+  const { rows, error, asked } = await readShops()
+  if (!rows) throw error
+  store.records.shops.replace(rows, asked)
+  store.changed()
+}

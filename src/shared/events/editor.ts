@@ -1,0 +1,158 @@
+import '../ui/event-types.css'
+import './events.css'
+import { html, nothing } from 'lit-html'
+import { canDo, isManagerRole } from '../business/person.ts'
+import { assignable } from '../business/records/employee.ts'
+import type { Screens } from '../business/screens.ts'
+import { activeEmployees } from '../business/store.ts'
+import { today } from '../business/today.ts'
+import { dayOfDate } from '../rules/days.ts'
+import {
+  type EventForm,
+  type EventRow,
+  formOf,
+  needsScope,
+  newForm,
+  SCOPES,
+  type Scope,
+  saveScopes,
+  validate,
+} from '../rules/events.ts'
+import * as TovrenaAssignPicker from '../ui/assign-picker.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { icon } from '../ui/icons.ts'
+import { eventFields, timeOptions } from './event-fields.ts'
+import { deleteEvent, saveEvent } from './event-writes.ts'
+import * as edits from './form-edits.ts'
+import { askScope } from './scope-question.ts'
+
+/** Changing an event takes the right to create: roles have no switch of their own for it. */
+export const canManageEvents = (action: 'create' | 'delete') => isManagerRole() && canDo('events', action)
+
+export function openEvent(row: EventRow): void {
+  open(formOf(row, timeOptions()), row)
+}
+
+export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screens['openNewEvent']>[0] = {}): void {
+  const form = newForm(timeOptions(), date ?? dayOfDate(today()))
+  if (time) edits.setStartTime(form, time, timeOptions())
+  open({ ...form, employeeIds: [...employeeIds] }, null)
+}
+
+function open(form: EventForm, row: EventRow | null): void {
+  const canEdit = canManageEvents('create')
+  const canDelete = row !== null && canManageEvents('delete')
+  let scope: Scope = 'one'
+  let busy = false
+  let unchanged = ''
+
+  const sheet = TovrenaEditSheet.open({
+    title: canEdit ? (row ? 'Edit event' : 'New event') : 'Event',
+    className: 'ev-sheet',
+    saveLabel: 'Save event',
+    body: () => html`
+      ${eventFields({ form, disabled: !canEdit, refresh })}
+      ${canDelete ? deleteButton(busy, remove) : nothing}
+    `,
+    validate: () => errorsOf(form),
+    isDirty: () => canEdit && edits.savedPart(form) !== unchanged,
+    beforeSave: async () => {
+      edits.addTypedTags(form)
+      refresh()
+      const answer = row && needsScope(row) ? await askSaveScope(form, row) : 'one'
+      scope = answer ?? scope
+      return answer !== null
+    },
+    onSave: () => whileBusy(() => saveEvent(form, row, scope)),
+  })
+  if (!canEdit) sheet.setFooterHidden(true)
+  const picker = TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#ev-assign')!, {
+    idp: 'ev-assign',
+    people: activeEmployees().map(assignable),
+    selected: form.employeeIds,
+    disabled: !canEdit,
+    emptyLabel: 'Choose who is on this event',
+    moreLabel: 'Add someone',
+    onChange: (ids) => {
+      form.employeeIds = ids
+    },
+  })
+  form.employeeIds = picker.get()
+  unchanged = edits.savedPart(form)
+
+  function refresh(focusId?: string): void {
+    sheet.redraw()
+    if (focusId) document.getElementById(focusId)?.focus()
+  }
+
+  async function whileBusy(work: () => Promise<void>): Promise<void> {
+    busy = true
+    sheet.redraw()
+    try {
+      await work()
+    } finally {
+      busy = false
+      sheet.redraw()
+    }
+  }
+
+  async function remove(): Promise<void> {
+    if (!row || busy) return
+    const chosen = needsScope(row) ? await askDeleteScope() : 'one'
+    if (!chosen || !(await confirmDelete(row, chosen))) return
+    sheet.setError('')
+    sheet.setBusy(true)
+    try {
+      await whileBusy(() => deleteEvent(row, chosen))
+      sheet.close('deleted')
+    } catch (error) {
+      sheet.setBusy(false)
+      sheet.setError((error as Error).message)
+    }
+  }
+}
+
+const askSaveScope = (form: EventForm, row: EventRow) =>
+  askScope({
+    title: 'Save repeating event',
+    message: 'This event repeats. Which events should change?',
+    confirmLabel: 'Save event',
+    scopes: saveScopes(form, row),
+  })
+
+const askDeleteScope = () =>
+  askScope({
+    title: 'Delete repeating event',
+    message: 'This event repeats. Which events should be deleted?',
+    confirmLabel: 'Continue',
+    scopes: SCOPES.map(({ value }) => value),
+  })
+
+const confirmDelete = (row: EventRow, scope: Scope) =>
+  TovrenaEditSheet.confirm({
+    title: `Delete ${row.title ? `“${row.title}”` : 'this event'}?`,
+    message: SCOPES.find(({ value }) => value === scope)?.deleteMessage,
+    confirmLabel: scope === 'one' ? 'Delete event' : 'Delete events',
+    cancelLabel: 'Keep event',
+    danger: true,
+  })
+
+const FIELD_IDS = {
+  title: 'ev-title',
+  date: 'ev-date',
+  endDate: 'ev-enddate',
+  endTime: 'ev-endtime',
+  repeatDays: 'ev-days',
+  until: 'ev-until',
+} as const
+
+function errorsOf(form: EventForm): Record<string, string> {
+  const errors = Object.entries(validate(form))
+  return Object.fromEntries(errors.map(([field, message]) => [FIELD_IDS[field as keyof typeof FIELD_IDS], message]))
+}
+
+const deleteButton = (busy: boolean, remove: () => void) => html`<div class="es-danger-zone">
+  <button type="button" class="btn btn-danger-text" aria-disabled=${busy} @click=${remove}>
+    ${icon('trash')} Delete event
+  </button>
+</div>`
