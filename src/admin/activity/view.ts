@@ -9,12 +9,12 @@ import { type ActivityTone, activityBadge } from '../../shared/rules/activity.ts
 import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
-import { type ActivityEntry, FILTERS, log, readFirst, readMore } from './log.ts'
+import { type ActivityEntry, choice, choose, FILTERS, log } from './log.ts'
 
 /** What the business's people did, newest first. */
 export const activityView: View = {
   draw: (host) => render(view(), host),
-  opened: () => void readFirst(),
+  opened: () => void log.readFirst(),
 }
 
 const TONES: Record<ActivityTone, string> = {
@@ -30,7 +30,7 @@ function view(): TemplateResult {
       <div class="chips" id="act-chips" role="toolbar" aria-label="Filter activity">${FILTERS.map(chip)}</div>
       <div class="act-dates">
         ${dateField('from', 'From')}${dateField('to', 'To')}
-        ${log.from || log.to ? html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>` : nothing}
+        ${choice.from || choice.to ? html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>` : nothing}
       </div>
     </div>
     ${log.rows.length ? list() : nothing}
@@ -42,8 +42,8 @@ function chip({ key, label }: (typeof FILTERS)[number]): TemplateResult {
   return html`<button
     type="button"
     class="chip"
-    aria-pressed=${key === log.filter}
-    @click=${() => readFirst({ filter: key })}
+    aria-pressed=${key === choice.filter}
+    @click=${() => choose({ filter: key })}
   >
     ${label}
   </button>`
@@ -55,15 +55,15 @@ function dateField(which: 'from' | 'to', label: string): TemplateResult {
     <input
       type="date"
       id="act-${which}"
-      .value=${live(log[which])}
-      @change=${(event: Event) => readFirst({ [which]: (event.currentTarget as HTMLInputElement).value })}
+      .value=${live(choice[which])}
+      @change=${(event: Event) => choose({ [which]: (event.currentTarget as HTMLInputElement).value })}
     />
   </div>`
 }
 
 function clearDates(): void {
   document.getElementById('act-from')?.focus()
-  void readFirst({ from: '', to: '' })
+  choose({ from: '', to: '' })
 }
 
 function list(): TemplateResult {
@@ -115,10 +115,10 @@ function note(): TemplateResult {
     return html`<div class="empty">
       ${icon('warn')}
       <p>Could not load the activity. Check your connection and try again.</p>
-      <button type="button" class="btn" @click=${() => readFirst()}>Try again</button>
+      <button type="button" class="btn" @click=${log.readFirst}>Try again</button>
     </div>`
   }
-  const narrowed = log.filter !== 'all' || log.from || log.to
+  const narrowed = choice.filter !== 'all' || choice.from || choice.to
   return html`<div class="empty">
     ${icon('activity')}
     <p>
@@ -139,7 +139,7 @@ function more(): TemplateResult {
     ${
       log.done
         ? nothing
-        : html`<button type="button" class="btn" id="act-more" aria-busy=${log.loading === 'more'} @click=${readMore}>
+        : html`<button type="button" class="btn" id="act-more" aria-busy=${log.loading === 'more'} @click=${log.readMore}>
             Load more
           </button>`
     }

@@ -1,5 +1,5 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { changed, findJob } from '../../shared/business/store.ts'
+import { changed, findJob, records } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -54,7 +54,7 @@ async function once(request: BookingRequest, work: () => Promise<void>): Promise
   if (underWay.has(request) || request.status !== 'Pending') return
   underWay.add(request)
   changed()
-  await work()
+  await records.bookings.write(request.id, work)
   underWay.delete(request)
   changed()
 }

@@ -1,8 +1,8 @@
-import type { PostgrestError } from '@supabase/supabase-js'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { db, giftCardsCall } from '../../shared/business/backend.ts'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
+import { insertOnce } from '../../shared/business/new-rows.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -74,7 +74,7 @@ async function readDeposit(request: BookingRequest, jobId: string): Promise<Book
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
   const customerId = await customerOf(request)
-  expectRow(await db.from('jobs').insert(newJob(request, customerId, deposit)))
+  await insertOnce(db.from('jobs').insert(newJob(request, customerId, deposit)))
   const isFirst = await claim(request)
   const job = await loadJob(request.id)
   if (isFirst) {
@@ -117,7 +117,7 @@ async function claim(request: BookingRequest): Promise<boolean> {
 async function customerOf(request: BookingRequest): Promise<string> {
   const known = await findCustomer(request.email.trim())
   if (!known) {
-    expectRow(await db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
+    await insertOnce(db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
     return request.id
   }
   const consent = marketingOptIn(request.receiveOffers, known)
@@ -146,13 +146,6 @@ async function vehicleOf(request: BookingRequest, customerId: string): Promise<s
   const vehicles = rowsOf(await db.from('vehicles').select('*').eq('customer_id', customerId))
   const known = knownVehicle(request, vehicles)
   if (known) return known.id
-  expectRow(await db.from('vehicles').insert(newVehicle(request, customerId)))
+  await insertOnce(db.from('vehicles').insert(newVehicle(request, customerId)))
   return request.id
-}
-
-const DUPLICATE = '23505'
-
-/** A row that an earlier or another console's conversion wrote is as good as a new one. */
-function expectRow({ error }: { error: PostgrestError | null }): void {
-  if (error && error.code !== DUPLICATE) throw error
 }

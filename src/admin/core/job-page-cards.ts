@@ -9,6 +9,8 @@ export interface JobCard {
   /** From the top of the page down. On wide screens the cards from `SIDE` on stand in the second column. */
   order: number
   draw(job: JobRecord): TemplateResult | typeof nothing
+  /** The page leaves the job, for another one or altogether. An editor that the card holds ends here. */
+  left?(): void
 }
 
 export const SIDE = 50

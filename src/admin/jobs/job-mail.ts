@@ -3,9 +3,11 @@ import { jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/j
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
-import { round2 } from '../../shared/rules/cents.ts'
+import { num, round2 } from '../../shared/rules/cents.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
+import { lineItems } from '../../shared/rules/job.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { groupByVehicle } from '../../shared/rules/job-items.ts'
 import { placeLine } from '../../shared/rules/place.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -69,9 +71,17 @@ function mailData(job: JobRecord) {
     balance,
     addons: job.addons,
     invoiceNumber: job.invoice.number || null,
-    lineItems: [
-      { name: [job.service, vehicle].filter(Boolean).join(' — '), price: job.subtotal },
-      ...job.addons.map(({ name, price }) => ({ name, price })),
-    ],
+    lineItems: linesOf(job),
   }
+}
+
+/** The job's lines as the customer agreed to them; jobs from before lines existed have their service and add-ons. */
+function linesOf(job: JobRecord): { name: string; price: number }[] {
+  if (!job.items.length) return lineItems(job).rows.map(({ name, total }) => ({ name, price: total }))
+  return groupByVehicle(job.items, job.vehicleRows).flatMap(({ vehicle, items }) =>
+    items.map(({ name, qty, unit_price }) => ({
+      name: [qty === 1 ? name : `${qty} × ${name}`, vehicle?.label].filter(Boolean).join(' — '),
+      price: round2(qty * num(unit_price)),
+    })),
+  )
 }

@@ -24,7 +24,7 @@ provideJobCard({ order: 10, draw: customerCard })
 provideJobCard({ order: 20, draw: vehiclesCard })
 provideJobCard({ order: 30, draw: linesCard })
 provideJobCard({ order: 40, draw: notesCard })
-provideJobCard({ order: SIDE, draw: scheduleCard })
+provideJobCard({ order: SIDE, draw: scheduleCard, left: closeScheduleEditor })
 provideJobCard({ order: 55, draw: dropoffCard })
 provideJobCard({ order: 60, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard })
@@ -39,8 +39,8 @@ let page: OpenPage | null = null
 
 export function openJob(id: string, section?: 'pay' | 'schedule'): void {
   page ??= show()
+  if (page.jobId !== id) leaveJob()
   page.jobId = id
-  closeScheduleEditor()
   draw()
   const body = page.root.querySelector<HTMLElement>('.jp-body')!
   body.scrollTop = 0
@@ -57,6 +57,7 @@ function show(): OpenPage {
   document.body.append(root)
   const close = () => {
     page = null
+    leaveJob()
     stopDrawing()
     removeLayer()
     root.remove()
@@ -65,6 +66,10 @@ function show(): OpenPage {
   const removeLayer = pushLayer({ box: root, onEscape: close })
   const stopDrawing = onChange(draw)
   return { jobId: '', root, close }
+}
+
+function leaveJob(): void {
+  for (const card of jobCards) card.left?.()
 }
 
 function draw(): void {

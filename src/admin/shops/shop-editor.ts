@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { SHOPS } from '../../shared/business/store.ts'
+import { records, SHOPS } from '../../shared/business/store.ts'
 import { loadShops } from '../../shared/business/taking.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
@@ -11,8 +11,7 @@ const MOST_PER_SLOT = 20
 
 /** A new shop, or changes of a known one. */
 export function editShop(shop?: Row<'shops'>): void {
-  /** The shop is stored before it can become the main one, so a second try must not add another. */
-  let id = shop?.id
+  const id = shop?.id ?? crypto.randomUUID()
   const wasMain = shop?.is_main ?? false
   const form = {
     name: shop?.name ?? '',
@@ -76,7 +75,7 @@ export function editShop(shop?: Row<'shops'>): void {
     }),
     onSave: async () => {
       try {
-        await save()
+        await records.shops.write(id, save)
       } catch (error) {
         throw new Error(`Couldn't save the shop: ${messageOf(error)}`)
       }
@@ -93,7 +92,7 @@ export function editShop(shop?: Row<'shops'>): void {
       phone: form.phone.trim() || null,
       capacity_per_slot: Math.min(MOST_PER_SLOT, Math.max(1, Number.parseInt(form.perSlot, 10) || 1)),
     }
-    if (id) {
+    if (shop) {
       // Pins and drives must not lead to where the shop was before.
       const moved = values.address !== shop?.address ? { lat: null, lng: null } : {}
       await changedRows(
@@ -104,9 +103,13 @@ export function editShop(shop?: Row<'shops'>): void {
           .select('id'),
       )
     } else {
-      const added = { ...values, business_id: BUSINESS_ID, is_main: false }
-      const [row] = await changedRows(db.from('shops').insert(added).select('id'))
-      id = row!.id
+      // The shop is stored before it can become the main one, and a second try must not add another.
+      await changedRows(
+        db
+          .from('shops')
+          .upsert({ id, ...values, business_id: BUSINESS_ID })
+          .select('id'),
+      )
     }
     if (!form.main || wasMain) return
     const { error } = await db.rpc('shop_set_main', { p_shop: id })

@@ -1,3 +1,4 @@
+import { writeJob } from '../business/jobs.ts'
 import type { Db } from '../platform/client.ts'
 import type { DropoffJob, RecordedStep } from '../rules/dropoff.ts'
 
@@ -20,8 +21,11 @@ export async function writeMark(
   step: Step,
   change: { p_at?: string; p_clear?: boolean } = {},
 ): Promise<void> {
-  const { data, error } = await db.rpc('job_shop_mark', { p_job: job.id, p_step: step, ...change })
-  if (error) throw new Error(error.message || 'Couldn’t save the time.')
+  const data = await writeJob(job.id, async () => {
+    const { data, error } = await db.rpc('job_shop_mark', { p_job: job.id, p_step: step, ...change })
+    if (error) throw new Error(error.message || 'Couldn’t save the time.')
+    return data
+  })
   const answer = (data ?? {}) as { dropped_off_at?: string | null; picked_up_at?: string | null }
   if ('dropped_off_at' in answer) job.droppedOffAt = answer.dropped_off_at
   if ('picked_up_at' in answer) job.pickedUpAt = answer.picked_up_at
