@@ -52,7 +52,7 @@ export function openPhotoViewer(photos: readonly Photo[], start = 0): void {
           <p role="status">${photos.length > 1 ? `${at + 1} of ${photos.length}` : nothing}</p>
           <button type="button" class="btn btn-icon" aria-label="Close photo" @click=${close}>${icon('x')}</button>
         </header>
-        <ul class="pv-photos" @scroll=${follow}>
+        <ul class="pv-photos" role="list" aria-label="Photos" tabindex="0" @scroll=${follow}>
           ${photos.map(
             (photo, index) => html`<li aria-hidden=${String(index !== at)}>
               ${photo.url ? html`<img src=${photo.url} alt=${photoName(photo, index)} />` : nothing}
