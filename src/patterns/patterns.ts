@@ -56,6 +56,7 @@ function head(): TemplateResult {
   }
   return html`<header class="pt-head">
     <h1>Patterns</h1>
+    <a class="btn btn-text" href="./more.html">More</a>
     <input type="color" aria-label="Brand colour" value="#ffaa00" @input=${paint} />
     <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
   </header>`

@@ -1,0 +1,241 @@
+import '../shared/ui/theme.css'
+import './patterns.css'
+import './more.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import * as TovrenaLocale from '../shared/rules/locale.ts'
+import { spanProblem } from '../shared/rules/span.ts'
+import { moneyField, percentField, type Typed } from '../shared/ui/amount-fields.ts'
+import { dataTable } from '../shared/ui/data-table.ts'
+import { documentPreview, printPreview } from '../shared/ui/document-preview.ts'
+import { icon } from '../shared/ui/icons.ts'
+import { momentField, momentRange } from '../shared/ui/moment-fields.ts'
+import { movableList } from '../shared/ui/movable-list.ts'
+import { mountOfflineNotice, noticeBar } from '../shared/ui/notice.ts'
+import { type Photo, photoGrid } from '../shared/ui/photo-grid.ts'
+import { openPhotoViewer } from '../shared/ui/photo-viewer.ts'
+import { placeholderRows } from '../shared/ui/placeholder.ts'
+import { saveBar } from '../shared/ui/save-bar.ts'
+import { sections } from '../shared/ui/sections.ts'
+import { showMore } from '../shared/ui/show-more.ts'
+import { signatureField } from '../shared/ui/signature-field.ts'
+import * as TovrenaSignature from '../shared/ui/signature-pad.ts'
+import { stepList } from '../shared/ui/step-list.ts'
+import { toggle as toggleTheme } from '../shared/ui/theme.ts'
+import { timeline } from '../shared/ui/timeline.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { totalsBlock } from '../shared/ui/totals.ts'
+import { INVOICE, PAY, PHOTOS, TOTALS } from './more-samples.ts'
+
+/** The larger patterns, each with what its caller keeps. */
+
+const state = {
+  rows: 3,
+  totals: TOTALS,
+  fee: 1500 as Typed,
+  tax: 8.25 as Typed,
+  arrival: { date: '2026-06-12', time: '9:00 AM' },
+  offer: {
+    start: { date: '2026-06-12', time: '9:00 AM' },
+    end: { date: '2026-06-12', time: '12:30 PM' },
+  },
+  photos: PHOTOS,
+  signature: null as string | null,
+  types: ['Sedan', 'SUV', 'Truck', 'Van'],
+  storedTypes: 'Sedan,SUV,Truck,Van',
+  isNoticeShown: true,
+}
+
+const pause = (ms = 900) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** Keeps an entry and draws the page anew, as a screen does. */
+function keep(change: Partial<typeof state>): void {
+  Object.assign(state, change)
+  draw()
+}
+
+const money = (amount: number) => html`<span class="money">${TovrenaLocale.formatMoney(amount)}</span>`
+const sum = (key: 'hours' | 'jobs' | 'tips' | 'pay') => PAY.reduce((total, row) => total + row[key], 0)
+
+const part = (id: string, label: string, content: unknown) => ({
+  id,
+  label,
+  content: html`<div class="card pt-part"><h2 class="card-title">${label}</h2>${content}</div>`,
+})
+
+const table = () => html`
+  <div class="pt-wide">
+    ${dataTable({
+      label: 'Pay of this week',
+      rows: PAY,
+      keyOf: ({ name }) => name,
+      onOpen: ({ name }) => showToast(name),
+      columns: [
+        { label: 'Person', cell: ({ name }) => name },
+        { label: 'Hours', cell: ({ hours }) => TovrenaLocale.formatNumber(hours), isFigure: true, sum: sum('hours') },
+        { label: 'Jobs', cell: ({ jobs }) => jobs, isFigure: true, sum: sum('jobs') },
+        { label: 'Tips', cell: ({ tips }) => money(tips), isFigure: true },
+        { label: 'Pay', cell: ({ pay }) => money(pay), isFigure: true, sum: money(sum('pay')) },
+      ],
+    })}
+  </div>
+  ${showMore({
+    shown: state.rows,
+    total: 8,
+    things: 'people',
+    onMore: async () => {
+      await pause()
+      keep({ rows: Math.min(8, state.rows + 3) })
+    },
+  })}
+`
+
+function totals(): TemplateResult {
+  const remove = (gone: string) => keep({ totals: state.totals.filter(({ id }) => id !== gone) })
+  return html`<div class="pt-narrow">
+    ${totalsBlock(state.totals, {
+      action: ({ id, label }) =>
+        id
+          ? html`<button class="btn btn-icon" aria-label="Remove ${label}" @click=${() => remove(id)}>${icon('x', 'sm')}</button>`
+          : nothing,
+    })}
+  </div>`
+}
+
+const fields = () => html`
+  <div class="es-grid2">
+    ${moneyField({ id: 'pt-fee', label: 'Travel fee', cents: state.fee, onInput: (fee) => keep({ fee }) })}
+    ${percentField({ id: 'pt-tax', label: 'Sales tax', percent: state.tax, onInput: (tax) => keep({ tax }) })}
+  </div>
+  <output id="pt-typed">${String(state.fee)} cents, ${String(state.tax)} percent</output>
+  ${momentField({ id: 'pt-arrival', label: 'Arrival', value: state.arrival, onPick: (arrival) => keep({ arrival }) })}
+  ${momentRange({ id: 'pt-offer', value: state.offer, onPick: (offer) => keep({ offer }) })}
+  ${spanProblem(state.offer) ? nothing : html`<p class="fld-help">Another start takes the end along.</p>`}
+`
+
+const steps = () => html`
+  ${stepList({
+    label: 'Set up your business',
+    steps: [
+      { label: 'Branding', text: 'Colors and logo', isDone: true },
+      { label: 'Services & pricing', text: 'Review your catalog', isDone: false, action: go },
+      { label: 'Payments', text: 'Connect Square', isDone: false, action: go },
+    ],
+  })}
+  ${stepList({
+    label: 'Progress of the job',
+    inOrder: true,
+    steps: [
+      { label: 'Before photos', isDone: true },
+      { label: 'Work', text: 'Started 9:12 AM', isDone: false },
+      { label: 'Customer signs', isDone: false },
+    ],
+  })}
+`
+const go = { label: 'Go', onPress: () => showToast('Go') }
+
+const history = () =>
+  timeline('Activity', [
+    { icon: 'check', tone: 'ok', content: 'Job completed', note: 'Tessa Ruiz · Jun 12, 12:41 PM' },
+    { icon: 'dollar', content: html`Payment of ${money(100)} recorded`, note: 'Jordan Reyes · Jun 12, 9:20 AM' },
+    { icon: 'cal', tone: 'warn', content: 'Moved from Thursday to Friday', note: 'Jordan Reyes · Jun 10, 4:02 PM' },
+    { icon: 'plus', content: 'Job created from online booking', note: 'Maya Torres · Jun 8, 8:15 PM' },
+  ])
+
+function photos(): TemplateResult {
+  const set = (id: string, change: Partial<Photo>) =>
+    keep({ photos: state.photos.map((photo) => (photo.id === id ? { ...photo, ...change } : photo)) })
+  const upload = async ({ id }: Photo) => {
+    set(id, { state: 'uploading' })
+    await pause()
+    set(id, { state: undefined })
+  }
+  return photoGrid({
+    label: 'Before photos',
+    photos: state.photos,
+    onOpen: (_, at) => openPhotoViewer(state.photos, at),
+    onRetry: upload,
+    onRemove: ({ id }) => keep({ photos: state.photos.filter((photo) => photo.id !== id) }),
+    onAdd: (files) => {
+      const added = files.map((file) => ({ id: crypto.randomUUID(), url: URL.createObjectURL(file) }))
+      keep({ photos: [...state.photos, ...added] })
+      for (const photo of added) void upload(photo)
+    },
+  })
+}
+
+const signature = () => html`<div class="pt-narrow">
+  ${signatureField({
+    id: 'pt-signature',
+    label: 'Signature – agrees with the condition above',
+    value: state.signature,
+    onChange: (signature) => keep({ signature }),
+  })}
+</div>`
+
+const order = () => html`
+  ${movableList({
+    label: 'Vehicle types',
+    items: state.types,
+    keyOf: (type) => type,
+    nameOf: (type) => type,
+    content: (type) => type,
+    onMove: (types) => keep({ types }),
+  })}
+  ${saveBar({
+    isChanged: state.types.join() !== state.storedTypes,
+    onDiscard: () => keep({ types: state.storedTypes.split(',') }),
+    onSave: async () => {
+      await pause()
+      keep({ storedTypes: state.types.join() })
+    },
+  })}
+`
+
+const notices = () => html`
+  ${
+    state.isNoticeShown
+      ? noticeBar({
+          text: 'Card payments need a Square account.',
+          action: { label: 'Connect', onPress: () => showToast('Connect') },
+          onClose: () => keep({ isNoticeShown: false }),
+        })
+      : nothing
+  }
+  ${noticeBar({ tone: 'danger', text: '2 photos didn’t finish uploading last time. Please retake them.' })}
+  ${noticeBar({ tone: 'ok', text: 'The invoice was paid on June 14.' })}
+  ${placeholderRows('Loading jobs…', 3)}
+`
+
+const preview = () => html`
+  <div class="pt-line"><button class="btn" @click=${() => printPreview('pt-invoice')}>Print invoice</button></div>
+  ${documentPreview({ id: 'pt-invoice', title: 'Invoice 1042', markup: INVOICE, paper: true })}
+`
+
+function draw(): void {
+  render(
+    html`<header class="pt-head">
+        <h1>More patterns</h1>
+        <a class="btn btn-text" href="./">All others</a>
+        <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
+      </header>
+      ${sections('Patterns', [
+        part('table', 'Table and “Show more”', table()),
+        part('totals', 'Totals', totals()),
+        part('fields', 'Amounts and times', fields()),
+        part('steps', 'Steps', steps()),
+        part('timeline', 'Timeline', history()),
+        part('photos', 'Photos', photos()),
+        part('signature', 'Signature', signature()),
+        part('order', 'Order and save bar', order()),
+        part('notices', 'Notices and placeholder', notices()),
+        part('document', 'Document', preview()),
+      ])}`,
+    document.getElementById('patterns')!,
+  )
+}
+
+draw()
+mountOfflineNotice(document.getElementById('offline')!)
+
+// Browser tests drive the components through these.
+Object.assign(window, { TovrenaLocale, TovrenaSignature })

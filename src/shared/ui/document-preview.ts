@@ -1,0 +1,76 @@
+import './document-preview.css'
+import { html, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+
+export interface DocumentPreviewOptions {
+  id: string
+  /** What people hear: "Invoice 1042". */
+  title: string
+  /** The whole document as markup, with its data escaped. */
+  markup: string
+  /** Documents for paper keep their layout and get smaller; others flow to the width there is. */
+  paper?: boolean
+}
+
+const LETTER_WIDTH = 816
+
+/**
+ * A document that leaves the page, as its reader will see it. No script runs in it; the page itself may still measure
+ * and print it, and its links open elsewhere.
+ */
+export function documentPreview({ id, title, markup, paper = false }: DocumentPreviewOptions): TemplateResult {
+  return html`<div class="doc" ${ref(watch)}>
+    <iframe
+      id=${id}
+      title=${title}
+      sandbox="allow-same-origin allow-modals allow-popups allow-popups-to-escape-sandbox"
+      data-width=${paper ? LETTER_WIDTH : ''}
+      .srcdoc=${markup}
+      @load=${prepare}
+    ></iframe>
+  </div>`
+}
+
+/** Opens the device's print dialog, which also saves as PDF, with the document alone. */
+export function printPreview(id: string): void {
+  const frame = document.getElementById(id) as HTMLIFrameElement | null
+  frame?.contentWindow?.focus()
+  frame?.contentWindow?.print()
+}
+
+const widths = new ResizeObserver((entries) => {
+  for (const { target } of entries) layOut(target.querySelector('iframe'))
+})
+
+function watch(box?: Element): void {
+  if (box) widths.observe(box)
+}
+
+function prepare(event: Event): void {
+  const frame = event.currentTarget as HTMLIFrameElement
+  const page = frame.contentDocument
+  if (!page) return
+  const base = page.createElement('base')
+  base.target = '_blank'
+  page.head.append(base)
+  frame.dataset.laidOut = ''
+  layOut(frame)
+}
+
+/** As high as the document, so that only the page around it scrolls. */
+function layOut(frame: HTMLIFrameElement | null): void {
+  const page = frame?.contentDocument?.documentElement
+  const room = frame?.parentElement?.clientWidth
+  // Its own new height is no reason to measure again.
+  if (!page || !room || frame.dataset.laidOut === String(room)) return
+  frame.dataset.laidOut = String(room)
+  const width = Number(frame.dataset.width) || room
+  const scale = Math.min(1, room / width)
+  frame.style.width = `${width}px`
+  // A frame that is higher than its document would keep its height.
+  frame.style.height = '0'
+  const height = page.scrollHeight
+  frame.style.height = `${height}px`
+  frame.style.transform = `scale(${scale})`
+  frame.parentElement!.style.height = `${Math.ceil(height * scale)}px`
+}

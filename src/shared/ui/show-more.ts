@@ -1,0 +1,41 @@
+import './show-more.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { whileBusy } from './busy.ts'
+
+export interface ShowMoreOptions {
+  shown: number
+  /** Left out while nobody knows how many there are. */
+  total?: number
+  /** Needed where the total is unknown. */
+  isDone?: boolean
+  /** What is counted: "jobs". */
+  things: string
+  label?: string
+  /** Failures are the caller's to show. */
+  onMore: () => unknown
+}
+
+/** Stands under a long list, and out of sight once everything is shown. */
+export function showMore(options: ShowMoreOptions): TemplateResult {
+  const { shown, total, things, label = 'Show more', isDone = total !== undefined && shown >= total } = options
+  return html`<div class="more">
+    <p tabindex="-1" class=${isDone ? 'sr-only' : nothing}>
+      ${isDone ? `All ${shown} ${things}` : total === undefined ? nothing : `${shown} of ${total} ${things}`}
+    </p>
+    ${
+      isDone
+        ? nothing
+        : html`<button type="button" class="btn" @click=${(event: Event) => more(event, options)}>${label}</button>`
+    }
+  </div>`
+}
+
+async function more(event: Event, { onMore }: ShowMoreOptions): Promise<void> {
+  const button = event.currentTarget as HTMLElement
+  const line = button.parentElement?.querySelector('p')
+  await whileBusy(button, async () => onMore())
+  // The last page takes the button away, and the keyboard's place in the list with it.
+  requestAnimationFrame(() => {
+    if (!button.isConnected) line?.focus({ preventScroll: true })
+  })
+}
