@@ -11,7 +11,8 @@ create function app.add_credit(
 language sql security definer set search_path = public, pg_temp
 as $$
   insert into customer_credits (id, business_id, customer_id, amount, reason, job_id, payment_id)
-  select coalesce(p_id, gen_random_uuid()), business_id, id, p_amount, p_reason, p_job, p_payment from customers where id = p_customer
+  select coalesce(p_id, gen_random_uuid()), business_id, id, p_amount, p_reason, p_job,
+    p_payment from customers where id = p_customer
 $$;
 
 create function public.customer_credit_balance(p_customer uuid) returns numeric
@@ -66,7 +67,8 @@ begin
     return 0;
   end if;
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date)
-  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, used, 'Credit', 'Credit', app.today(job.business_id))
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, used, 'Credit', 'Credit',
+    app.today(job.business_id))
   returning id into payment;
   perform app.add_credit(job.customer_id, -used, 'Used on job #' || job.job_number, p_job, payment);
   return used;
@@ -118,7 +120,8 @@ begin
     perform app.refuse('This job has no customer to keep the credit for.');
   end if;
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date)
-  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, -surplus, 'Credit', 'Refund', app.today(job.business_id))
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, -surplus, 'Credit', 'Refund',
+    app.today(job.business_id))
   returning id into payment;
   perform app.add_credit(job.customer_id, surplus, 'Overpaid on job #' || job.job_number, p_job, payment);
   return surplus;

@@ -39,7 +39,8 @@ declare
 begin
   insert into gift_card_redemptions
     (id, created_at, business_id, gift_card_id, kind, place, amount, note, by_name, job_id, returned_redemption_id)
-  values (coalesce(p_id, gen_random_uuid()), clock_timestamp(), p_card.business_id, p_card.id, p_kind, p_place, p_amount, nullif(trim(p_note), ''), p_by, p_job, p_returned)
+  values (coalesce(p_id, gen_random_uuid()), clock_timestamp(), p_card.business_id, p_card.id, p_kind, p_place,
+    p_amount, nullif(trim(p_note), ''), p_by, p_job, p_returned)
   returning id into move;
   update gift_cards set balance = balance + p_amount where id = p_card.id;
   return move;
@@ -80,7 +81,8 @@ begin
   redemption := app.move_gift_money(card, 'redeem', -applied, p_place, p_by, p_id, null, p_job);
   if p_job is not null then
     insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, applied, 'Gift card', app.payment_type(job, applied), redemption);
+    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, applied, 'Gift card', app.payment_type(job,
+      applied), redemption);
   end if;
   return jsonb_build_object('applied', applied, 'redemption', redemption);
 end $$;
@@ -114,7 +116,8 @@ begin
   -- A booking's gift money may not have been recorded on its job yet.
   if exists (select from payments where redemption_id = p_redemption) then
     insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (coalesce(p_id, gen_random_uuid()), redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card', 'Refund', returned);
+    values (coalesce(p_id, gen_random_uuid()), redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card',
+      'Refund', returned);
   end if;
   return -redeemed.amount;
 end $$;

@@ -42,7 +42,8 @@ begin
     return;
   end if;
   insert into job_charges (id, business_id, job_id, kind, name, mode, value, amount, created_at)
-  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0, clock_timestamp());
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0,
+    clock_timestamp());
   perform app.reprice(p_job);
 end $$;
 
