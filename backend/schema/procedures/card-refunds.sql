@@ -62,8 +62,7 @@ begin
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number,
     notes)
   values (coalesce(p_id, gen_random_uuid()), refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund',
-    app.today(refund.business_id),
-    p_refund_id, refund.reason);
+    app.today(refund.business_id), p_refund_id, refund.reason);
 
   update invoices set status = 'Refunded'
   where id = invoice.id and status = 'Paid' and not exists (

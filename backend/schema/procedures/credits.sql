@@ -11,8 +11,8 @@ create function app.add_credit(
 language sql security definer set search_path = public, pg_temp
 as $$
   insert into customer_credits (id, business_id, customer_id, amount, reason, job_id, payment_id)
-  select coalesce(p_id, gen_random_uuid()), business_id, id, p_amount, p_reason, p_job,
-    p_payment from customers where id = p_customer
+  select coalesce(p_id, gen_random_uuid()), business_id, id, p_amount, p_reason, p_job, p_payment
+  from customers where id = p_customer
 $$;
 
 create function public.customer_credit_balance(p_customer uuid) returns numeric

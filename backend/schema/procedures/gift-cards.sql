@@ -81,8 +81,8 @@ begin
   redemption := app.move_gift_money(card, 'redeem', -applied, p_place, p_by, p_id, null, p_job);
   if p_job is not null then
     insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, applied, 'Gift card', app.payment_type(job,
-      applied), redemption);
+    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, applied, 'Gift card',
+      app.payment_type(job, applied), redemption);
   end if;
   return jsonb_build_object('applied', applied, 'redemption', redemption);
 end $$;

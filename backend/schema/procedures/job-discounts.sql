@@ -47,9 +47,8 @@ begin
   insert into job_discounts (id, business_id, job_id, source, name, discount_id, code_id, created_by,
     kind, value, applies_to, service_ids, include_addons, amount, created_at)
   values (coalesce(p_id, gen_random_uuid()), p_discount.business_id, p_job, p_source, p_name, p_discount.id, p_code,
-    app.email(),
-    p_discount.kind, p_discount.value, p_discount.applies_to, p_discount.service_ids, p_discount.include_addons, 0,
-    clock_timestamp())
+    app.email(), p_discount.kind, p_discount.value, p_discount.applies_to, p_discount.service_ids,
+    p_discount.include_addons, 0, clock_timestamp())
   returning * into line;
   perform app.reprice(p_job, line.id);
   select * into line from job_discounts where id = line.id;
@@ -97,7 +96,7 @@ begin
     created_by, created_at)
   select coalesce(p_id, gen_random_uuid()), business_id, id, p_source, p_name, p_kind, p_value, 'all', true, 0,
     app.email(), clock_timestamp()
-    from jobs where id = p_job
+  from jobs where id = p_job
   returning id into line;
   perform app.reprice(p_job, line);
 end $$;

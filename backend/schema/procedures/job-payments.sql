@@ -75,9 +75,8 @@ begin
     return false;
   end if;
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number)
-  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, p_amount, 'Square', app.payment_type(job,
-    p_amount), app.today(job.business_id),
-    p_card_payment_id);
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, p_amount, 'Square',
+    app.payment_type(job, p_amount), app.today(job.business_id), p_card_payment_id);
   return true;
 end $$;
 
