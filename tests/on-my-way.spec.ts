@@ -30,6 +30,20 @@ test('the customer reads when the crew arrives, from the real drive', async ({ p
   expect(await local('outbox?kind=sms', undefined, 'GET')).toHaveLength(1)
 })
 
+test('a text whose answer got lost is not sent twice', async ({ page, context, local }) => {
+  await context.clearPermissions()
+  const dialog = await openOnMyWay(page)
+  const send = dialog.getByRole('button', { name: 'Send' })
+  await expect(send).toBeFocused()
+  await local('outbox', undefined, 'DELETE')
+  await local('switches', { 'fn:send-sms': 'lost!' })
+  await Promise.all([page.waitForEvent('requestfailed'), send.click()])
+  await local('switches', undefined, 'DELETE')
+  await send.click()
+  await expect(page.getByText('On my way sent')).toBeVisible()
+  expect(await local('outbox?kind=sms', undefined, 'GET')).toHaveLength(1)
+})
+
 test('without the location the text goes out without an arrival time', async ({ page, context }) => {
   await context.clearPermissions()
   const dialog = await openOnMyWay(page)

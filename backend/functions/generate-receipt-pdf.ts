@@ -4,7 +4,7 @@ import { text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber } from './lib/invoices.ts'
 import { jobToTellOf, serviceOf } from './lib/jobs.ts'
 import { onePagePdf, PAGE, type PdfText } from './lib/pdf.ts'
-import { callerWith } from './lib/people.ts'
+import { callerOnJob } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 
 interface Payment {
@@ -42,7 +42,7 @@ async function asked(call: Call): Promise<{ jobId: string; invoice?: Invoice; pa
     return { jobId: invoice.job_id, invoice }
   }
   const payment = await rowOf<Payment>(call.db, 'payments', call.body.paymentId)
-  await callerWith(call, payment.business_id, 'payments.view')
+  await callerOnJob(call, { id: payment.job_id, business_id: payment.business_id }, 'payments.view')
   return { jobId: payment.job_id, payment }
 }
 

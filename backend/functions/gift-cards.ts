@@ -3,9 +3,10 @@ import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
+import { jobToPay } from './lib/jobs.ts'
 import { giftLink } from './lib/links.ts'
 import { sendMail } from './lib/mail.ts'
-import { callerWith, type Person } from './lib/people.ts'
+import { callerOnJob, callerWith, type Person } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 import { refundCard } from './lib/square.ts'
 
@@ -24,6 +25,9 @@ interface GiftCard {
 const cardOf = (call: Call) => rowOf<GiftCard>(call.db, 'gift_cards', call.body.giftCardId)
 
 const placeOf = (person: Person) => (person.role === 'Owner' || person.role === 'Manager' ? 'admin' : 'team')
+
+/** The id that the client gives to the move, so that a repeated request moves nothing again. */
+const moveOf = (call: Call) => (call.body.id ? id(call.body.id) : null)
 
 /** Runs one of the procedures that move money on cards. */
 async function ask<T>(call: Call, sql: string, values: unknown[]): Promise<T> {
@@ -61,13 +65,14 @@ async function send(call: Call) {
 
 async function adjust(call: Call) {
   const { card, by } = await managedCard(call)
-  const values = [card.id, dollars(call.body.amount), text(call.body.reason), by.name]
-  return { balance: await ask<number>(call, 'app.adjust_gift_card($1, $2, $3, $4)', values) }
+  const values = [card.id, dollars(call.body.amount), text(call.body.reason), by.name, moveOf(call)]
+  return { balance: await ask<number>(call, 'app.adjust_gift_card($1, $2, $3, $4, $5)', values) }
 }
 
 async function voidCard(call: Call) {
   const { card, by } = await managedCard(call)
-  await call.db.query('select app.void_gift_card($1, $2, $3)', [card.id, text(call.body.reason), by.name])
+  const values = [card.id, text(call.body.reason), by.name, moveOf(call)]
+  await call.db.query('select app.void_gift_card($1, $2, $3, $4)', values)
   return {}
 }
 
@@ -77,9 +82,18 @@ async function refundSale(call: Call) {
   const amount = dollars(call.body.amount)
   if (card.source !== 'online') throw new Refusal(400, 'Only a gift card that was sold online can be refunded.')
   if (amount === null || amount <= 0) throw new Refusal(400, 'Enter an amount.')
-  await call.db.transaction(async (tx) => {
+  return call.db.transaction(async (tx) => {
     // Voiding comes first: it refuses a card that somebody else refunded a moment ago.
-    await tx.query('select app.void_gift_card($1, $2, $3)', [card.id, `Refunded ${usd(amount)}`, by.name])
+    const voided = await tx.query<{ now: boolean }>('select app.void_gift_card($1, $2, $3, $4) as now', [
+      card.id,
+      `Refunded ${usd(amount)}`,
+      by.name,
+      moveOf(call),
+    ])
+    if (!voided.rows[0]?.now) {
+      const [sale] = await find<{ refunded_amount: number }>(tx, 'gift_card_orders', 'gift_card_id = $1', [card.id])
+      return { refunded: sale?.refunded_amount }
+    }
     const { rows } = await tx.query(
       `update gift_card_orders set refunded_amount = refunded_amount + $2,
           status = case when refunded_amount + $2 >= amount then 'refunded' else 'paid' end
@@ -88,18 +102,13 @@ async function refundSale(call: Call) {
     )
     if (!rows.length) throw new Refusal(400, 'This is more than is left of the sale.')
     refundCard(call.switches.take('refund'))
+    return { refunded: amount }
   })
-  return { refunded: amount }
 }
 
 async function redeemJob(call: Call) {
   const { business_id } = await businessOf(call.db, call.body.businessId)
-  const by = await callerWith(call, business_id, 'payments.create')
-  const [job] = await find<{ id: string }>(call.db, 'jobs', 'business_id = $1 and job_number::text = $2', [
-    business_id,
-    text(call.body.jobNumber),
-  ])
-  if (!job) throw new Refusal(404, 'Job not found.')
+  const { job, person: by } = await jobToPay(call, business_id, call.body.jobNumber)
   const [card] = call.body.giftCardId
     ? await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and id = $2', [
         business_id,
@@ -110,8 +119,8 @@ async function redeemJob(call: Call) {
         normalizeCode(call.body.code),
       ])
   if (!card) throw new Refusal(404, 'There is no gift card with this code.')
-  const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name]
-  const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5)', values)
+  const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name, moveOf(call)]
+  const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5, $6)', values)
   return { applied }
 }
 
@@ -126,17 +135,20 @@ const redemptionOf = (call: Call) => rowOf<Redemption>(call.db, 'gift_card_redem
 
 async function returnToCard(call: Call) {
   const redemption = await redemptionOf(call)
-  const by = await callerWith(call, redemption.business_id, 'payments.update')
-  const values = [redemption.id, placeOf(by), by.name]
-  return { returned: await ask<number>(call, 'app.return_gift_money($1, $2, $3)', values) }
+  const { business_id, job_id } = redemption
+  const by = job_id
+    ? await callerOnJob(call, { id: job_id, business_id }, 'payments.update')
+    : await callerWith(call, business_id, 'payments.update')
+  const values = [redemption.id, placeOf(by), by.name, moveOf(call)]
+  return { returned: await ask<number>(call, 'app.return_gift_money($1, $2, $3, $4)', values) }
 }
 
 /** A booking paid by gift card became a job. */
 async function linkJob(call: Call) {
   const redemption = await redemptionOf(call)
-  await callerWith(call, redemption.business_id, 'manager')
   const job = await rowOf<{ id: string; business_id: string }>(call.db, 'jobs', call.body.jobId)
   if (job.business_id !== redemption.business_id || redemption.kind !== 'redeem') throw new Refusal(404, 'Not found.')
+  await callerOnJob(call, job, 'manager')
   const linked = await call.db.query(
     'update gift_card_redemptions set job_id = $2 where id = $1 and coalesce(job_id, $2) = $2 returning id',
     [redemption.id, job.id],

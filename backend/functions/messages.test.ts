@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, INVOICE, JOB, TOKEN } from '../seed/ids.ts'
 import discounts from './discounts.ts'
@@ -74,6 +75,26 @@ describe('texts', () => {
     ])
   })
 
+  it('with an id go out once, also when asked for twice at once', async () => {
+    const omw = { id: randomUUID(), ...sms('on_my_way', { jobId: JOB.todayConfirmed, etaMinutes: 20 }) }
+    const legs = () => desk.rows('select from drive_legs where job_id = $1 and minutes = 20', [JOB.todayConfirmed])
+    desk.switches.set({ sms: 'fail' })
+    expect(await desk.ask(sendSms, 'tech', omw)).toMatch(/^502 /)
+    expect(await Promise.all([1, 2, 3].map(() => desk.ask(sendSms, 'tech', omw)))).toEqual(
+      Array(3).fill({ sent: true }),
+    )
+    // The drive goes on, so that a person who tries again sends other minutes.
+    const later = { ...omw, data: { ...omw.data, etaMinutes: 18 } }
+    expect(await desk.ask(sendSms, 'tech', later)).toEqual({ sent: true })
+    expect(await outbox()).toHaveLength(1)
+    expect(await legs()).toHaveLength(1)
+
+    const id = randomUUID()
+    const words = ['See you at 5', 'See you at 5', 'See you at 6']
+    for (const body of words) await desk.ask(sendSms, 'manager', { id, ...reply(CUSTOMER.nora, { body }) })
+    expect((await outbox()).slice(1).map((sent) => sent.body)).toEqual(['See you at 5', 'See you at 6'])
+  })
+
   it('of a company go to its contacts, but not to those without texts', async () => {
     await desk.rows('update jobs set contact_id = $2, notify_contact_ids = $3 where id = $1', [
       JOB.todayCompany,
@@ -144,6 +165,22 @@ describe('mails', () => {
     expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt'))).toEqual({ error: expect.any(String) })
     const nowhere = letter('payment_receipt', { customerEmail: 'a@example.com, b@example.com' })
     expect(await desk.ask(sendEmail, 'manager', nowhere)).toBe('400 Enter a valid email address.')
+  })
+
+  it('with an id go out once, and again only after a failure', async () => {
+    const mail = { id: randomUUID(), ...letter('reminder_24h') }
+    const answers = []
+    for (const email of ['fail', 'error200', 'ok', 'ok']) {
+      desk.switches.set({ email })
+      answers.push(await desk.ask(sendEmail, 'manager', mail))
+    }
+    expect(answers).toEqual([
+      expect.stringMatching(/^502 /),
+      { error: expect.any(String) },
+      { sent: true },
+      { sent: true },
+    ])
+    expect(await outbox()).toHaveLength(1)
   })
 
   it('with an individual code go to its customer, whatever address is sent', async () => {

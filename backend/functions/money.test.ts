@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
-import { GIFT_CARD, GIFT_CODE, INVOICE_PAYMENT, JOB, REDEMPTION } from '../seed/ids.ts'
-import { ConnectionLost, FileAnswer } from './call.ts'
+import { GIFT_CARD, GIFT_CODE, INVOICE, INVOICE_PAYMENT, JOB, REDEMPTION, SERVICE } from '../seed/ids.ts'
+import { ConnectionLost, FileAnswer, type ServerFunction } from './call.ts'
 import receipt from './generate-receipt-pdf.ts'
 import giftCards from './gift-cards.ts'
 import { TestDesk } from './lib/test-desk.ts'
+import sendSms from './send-sms.ts'
 import pay from './square-payment.ts'
 import refund from './square-refund.ts'
 
@@ -65,10 +66,60 @@ describe('card payments', () => {
     const body = await charge(JOB.dayOne, 100, { attemptId })
     desk.switches.set({ charge: 'slow' })
     const first = desk.ask(pay, 'tech', body)
-    const claimed = () => desk.rows('select from app.card_attempts where attempt_id = $1', [attemptId])
+    const claimed = () => desk.rows('select from app.requests where key like $1', [`%${attemptId}`])
     await vi.waitFor(async () => expect(await claimed()).toHaveLength(1))
     expect(await desk.ask(pay, 'tech', body)).toMatch(/^409 /)
     expect(await first).toMatchObject({ recorded: true })
+  })
+
+  it('of two requests at once charge once, under the id that the app chose, and can be refunded', async () => {
+    const attemptId = randomUUID()
+    const body = await charge(JOB.dayOne, 700, { attemptId })
+    const [first, second] = await Promise.all([desk.ask(pay, 'tech', body), desk.ask(pay, 'tech', body)])
+    expect(first).toMatchObject({ recorded: true })
+    expect(second).toEqual(first)
+    const recorded = () =>
+      desk.rows(
+        `select p.amount::float, i.amount::float as refundable from payments p
+          join invoice_payments i on i.square_payment_id = p.reference_number where p.id = $1`,
+        [attemptId],
+      )
+    expect(await recorded()).toEqual([{ amount: 7, refundable: 7 }])
+
+    const refused = /^400 This request was already made/
+    expect(await desk.ask(pay, 'tech', { ...body, amount: 999_900 })).toMatch(refused)
+    expect(await desk.ask(pay, 'manager', await charge(JOB.quote, 700, { attemptId }))).toMatch(refused)
+    expect(await recorded()).toEqual([{ amount: 7, refundable: 7 }])
+  })
+
+  it('with a signature stand on a receipt of their own', async () => {
+    const receipt = {
+      service_id: SERVICE.ceramic,
+      adjustments: [{ description: 'Pet hair', amount: 25 }, null],
+      signature_png: 'data:image/png;base64,iVBORw0KGgo=',
+    }
+    const signed = { ...receipt, signature_png: '<script>' }
+    const body = await charge(JOB.dayOne, 4200, { attemptId: randomUUID(), receipt })
+    expect(await desk.ask(pay, 'tech', { ...body, receipt: signed })).toBe('400 The signature could not be read.')
+    const { paymentId } = (await desk.ask(pay, 'tech', body)) as { paymentId: string }
+    const [invoice] = await desk.rows(
+      `select i.status, i.final_amount::float, i.service_id, i.adjustments, i.signature_png, i.signature_source,
+          i.signed_at is not null as signed
+        from invoices i join invoice_payments p on p.invoice_id = i.id where square_payment_id = $1`,
+      [paymentId],
+    )
+    expect(invoice).toEqual({
+      status: 'Paid',
+      final_amount: 42,
+      service_id: SERVICE.ceramic,
+      adjustments: [
+        { description: 'Pet hair', amount: 25, type: 'fee' },
+        { description: 'Additional charge', amount: 0, type: 'fee' },
+      ],
+      signature_png: receipt.signature_png,
+      signature_source: 'in_person',
+      signed: true,
+    })
   })
 
   it('say so, and tell the owner, when the money came in but was not recorded', async () => {
@@ -108,6 +159,25 @@ describe('card payments', () => {
     expect(await ask('manager', 1, 'owed_again')).toBe('400 Only $0.00 is left to refund on this payment.')
   })
 
+  it('are refunded once, however often the request is repeated', async () => {
+    const { paymentId } = (await desk.ask(pay, 'manager', await charge(JOB.daySix, 5000))) as { paymentId: string }
+    const [source] = await desk.rows<{ id: string }>('select id from invoice_payments where square_payment_id = $1', [
+      paymentId,
+    ])
+    const id = randomUUID()
+    const body = { id, payment_id: source?.id, amount_to_refund: 20, reason: 'Late', mode: 'owed_again' }
+    const ask = (more = {}) => desk.ask(refund, 'manager', { ...body, ...more })
+    // What the card processor refused may be asked for again.
+    desk.switches.set({ refund: 'fail' })
+    expect(await ask()).toMatch(/^502 /)
+    const [first, second] = await Promise.all([ask(), ask()])
+    expect(first).toMatchObject({ recorded: true })
+    expect(second).toEqual(first)
+    expect(await ask({ amount_to_refund: 30 })).toMatch(/^400 This request was already made/)
+    expect(await paymentsOf(JOB.daySix)).toMatchObject([{ amount: 50 }, { amount: -20 }])
+    expect(await desk.rows('select amount::float from payments where id = $1', [id])).toEqual([{ amount: -20 }])
+  })
+
   it('that were refunded already have nothing left', async () => {
     const body = { payment_id: INVOICE_PAYMENT.refunded, amount_to_refund: 1, reason: 'again', mode: 'owed_again' }
     expect(await desk.ask(refund, 'manager', body)).toBe('400 Only $0.00 is left to refund on this payment.')
@@ -126,8 +196,9 @@ describe('gift cards', () => {
 
   it('pay no more than they hold, and take money back once', async () => {
     const typed = `${GIFT_CODE.unused.slice(0, 4)}-${GIFT_CODE.unused.slice(4)}`.toLowerCase()
-    const answer = await desk.ask(giftCards, 'tech', await redeem(JOB.todayAllDay, { amount: 500, code: typed }))
-    expect(answer).toEqual({ applied: 100 })
+    const body = await redeem(JOB.todayAllDay, { amount: 500, code: typed })
+    expect(await desk.ask(giftCards, 'tech', body)).toBe('403 You may not do this.')
+    expect(await desk.ask(giftCards, 'tech2', body)).toEqual({ applied: 100 })
     expect(await balance(GIFT_CARD.unused)).toBe(0)
     expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 138.99 })
 
@@ -179,6 +250,36 @@ describe('gift cards', () => {
     expect(await balance(GIFT_CARD.online)).toBe(0)
   })
 
+  it('move money once, however often a request is repeated, and answer as the first time', async () => {
+    const [card] = await desk.rows<{ id: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Repeated', 100) returning id`,
+    )
+    const giftCardId = card?.id ?? ''
+    const left = () => balance(giftCardId)
+    const repeated = async (body: Record<string, unknown>) => {
+      const answers = [body, body, body].map((same) => desk.ask(giftCards, 'manager', same))
+      const [first, ...others] = await Promise.all(answers)
+      expect(others).toEqual([first, first])
+      return first
+    }
+    const redeemed = { id: randomUUID(), ...(await redeem(JOB.travelAndTax, { amount: 30, giftCardId })) }
+    expect(await repeated(redeemed)).toEqual({ applied: 30 })
+    expect(await left()).toBe(70)
+    const [payment] = await desk.rows<{ redemption_id: string }>('select redemption_id from payments where id = $1', [
+      redeemed.id,
+    ])
+    const back = { action: 'return_to_card', id: randomUUID(), redemptionId: payment?.redemption_id }
+    expect(await repeated(back)).toEqual({ returned: 30 })
+    expect(await left()).toBe(100)
+
+    const adjust = { action: 'adjust', id: randomUUID(), giftCardId, amount: -10, reason: '' }
+    expect(await repeated(adjust)).toEqual({ balance: 90 })
+    expect(await desk.ask(giftCards, 'manager', { ...adjust, id: randomUUID() })).toEqual({ balance: 80 })
+    expect(await repeated(adjust)).toEqual({ balance: 90 })
+    expect(await repeated({ action: 'void', id: randomUUID(), giftCardId, reason: '' })).toEqual({})
+    expect(await left()).toBe(0)
+  })
+
   it('keep a booking deposit with the job that claimed it', async () => {
     const link = (jobId: string) => ({ action: 'link_job', redemptionId: REDEMPTION.deposit, jobId })
     expect(await desk.ask(giftCards, 'manager', link(JOB.giftDeposit))).toEqual({})
@@ -186,6 +287,22 @@ describe('gift cards', () => {
       '400 Another job already holds this gift card payment.',
     )
   })
+})
+
+it('a job that a person does not see is closed to them, whatever else they may do', async () => {
+  await desk.rows(
+    `update business_settings set role_prefs = '{"Technician": {"payments": {"update": true}}}' where business_id = 'demo'`,
+  )
+  await desk.rows(`update jobs set assigned_to = null, assigned_employee_ids = '{}' where id = $1`, [JOB.cancelled])
+  const [payment] = await desk.rows<{ id: string }>('select id from payments where job_id = $1', [JOB.giftDeposit])
+  const asked: [ServerFunction, Record<string, unknown>][] = [
+    [pay, await charge(JOB.todayAllDay, 1000)],
+    [refund, { payment_id: INVOICE_PAYMENT.refunded, amount_to_refund: 1, reason: 'x', mode: 'owed_again' }],
+    [giftCards, { action: 'return_to_card', redemptionId: REDEMPTION.deposit }],
+    [receipt, { paymentId: payment?.id }],
+    [sendSms, { action: 'invoice_link', businessId: 'demo', data: { invoiceId: INVOICE.opened } }],
+  ]
+  for (const [run, body] of asked) expect(await desk.ask(run, 'tech', body)).toBe('403 You may not do this.')
 })
 
 it('receipts are for the holder of the link and for people who see payments', async () => {

@@ -24,15 +24,19 @@ async function begin(call: Call, business: Business, category: string, body: str
   const key = createHash('sha256')
     .update(JSON.stringify([body, ids]))
     .digest('hex')
-  const { rows } = await call.db.query<{ id: string }>(
-    `insert into sms_campaigns (business_id, category, body, recipient_count, recipients_key)
+  return call.db.transaction(async (tx) => {
+    // Of two requests at once, the second has to see the first.
+    await tx.query('select pg_advisory_xact_lock(hashtext($1))', [`campaign ${business.business_id}`])
+    const { rows } = await tx.query<{ id: string }>(
+      `insert into sms_campaigns (business_id, category, body, recipient_count, recipients_key)
       select $1, $2, $3, $4, $5 where not exists (
         select from sms_campaigns
         where business_id = $1 and recipients_key = $5 and created_at > now() - interval '24 hours'
       ) returning id`,
-    [business.business_id, category, body, ids.length, key],
-  )
-  return rows[0]?.id
+      [business.business_id, category, body, ids.length, key],
+    )
+    return rows[0]?.id
+  })
 }
 
 async function deliver(call: Call, business: Business, campaign: Campaign) {

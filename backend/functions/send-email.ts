@@ -1,11 +1,12 @@
 import { items, totalOf } from '../../src/shared/rules/estimates.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
-import { type Call, Refusal, type ServerFunction } from './call.ts'
+import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, dayText, moneyText, timeText } from './lib/business.ts'
 import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
 import { estimateLink, payLink } from './lib/links.ts'
 import { type Mail, trySendMail } from './lib/mail.ts'
+import { sentOnce } from './lib/messages.ts'
 import { callerWith, type Right } from './lib/people.ts'
 
 type Data = Record<string, unknown>
@@ -102,7 +103,7 @@ function letter(rights: Right[], write: (business: Business, data: Data, origin:
   }
 }
 
-export default byAction({
+const letters = byAction({
   job_confirmed: letter(
     ['jobs.update'],
     (business, data) =>
@@ -115,4 +116,6 @@ export default byAction({
   invoice_link: letter(['payments.create'], invoice),
   payment_receipt: letter(['payments.create'], receipt),
   estimate_link: letter(['proposals.create', 'proposals.update'], estimate),
-}) satisfies ServerFunction
+})
+
+export default sentOnce(letters)

@@ -6,12 +6,13 @@ import { etaLabel, toE164 } from '../../src/shared/rules/sms.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { as } from '../identity.ts'
-import { type Call, Refusal, type ServerFunction } from './call.ts'
+import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, moneyText, todayOf } from './lib/business.ts'
 import { byAction, dataOf, text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
 import { estimateLink, payLink } from './lib/links.ts'
+import { sentOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 import { sendText, textAnswer } from './lib/texts.ts'
@@ -91,10 +92,10 @@ async function readyForPickup(call: Call) {
 
 async function invoiceLink(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
-  const sender = await callerWith(call, business.business_id, 'payments.create')
   const invoice = await ownRow<Invoice>(call, business, 'invoices', dataOf(call).invoiceId)
-  if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
   const told = await jobToTellOf(call.db, invoice.job_id)
+  const sender = await callerOnJob(call, told.job, 'payments.create')
+  if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
   const amount = moneyText(business, amountDue(invoice, told.job.balance_due))
   const link = payLink(business, call.origin, invoice.public_token)
   const body = `${business.name}: your invoice ${invoiceNumber(invoice)} for ${amount} is ready. View and pay: ${link}`
@@ -174,11 +175,13 @@ async function test(call: Call) {
   return textAnswer([await sendText(call, business, message)])
 }
 
-export default byAction<object>({
+const texts = byAction<object>({
   manual_reply: manualReply,
   on_my_way: onMyWay,
   ready_for_pickup: readyForPickup,
   invoice_link: invoiceLink,
   estimate_link: estimateText,
   test,
-}) satisfies ServerFunction
+})
+
+export default sentOnce(texts)

@@ -1,94 +1,88 @@
+import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, ConnectionLost, Refusal, type ServerFunction } from './call.ts'
-import { type Business, businessOf } from './lib/business.ts'
-import { byAction, id, text } from './lib/fields.ts'
-import type { Job } from './lib/jobs.ts'
-import { callerWith, type Person } from './lib/people.ts'
-import { find } from './lib/rows.ts'
-import { chargeCard, requireSquare } from './lib/square.ts'
+import { businessOf } from './lib/business.ts'
+import { byAction, dollars, id, text } from './lib/fields.ts'
+import { type Job, jobToPay } from './lib/jobs.ts'
+import { stillUndecided } from './lib/once.ts'
+import type { Person } from './lib/people.ts'
+import { chargeCard, moveCardMoney, requireSquare } from './lib/square.ts'
+
+const SIGNATURE = /^data:image\/png;base64,[A-Za-z0-9+/]+=*$/
 
 interface ChargeAnswer {
   paymentId: string
   recorded: boolean
 }
 
+/** What the customer signed on site, kept as a paid invoice. */
+interface Receipt {
+  service_id: string | null
+  adjustments: { description: string; amount: number; type: 'fee' }[]
+  signature_png: string | null
+}
+
 interface Charge {
-  business: Business
   person: Person
   job: Job
   cents: number
-  attemptId: string | null
+  /** The id of the payment to come. */
+  id: string | null
+  receipt: Receipt | null
 }
 
 async function charge(call: Call): Promise<object> {
   const business = await businessOf(call.db, call.body.businessId)
-  const person = await callerWith(call, business.business_id, 'payments.create')
+  const { job, person } = await jobToPay(call, business.business_id, call.body.jobId)
   const cents = call.body.amount
   if (typeof cents !== 'number' || !Number.isSafeInteger(cents) || cents < 1) throw new Refusal(400, 'Enter an amount.')
   await requireSquare(call.db, business)
-  const number = Number(text(call.body.jobId).replace(/^#/, ''))
-  const [job] = await find<Job>(call.db, 'jobs', 'business_id = $1 and job_number = $2', [
-    business.business_id,
-    Number.isInteger(number) && number < 2 ** 31 ? number : null,
-  ])
-  if (!job) throw new Refusal(404, 'Job not found.')
 
-  const attemptId = call.body.attemptId ? id(call.body.attemptId) : null
-  const wanted = { business, person, job, cents, attemptId }
+  const attempt = call.body.attemptId ? id(call.body.attemptId) : null
+  const wanted = { person, job, cents, id: attempt, receipt: receiptOf(call.body.receipt) }
   const outcome = call.switches.take('charge')
   if (outcome === 'busy') throw stillUndecided()
-  const answer = attemptId ? await once(call, wanted, attemptId, outcome) : await chargeAndRecord(call, wanted, outcome)
+  const answer = await moveCardMoney(call.db, attempt, `charge ${cents} on ${job.id}`, () =>
+    chargeAndRecord(call, wanted, outcome).catch(declined),
+  )
   if (outcome === 'lost') throw new ConnectionLost()
+  if ('declined' in answer) throw new Refusal(400, answer.declined)
   return answer
 }
 
-const stillUndecided = () => new Refusal(409, 'This payment is still being processed. Please wait a moment.')
-
-/** A phone that never heard the answer asks again: the attempt is charged once, and its first answer repeated. */
-async function once(call: Call, wanted: Charge, attempt: string, outcome: string | undefined): Promise<object> {
-  const key = [wanted.business.business_id, attempt]
-  const claimed = await call.db.query(
-    'insert into app.card_attempts (business_id, attempt_id) values ($1, $2) on conflict do nothing returning 1',
-    key,
-  )
-  if (!claimed.rows.length) return firstAnswer(call, key)
-
-  const settle = (state: 'done' | 'failed', status: number, answer: object) =>
-    call.db.query(
-      `update app.card_attempts set state = $3, http_status = $4, answer = $5 where business_id = $1 and attempt_id = $2`,
-      [...key, state, status, JSON.stringify(answer)],
-    )
-  try {
-    const answer = await chargeAndRecord(call, wanted, outcome)
-    await settle('done', 200, answer)
-    return answer
-  } catch (error) {
-    // Only a refusal is certain not to have charged the card; anything else leaves the attempt undecided.
-    if (error instanceof Refusal) await settle('failed', error.status, { error: error.message })
-    throw error
-  }
+/** A declined card is an answer too: a phone that never heard it must not try the same card again. */
+function declined(error: unknown): { declined: string } {
+  if (error instanceof Refusal) return { declined: error.message }
+  throw error
 }
 
-async function firstAnswer(call: Call, key: string[]): Promise<object> {
-  const { rows } = await call.db.query<{
-    state: string
-    http_status: number
-    answer: ChargeAnswer & { error: string }
-  }>('select state, http_status, answer from app.card_attempts where business_id = $1 and attempt_id = $2', key)
-  const first = rows[0]
-  if (first?.state === 'done') return first.answer
-  if (first?.state === 'failed') throw new Refusal(first.http_status as Refusal['status'], first.answer.error)
-  throw stillUndecided()
+function receiptOf(given: unknown): Receipt | null {
+  if (!given) return null
+  const { service_id, adjustments, signature_png } = objectOf(given)
+  const signature = text(signature_png)
+  if (signature && !SIGNATURE.test(signature)) throw new Refusal(400, 'The signature could not be read.')
+  return {
+    service_id: service_id ? id(service_id) : null,
+    adjustments: listOf(adjustments)
+      .map(objectOf)
+      .map(({ description, amount }) => ({
+        description: text(description) || 'Additional charge',
+        amount: dollars(amount) ?? 0,
+        type: 'fee',
+      })),
+    signature_png: signature || null,
+  }
 }
 
 /** Once the card is charged the answer is a success, whatever becomes of the record: nobody may charge again. */
 async function chargeAndRecord(call: Call, wanted: Charge, outcome: string | undefined): Promise<ChargeAnswer> {
-  const { job, cents, person, attemptId } = wanted
+  const { job, cents, person } = wanted
   const paymentId = await chargeCard(text(call.body.sourceId), outcome)
   try {
     if (outcome === 'unrecorded') throw new Error('The test switch keeps this payment from being recorded.')
-    // An app that sends an attempt writes the receipt invoice itself.
-    await call.db.query('select app.record_card_charge($1, $2, $3, $4)', [job.id, paymentId, cents / 100, !attemptId])
+    const receipt = wanted.receipt && JSON.stringify(wanted.receipt)
+    const values = [job.id, paymentId, cents / 100, wanted.id, receipt]
+    await call.db.query('select app.record_card_charge($1, $2, $3, $4, $5)', values)
     return { paymentId, recorded: true }
   } catch (error) {
     console.error(`Card payment ${paymentId} of job #${job.job_number} was not recorded:`, error)

@@ -1,25 +1,54 @@
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
-import { dollars, text } from './lib/fields.ts'
-import { callerWith } from './lib/people.ts'
+import { dollars, id, text } from './lib/fields.ts'
+import type { Invoice } from './lib/invoices.ts'
+import type { Job } from './lib/jobs.ts'
+import { callerOnJob } from './lib/people.ts'
 import { rowOf } from './lib/rows.ts'
-import { refundCard, requireSquare } from './lib/square.ts'
+import { moveCardMoney, refundCard, requireSquare } from './lib/square.ts'
 
 const NOT_RECORDED =
   'The card was refunded, but the refund could not be recorded on the job. Do not refund it again; add it by hand.'
 const SLOW_BANK = 'The refund was made. It can take the bank a few days to show it.'
 
-/** Sets the amount aside first, so that two refunds at once can't give back more than was paid. */
+interface Wanted {
+  /** The card payment that the money goes back through. */
+  source: string
+  amount: number | null
+  reason: string
+  mode: 'lower_price' | 'owed_again'
+  by: string
+  /** The id of the payment that the refund becomes. */
+  id: string | null
+}
+
 const refund: ServerFunction = async (call: Call) => {
-  const payment = await rowOf<{ id: string; business_id: string }>(call.db, 'invoice_payments', call.body.payment_id)
-  const person = await callerWith(call, payment.business_id, 'payments.update')
-  const mode = call.body.mode
+  const { body, db } = call
+  const source = await rowOf<{ id: string; invoice_id: string }>(db, 'invoice_payments', body.payment_id)
+  const invoice = await rowOf<Invoice>(db, 'invoices', source.invoice_id)
+  const person = await callerOnJob(call, await rowOf<Job>(db, 'jobs', invoice.job_id), 'payments.update')
+  const { mode } = body
   if (mode !== 'lower_price' && mode !== 'owed_again') throw new Refusal(400, 'Choose what happens to the job.')
-  await requireSquare(call.db, await businessOf(call.db, payment.business_id))
+  await requireSquare(db, await businessOf(db, invoice.business_id))
+  const wanted: Wanted = {
+    source: source.id,
+    amount: dollars(body.amount_to_refund),
+    reason: text(body.reason),
+    mode,
+    by: person.email,
+    id: body.id ? id(body.id) : null,
+  }
+  const asked = `refund ${wanted.amount} of ${source.id}, ${mode}`
+  return moveCardMoney(db, wanted.id, asked, () => refundAndRecord(call, wanted))
+}
+
+/** Sets the amount aside first, so that two refunds at once can't give back more than was paid. */
+async function refundAndRecord(call: Call, wanted: Wanted): Promise<object> {
+  const { source, amount, reason, mode, by, id } = wanted
   const { rows } = await call.db.query<{ id: string }>('select app.begin_card_refund($1, $2, $3) as id', [
-    payment.id,
-    dollars(call.body.amount_to_refund),
-    text(call.body.reason),
+    source,
+    amount,
+    reason,
   ])
   const begun = rows[0]?.id
 
@@ -33,7 +62,7 @@ const refund: ServerFunction = async (call: Call) => {
   }
   try {
     if (outcome === 'unrecorded') throw new Error('The test switch keeps this refund from being recorded.')
-    await call.db.query('select app.record_card_refund($1, $2, $3, $4)', [begun, refund_id, mode, person.email])
+    await call.db.query('select app.record_card_refund($1, $2, $3, $4, $5)', [begun, refund_id, mode, by, id])
   } catch (error) {
     console.error(`Card refund ${refund_id} was not recorded:`, error)
     return { mode, recorded: false, refund_id, warning: NOT_RECORDED }

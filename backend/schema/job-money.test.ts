@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type Identity, SERVICE } from '../identity.ts'
 import { EMPLOYEE } from '../seed/ids.ts'
@@ -446,9 +447,59 @@ it('moves money between a job and the store credit without making or losing any'
   expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
 })
 
+describe('a call repeated after a lost answer', () => {
+  it('adds nothing again and answers as the first', async () => {
+    const customer = await newCustomer()
+    const job = await newJob({ customer_id: customer })
+    const other = await newJob({ customer_id: customer, subtotal: 100 })
+    await saveLines(job, [service(WASH, 100)])
+    await newCode('AGAIN', { kind: 'fixed', value: 5 }, { max_uses_per_customer: 2 })
+    const steps: [name: string, args: unknown[], answer: unknown, due: number][] = [
+      ['job_charge_add', [job, 'Travel fee', 'fixed', 25], '', 125],
+      ['job_discount_add_manual', [job, 'Fleet discount', 'fixed', 15], '', 110],
+      ['job_discount_apply_code', [job, 'AGAIN'], { ok: true, error: null, amount: 5 }, 105],
+      ['customer_credit_add', [customer, 30, 'Late arrival'], '', 105],
+      ['job_credit_apply', [job, 20], 20, 85],
+    ]
+    for (const [name, args, answer, balance_due] of steps) {
+      const id = randomUUID()
+      for (let time = 0; time < 3; time++) expect(plain(await call(name, [...args, id])), name).toEqual(answer)
+      expect(await money(job, 'balance_due'), name).toEqual({ balance_due })
+      // An id can't stand for a row of another job.
+      if (args[0] === job) await expect(call(name, [other, ...args.slice(1), id]), name).rejects.toThrow('duplicate')
+    }
+    expect(Number(await call('customer_credit_balance', [customer]))).toBe(10)
+
+    await pay(job, 100)
+    const id = randomUUID()
+    for (let time = 0; time < 2; time++) expect(plain(await call('job_overpayment_to_credit', [job, id]))).toBe(15)
+    expect(Number(await call('customer_credit_balance', [customer]))).toBe(25)
+  })
+
+  it('finds a line gone that the first one removed', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const [fee, discount] = [randomUUID(), randomUUID()]
+    await call('job_charge_add', [job, 'Fee', 'fixed', 10, fee])
+    await call('job_discount_add_manual', [job, 'Regular', 'fixed', 5, discount])
+    for (let time = 0; time < 2; time++) {
+      await call('job_charge_remove', [fee, 'mistake'])
+      await call('job_discount_remove', [discount, 'mistake'])
+    }
+    expect(await money(job, 'total')).toEqual({ total: 100 })
+    expect(await rows('select from activity_log where entity_id = $1', [job])).toHaveLength(2)
+    await expect(call('job_charge_remove', [fee, ''], tech)).rejects.toThrow('You may not do this.')
+  })
+})
+
+it('gives back only credit that was taken from the ledger', async () => {
+  const job = await newJob({ customer_id: await newCustomer(), subtotal: 100 })
+  const invented = await add('payments', { business_id: 'demo', job_id: job, amount: 90, payment_method: 'Credit' })
+  await expect(call('job_credit_unapply', [invented])).rejects.toThrow('No store credit was taken for this payment.')
+  expect(await rows('select from customer_credits where job_id = $1', [job])).toEqual([])
+})
+
 describe('cards', () => {
-  const charge = (job: string, id: string, amount: number) =>
-    call('app.record_card_charge', [job, id, amount, true], SERVICE)
+  const charge = (job: string, id: string, amount: number) => call('app.record_card_charge', [job, id, amount], SERVICE)
   const cardPayment = async (id: string) =>
     (await one('select id from invoice_payments where square_payment_id = $1', [id])).id
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { Staff } from './staff.ts'
 
@@ -72,6 +73,18 @@ describe('contacts of a company', () => {
       { id: bo?.id, name: 'Bob', is_main: true },
       { name: 'Di', is_main: false },
     ])
+  })
+
+  it('keep the ids that the client gives new ones, so that the list can be sent again', async () => {
+    const company = await newCompany('demo')
+    const list = [
+      { id: randomUUID(), name: 'Ann' },
+      { id: randomUUID(), name: 'Bo' },
+    ]
+    for (let time = 0; time < 2; time++) {
+      await staff.value(staff.who('manager'), save, [company, JSON.stringify(list)])
+      expect(await contacts(company)).toMatchObject(list)
+    }
   })
 
   it('are never taken from another customer, and nothing is half-saved', async () => {

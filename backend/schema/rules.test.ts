@@ -1,7 +1,7 @@
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openDatabase } from '../database.ts'
-import { as, type Identity } from '../identity.ts'
+import { as, type Identity, SERVICE } from '../identity.ts'
 
 let db: PGlite
 
@@ -283,15 +283,16 @@ describe('money rows', () => {
     await expect(write(tech, `update payments set payment_type = 'Refund'`)).rejects.toThrow('You may not do this.')
   })
 
-  test('one card payment stands once, and stays when money went back through it', async () => {
-    const pay = (amount: number) =>
+  test('one card payment stands once, as the server wrote it, and stays when money went back through it', async () => {
+    const pay = (amount: number, who: Identity = SERVICE) =>
       ask(
-        manager,
-        `insert into invoice_payments (invoice_id, square_payment_id, amount)
-        select id, 'sqp_1', ${amount} from invoices limit 1 returning id`,
+        who,
+        `insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
+        select 'alpha', id, 'sqp_1', ${amount} from invoices where business_id = 'alpha' limit 1 returning id`,
       )
-    await pay(10)
+    await pay(10, manager)
     await pay(20)
+    expect(await pay(9000, manager)).toEqual([])
     expect(await stored(`select count(*)::int, sum(amount)::float from invoice_payments`)).toEqual({
       count: 1,
       sum: 20,
@@ -300,6 +301,27 @@ describe('money rows', () => {
       select 'alpha', id, 5, 'completed', 'late' from invoice_payments`)
     expect(await pay(30)).toEqual([])
     expect(await stored(`select sum(amount)::float from invoice_payments`)).toEqual({ sum: 20 })
+  })
+
+  test('cards, gift cards and store credit are never paid by hand', async () => {
+    const refused = /can't be written by hand/
+    const insert = (method: string) =>
+      ask(
+        owner,
+        `insert into payments (job_id, amount, payment_method, payment_type)
+          select id, 500, $1, 'Tip' from jobs where title = 'mine'`,
+        [method],
+      )
+    for (const method of ['Square', 'Gift card', 'Credit', ' credit ']) {
+      await expect(insert(method), method).rejects.toThrow(refused)
+    }
+    await db.exec(`insert into payments (business_id, job_id, amount, payment_method, notes)
+      select 'alpha', id, 5, 'Credit', 'moved' from jobs where title = 'mine'`)
+    const change = (set: string) => write(owner, `update payments set ${set} where notes = 'moved'`)
+    await expect(change('amount = 500')).rejects.toThrow(refused)
+    await expect(change(`payment_method = 'Cash'`)).rejects.toThrow(refused)
+    expect(await change(`notes = 'called'`)).toBe(1)
+    await expect(write(owner, `update payments set payment_method = 'Square'`)).rejects.toThrow(refused)
   })
 
   test('a gift card gets its code and keeps its balance from clients', async () => {
@@ -312,6 +334,19 @@ describe('money rows', () => {
     expect(card!.code).not.toBe('AAAAAAAAAAAA')
     expect(await write(owner, `update gift_cards set balance = 900, name = 'Gift'`)).toBe(1)
     expect(await stored('select name, balance::float from gift_cards')).toEqual({ name: 'Gift', balance: 50 })
+  })
+})
+
+test('an activity line names the person who is signed in', async () => {
+  await db.exec(`update employees set first_name = 'Tess', last_name = 'Ruiz' where email = 'Tech@Example.com'`)
+  await ask(
+    tech,
+    `insert into activity_log (entity, action, message, actor_name, actor_email)
+      values ('job', 'refund', 'x', 'Olivia Hart', 'owner@example.com')`,
+  )
+  expect(await stored('select actor_name, actor_email from activity_log')).toEqual({
+    actor_name: 'Tess Ruiz',
+    actor_email: 'tech@example.com',
   })
 })
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import giftCards from '../functions/gift-cards.ts'
 import { TestDesk } from '../functions/lib/test-desk.ts'
-import { CUSTOMER, GIFT_CARD, GIFT_CODE, GIFT_PRODUCT, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
+import { CUSTOMER, ESTIMATE, GIFT_CARD, GIFT_CODE, GIFT_PRODUCT, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
 import { customerSide } from './customer-side.ts'
 
 let desk: TestDesk
@@ -27,6 +27,29 @@ it('an estimate is approved once, with the extras that were ticked', async () =>
   expect(await customer('estimate', accept)).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateExpired })).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateDeclined })).toMatch(/^400 /)
+})
+
+it('a conversion that broke off leaves the estimate to its customer, who makes no second job or customer', async () => {
+  const { staff } = desk
+  const claim = (status: string) =>
+    staff.rows(
+      staff.who('manager'),
+      `update proposals set status = $2 where id = $1 and converted_to_job_id is null and accepted_at is null returning id`,
+      [ESTIMATE.expired, status],
+    )
+  await desk.rows('update proposals set valid_until = null, customer_id = null where id = $1', [ESTIMATE.expired])
+  const accept = { token: TOKEN.estimateExpired, decision: 'accept' }
+  expect(await claim('Accepted')).toHaveLength(1)
+  expect(await customer('estimate', accept)).toMatch(/^400 /)
+  await desk.rows(`insert into customers (id, business_id, full_name) values ($1, 'demo', 'Made by the console')`, [
+    ESTIMATE.expired,
+  ])
+  expect(await claim('Sent')).toHaveLength(1)
+
+  expect(await customer('estimate', accept)).toMatchObject({ jobId: ESTIMATE.expired })
+  const [job] = await desk.rows('select customer_id from jobs where id = $1', [ESTIMATE.expired])
+  expect(job).toEqual({ customer_id: ESTIMATE.expired })
+  expect(await claim('Sent')).toEqual([])
 })
 
 it('the pay page tells what happened and closes the invoice once all is paid', async () => {

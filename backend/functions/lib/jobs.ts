@@ -1,7 +1,10 @@
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/contacts.ts'
 import { firstName } from '../../../src/shared/rules/job.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/place.ts'
+import { type Call, Refusal } from '../call.ts'
 import { type Business, businessOf, dayText, timeText } from './business.ts'
+import { text } from './fields.ts'
+import { callerOnJob, callerWith, type Person } from './people.ts'
 import { type Database, find, rowOf } from './rows.ts'
 
 type Text = string | null
@@ -63,6 +66,16 @@ export async function jobToTellOf(db: Database, given: unknown): Promise<JobToTe
     recipients: recipients(job, customer, contacts),
     place: placeOf({ ...job, address: customer?.address }, shops),
   }
+}
+
+/** The job that somebody takes money for, under its number as the apps show it. */
+export async function jobToPay(call: Call, business: string, given: unknown): Promise<{ job: Job; person: Person }> {
+  await callerWith(call, business, 'payments.create')
+  const number = Number(text(given).replace(/^#/, ''))
+  const known = Number.isInteger(number) && number < 2 ** 31 ? number : null
+  const [job] = await find<Job>(call.db, 'jobs', 'business_id = $1 and job_number = $2', [business, known])
+  if (!job) throw new Refusal(404, 'Job not found.')
+  return { job, person: await callerOnJob(call, job, 'payments.create') }
 }
 
 export const serviceOf = (job: Job) => job.package || job.title || job.category || 'Service'

@@ -34,9 +34,13 @@ export async function callerWith(call: Call, business: string, ...rights: Right[
   return person
 }
 
-/** The caller, who must see the job. */
-export async function callerOnJob(call: Call, job: { id: string; business_id: string }): Promise<Person> {
-  const person = await callerWith(call, job.business_id, 'jobs.view')
+/** The caller, who must see the job and hold at least one of these rights. */
+export async function callerOnJob(
+  call: Call,
+  job: { id: string; business_id: string },
+  ...rights: Right[]
+): Promise<Person> {
+  const person = await callerWith(call, job.business_id, ...(rights.length ? rights : (['jobs.view'] as const)))
   const { rows } = await as(call.db, { ...call.caller, business: job.business_id }, (tx) =>
     tx.query<{ seen: boolean }>('select app.sees_job($1) as seen', [job.id]),
   )

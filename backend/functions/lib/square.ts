@@ -3,6 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { PGlite } from '@electric-sql/pglite'
 import { type Call, Refusal } from '../call.ts'
 import type { Business } from './business.ts'
+import { once } from './once.ts'
+import { find } from './rows.ts'
 import { secretsOf } from './secrets.ts'
 
 /** Stands in for the card processor: its accounts, charges and refunds. */
@@ -35,6 +37,25 @@ export async function chargeCard(token: string, outcome: string | undefined): Pr
 
 /** A customer pays online with a card that works, unless a test switch says otherwise. */
 export const payByCard = (call: Call) => chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
+
+/**
+ * Charges or refunds a card once for the payment that the client names by its id; without an id, each time. What is
+ * `asked` tells a repeat from another payment under the same id.
+ */
+export async function moveCardMoney<Answer extends object>(
+  db: PGlite,
+  payment: string | null,
+  asked: string,
+  move: () => Promise<Answer>,
+): Promise<Answer> {
+  if (!payment) return move()
+  const work = async () => {
+    const taken = await find(db, 'payments', 'id = $1', [payment])
+    if (taken.length) throw new Refusal(400, 'This payment was already recorded. Please start again.')
+    return move()
+  }
+  return once(db, { key: `payment ${payment}`, asked, work })
+}
 
 /** Gives money back to the card and answers the refund's id. */
 export function refundCard(outcome: string | undefined): string {

@@ -38,7 +38,9 @@ as $$ update invoice_refunds set status = 'failed' where id = p_refund and statu
 
 -- Puts the refund on the job. `p_mode`: `lower_price` takes it off the price, `owed_again` leaves it to be paid
 -- again. Safe to repeat.
-create function app.record_card_refund(p_refund uuid, p_refund_id text, p_mode text, p_by_email text) returns void
+create function app.record_card_refund(
+  p_refund uuid, p_refund_id text, p_mode text, p_by_email text, p_id uuid default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -57,9 +59,10 @@ begin
   if p_mode = 'lower_price' then
     perform app.lower_price(invoice.job_id, refund.amount, p_by_email);
   end if;
-  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number, notes)
-  values (refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund', app.today(refund.business_id),
-    p_refund_id, refund.reason);
+  insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number,
+    notes)
+  values (coalesce(p_id, gen_random_uuid()), refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund',
+    app.today(refund.business_id), p_refund_id, refund.reason);
 
   update invoices set status = 'Refunded'
   where id = invoice.id and status = 'Paid' and not exists (

@@ -5,12 +5,14 @@ language sql stable security definer set search_path = public, pg_temp
 as $$ select coalesce(sum(amount), 0) from customer_credits where customer_id = p_customer $$;
 
 create function app.add_credit(
-  p_customer uuid, p_amount numeric, p_reason text, p_job uuid default null, p_payment uuid default null
+  p_customer uuid, p_amount numeric, p_reason text, p_job uuid default null, p_payment uuid default null,
+  p_id uuid default null
 ) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
-  insert into customer_credits (business_id, customer_id, amount, reason, job_id, payment_id)
-  select business_id, id, p_amount, p_reason, p_job, p_payment from customers where id = p_customer
+  insert into customer_credits (id, business_id, customer_id, amount, reason, job_id, payment_id)
+  select coalesce(p_id, gen_random_uuid()), business_id, id, p_amount, p_reason, p_job, p_payment
+  from customers where id = p_customer
 $$;
 
 create function public.customer_credit_balance(p_customer uuid) returns numeric
@@ -24,7 +26,8 @@ begin
   return app.credit_balance(p_customer);
 end $$;
 
-create function public.customer_credit_add(p_customer uuid, p_amount numeric, p_reason text) returns void
+create function public.customer_credit_add(p_customer uuid, p_amount numeric, p_reason text, p_id uuid default null)
+returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
@@ -35,10 +38,12 @@ begin
   elsif coalesce(length(trim(p_reason)), 0) < 3 then
     perform app.refuse('Say why (a few words).');
   end if;
-  perform app.add_credit(p_customer, round(p_amount, 2), trim(p_reason));
+  if not exists (select from customer_credits where id = p_id and customer_id = p_customer) then
+    perform app.add_credit(p_customer, round(p_amount, 2), trim(p_reason), p_id => p_id);
+  end if;
 end $$;
 
-create function public.job_credit_apply(p_job uuid, p_amount numeric) returns numeric
+create function public.job_credit_apply(p_job uuid, p_amount numeric, p_id uuid default null) returns numeric
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -49,6 +54,10 @@ begin
   perform app.require(app.can('payments', 'create'));
   if p_amount is null or p_amount <= 0 then
     perform app.refuse('Enter an amount.');
+  end if;
+  select amount into used from payments where id = p_id and job_id = p_job and payment_method = 'Credit';
+  if found then
+    return used;
   elsif job.customer_id is null then
     return 0;
   end if;
@@ -57,8 +66,9 @@ begin
   if used <= 0 then
     return 0;
   end if;
-  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date)
-  values (job.business_id, p_job, used, 'Credit', 'Credit', app.today(job.business_id))
+  insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date)
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, used, 'Credit', 'Credit',
+    app.today(job.business_id))
   returning id into payment;
   perform app.add_credit(job.customer_id, -used, 'Used on job #' || job.job_number, p_job, payment);
   return used;
@@ -69,7 +79,7 @@ language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   job jobs;
-  returned numeric;
+  taken customer_credits;
 begin
   perform app.require(app.can('payments', 'update'));
   select j.* into job from payments p join jobs j on j.id = p.job_id
@@ -78,17 +88,18 @@ begin
     return;
   end if;
   perform app.job_to_change(job.id);
-  delete from payments where id = p_payment and payment_method = 'Credit' and amount > 0
-    returning amount into returned;
-  if returned is not null then
-    -- The job may have been given to another customer since: the credit goes back to the one who paid.
-    perform app.add_credit(
-      coalesce((select customer_id from customer_credits where payment_id = p_payment limit 1), job.customer_id),
-      returned, 'Returned from job #' || job.job_number, job.id);
+  -- Only the ledger tells what was taken, and from whom: the job may have another customer since.
+  select * into taken from customer_credits where payment_id = p_payment and amount < 0;
+  if not found then
+    perform app.refuse('No store credit was taken for this payment.');
+  end if;
+  delete from payments where id = p_payment;
+  if found then
+    perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
   end if;
 end $$;
 
-create function public.job_overpayment_to_credit(p_job uuid) returns numeric
+create function public.job_overpayment_to_credit(p_job uuid, p_id uuid default null) returns numeric
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -97,6 +108,10 @@ declare
   payment uuid;
 begin
   perform app.require(app.can('payments', 'update'));
+  select -amount into surplus from payments where id = p_id and job_id = p_job and payment_method = 'Credit';
+  if found then
+    return surplus;
+  end if;
   select coalesce(sum(amount), 0) - job.total into surplus
     from payments where job_id = p_job and payment_type is distinct from 'Tip';
   if surplus <= 0 then
@@ -104,8 +119,9 @@ begin
   elsif job.customer_id is null then
     perform app.refuse('This job has no customer to keep the credit for.');
   end if;
-  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date)
-  values (job.business_id, p_job, -surplus, 'Credit', 'Refund', app.today(job.business_id))
+  insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date)
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, -surplus, 'Credit', 'Refund',
+    app.today(job.business_id))
   returning id into payment;
   perform app.add_credit(job.customer_id, surplus, 'Overpaid on job #' || job.job_number, p_job, payment);
   return surplus;

@@ -12,12 +12,14 @@ begin
 end $$;
 
 -- Makes the customer's contacts exactly this list: known ids are changed, new ones added, missing ones removed.
+-- New contacts may bring their id, so that the list can be sent again after a lost answer.
 create function public.customer_contacts_save(p_customer uuid, p_contacts jsonb) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   business constant text := app.business();
-  kept text[];
+  kept uuid[];
+  saved int;
   main bigint;
 begin
   perform app.require(app.can('customers', 'create') or app.can('customers', 'update'));
@@ -30,19 +32,12 @@ begin
     perform app.refuse('Every contact needs a name.');
   end if;
 
-  select array_agg(contact ->> 'id') filter (where contact ->> 'id' is not null),
+  select coalesce(array_agg((contact ->> 'id')::uuid) filter (where contact ->> 'id' is not null), '{}'),
     coalesce(min(place) filter (where contact -> 'is_main' = 'true'), 1)
   into kept, main
   from jsonb_array_elements(p_contacts) with ordinality list (contact, place);
-  kept := coalesce(kept, '{}');
-  if exists (
-    select from unnest(kept) given
-    where given not in (select id::text from customer_contacts where customer_id = p_customer)
-  ) then
-    perform app.refuse('Not found.');
-  end if;
 
-  delete from customer_contacts where customer_id = p_customer and id::text <> all (kept);
+  delete from customer_contacts where customer_id = p_customer and id <> all (kept);
   -- Only one contact may be main at any moment, so the old one steps back first.
   update customer_contacts set is_main = false where customer_id = p_customer and is_main;
   insert into customer_contacts as c (id, business_id, customer_id, name, role, phone, email, is_main, no_texts, sort)
@@ -51,7 +46,13 @@ begin
     nullif(btrim(contact ->> 'email'), ''), place = main, contact -> 'no_texts' is not distinct from 'true', place
   from jsonb_array_elements(p_contacts) with ordinality list (contact, place)
   on conflict (id) do update set name = excluded.name, role = excluded.role, phone = excluded.phone,
-    email = excluded.email, is_main = excluded.is_main, no_texts = excluded.no_texts, sort = excluded.sort;
+    email = excluded.email, is_main = excluded.is_main, no_texts = excluded.no_texts, sort = excluded.sort
+  where c.customer_id = excluded.customer_id;
+  get diagnostics saved = row_count;
+  if saved < jsonb_array_length(p_contacts) then
+    -- An id names a contact of somebody else.
+    perform app.refuse('Not found.');
+  end if;
 end $$;
 
 create function public.vehicle_vin_owner(p_vin text, p_exclude uuid default null)

@@ -1,4 +1,5 @@
--- Money on gift cards. Every change of a balance has its row in the ledger.
+-- Money on gift cards. Every change of a balance has its row in the ledger; a client's `p_id` becomes the id of that
+-- row and of the payment beside it.
 
 create function app.gift_card_to_change(p_card uuid) returns gift_cards
 language plpgsql security definer set search_path = public, pg_temp
@@ -15,8 +16,20 @@ begin
   return card;
 end $$;
 
+-- The move that a repeated request asks for again; its id is null when it is the first.
+create function app.gift_move_made(p_card uuid, p_id uuid) returns gift_card_redemptions
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  made gift_card_redemptions;
+begin
+  perform from gift_cards where id = p_card for update;
+  select * into made from gift_card_redemptions where id = p_id and gift_card_id = p_card;
+  return made;
+end $$;
+
 create function app.move_gift_money(
-  p_card gift_cards, p_kind text, p_amount numeric, p_place text, p_by text,
+  p_card gift_cards, p_kind text, p_amount numeric, p_place text, p_by text, p_id uuid,
   p_note text default null, p_job uuid default null, p_returned uuid default null
 ) returns uuid
 language plpgsql security definer set search_path = public, pg_temp
@@ -25,8 +38,9 @@ declare
   move uuid;
 begin
   insert into gift_card_redemptions
-    (business_id, gift_card_id, kind, place, amount, note, by_name, job_id, returned_redemption_id)
-  values (p_card.business_id, p_card.id, p_kind, p_place, p_amount, nullif(trim(p_note), ''), p_by, p_job, p_returned)
+    (id, created_at, business_id, gift_card_id, kind, place, amount, note, by_name, job_id, returned_redemption_id)
+  values (coalesce(p_id, gen_random_uuid()), clock_timestamp(), p_card.business_id, p_card.id, p_kind, p_place,
+    p_amount, nullif(trim(p_note), ''), p_by, p_job, p_returned)
   returning id into move;
   update gift_cards set balance = balance + p_amount where id = p_card.id;
   return move;
@@ -34,16 +48,23 @@ end $$;
 
 -- Takes money off a card: for a job no more than it owes, else (a booking's deposit) what is asked.
 -- Answers {applied, redemption}.
-create function app.redeem_gift_card(p_card uuid, p_job uuid, p_amount numeric, p_place text, p_by text) returns jsonb
+create function app.redeem_gift_card(
+  p_card uuid, p_job uuid, p_amount numeric, p_place text, p_by text, p_id uuid default null
+) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   job jobs;
   card gift_cards;
   applied numeric := round(p_amount, 2);
+  made gift_card_redemptions;
   redemption uuid;
 begin
   select * into job from jobs where id = p_job for no key update;
+  made := app.gift_move_made(p_card, p_id);
+  if made.job_id = p_job then
+    return jsonb_build_object('applied', -made.amount, 'redemption', made.id);
+  end if;
   card := app.gift_card_to_change(p_card);
   if job.business_id <> card.business_id then
     perform app.refuse('Not found.');
@@ -57,21 +78,24 @@ begin
     perform app.refuse('Nothing is due on this job.');
   end if;
   applied := least(applied, card.balance, job.balance_due);
-  redemption := app.move_gift_money(card, 'redeem', -applied, p_place, p_by, null, p_job);
+  redemption := app.move_gift_money(card, 'redeem', -applied, p_place, p_by, p_id, null, p_job);
   if p_job is not null then
-    insert into payments (business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (job.business_id, p_job, applied, 'Gift card', app.payment_type(job, applied), redemption);
+    insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
+    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, applied, 'Gift card',
+      app.payment_type(job, applied), redemption);
   end if;
   return jsonb_build_object('applied', applied, 'redemption', redemption);
 end $$;
 
 -- Gives a redemption back to its card and takes the payment off the job. Answers the amount.
-create function app.return_gift_money(p_redemption uuid, p_place text, p_by text) returns numeric
+create function app.return_gift_money(p_redemption uuid, p_place text, p_by text, p_id uuid default null)
+returns numeric
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   redeemed gift_card_redemptions;
   card gift_cards;
+  made gift_card_redemptions;
   returned uuid;
 begin
   select * into redeemed from gift_card_redemptions where id = p_redemption;
@@ -79,46 +103,67 @@ begin
     perform app.refuse('Not found.');
   end if;
   perform from jobs where id = redeemed.job_id for no key update;
+  made := app.gift_move_made(redeemed.gift_card_id, p_id);
+  if made.returned_redemption_id = p_redemption then
+    return made.amount;
+  end if;
   card := app.gift_card_to_change(redeemed.gift_card_id);
   if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
     perform app.refuse('This gift card payment was already returned.');
   end if;
-  returned := app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, null, redeemed.job_id, p_redemption);
+  returned := app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, p_id, null, redeemed.job_id,
+    p_redemption);
   -- A booking's gift money may not have been recorded on its job yet.
   if exists (select from payments where redemption_id = p_redemption) then
-    insert into payments (business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card', 'Refund', returned);
+    insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
+    values (coalesce(p_id, gen_random_uuid()), redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card',
+      'Refund', returned);
   end if;
   return -redeemed.amount;
 end $$;
 
-create function app.adjust_gift_card(p_card uuid, p_amount numeric, p_reason text, p_by text) returns numeric
+create function app.adjust_gift_card(p_card uuid, p_amount numeric, p_reason text, p_by text, p_id uuid default null)
+returns numeric
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  card gift_cards := app.gift_card_to_change(p_card);
+  made gift_card_redemptions := app.gift_move_made(p_card, p_id);
+  card gift_cards;
   change numeric := round(p_amount, 2);
 begin
+  if made.id is not null then
+    -- The balance as it was after that move.
+    return (select initial_amount from gift_cards where id = p_card)
+      + (select sum(amount) from gift_card_redemptions where gift_card_id = p_card and created_at <= made.created_at);
+  end if;
+  card := app.gift_card_to_change(p_card);
   if coalesce(change, 0) = 0 then
     perform app.refuse('Enter an amount.');
   elsif card.balance + change < 0 then
     perform app.refuse('Only ' || app.dollars(card.balance) || ' is left on this gift card.');
   end if;
-  perform app.move_gift_money(card, 'adjust', change, 'admin', p_by, p_reason);
+  perform app.move_gift_money(card, 'adjust', change, 'admin', p_by, p_id, p_reason);
   return card.balance + change;
 end $$;
 
-create function app.void_gift_card(p_card uuid, p_reason text, p_by text) returns void
+-- False when a repeated request finds the card voided by the first.
+create function app.void_gift_card(p_card uuid, p_reason text, p_by text, p_id uuid default null) returns boolean
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  card gift_cards := app.gift_card_to_change(p_card);
+  made gift_card_redemptions := app.gift_move_made(p_card, p_id);
+  card gift_cards;
 begin
-  perform app.move_gift_money(card, 'void', -card.balance, 'admin', p_by, p_reason);
+  if made.kind = 'void' then
+    return false;
+  end if;
+  card := app.gift_card_to_change(p_card);
+  perform app.move_gift_money(card, 'void', -card.balance, 'admin', p_by, p_id, p_reason);
   update gift_cards set voided_at = now(), void_reason = nullif(trim(p_reason), '') where id = p_card;
+  return true;
 end $$;
 
-revoke execute on function app.gift_card_to_change, app.move_gift_money, app.redeem_gift_card, app.return_gift_money,
-  app.adjust_gift_card, app.void_gift_card from public;
+revoke execute on function app.gift_card_to_change, app.gift_move_made, app.move_gift_money, app.redeem_gift_card,
+  app.return_gift_money, app.adjust_gift_card, app.void_gift_card from public;
 grant execute on function app.redeem_gift_card, app.return_gift_money, app.adjust_gift_card, app.void_gift_card
   to service;

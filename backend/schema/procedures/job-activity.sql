@@ -17,9 +17,7 @@ begin
   insert into activity_log (business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
   values (
     job.business_id,
-    (select nullif(trim(concat_ws(' ', first_name, last_name)), '') from employees
-      where business_id = job.business_id and lower(email) = lower(actor)),
-    actor, 'job', p_action, job.id::text, ref,
+    app.name_of_person(job.business_id, actor), actor, 'job', p_action, job.id::text, ref,
     left('Job ' || ref || coalesce(' · ' || nullif(coalesce(job.package, job.title, job.category), ''), '')
       || ' — ' || p_text, 500)
   );

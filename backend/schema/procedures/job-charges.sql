@@ -1,4 +1,7 @@
 -- Tax and fees on a job.
+--
+-- Procedures that add a row take its id as `p_id`, here and wherever money moves: a call repeated after a lost answer
+-- changes nothing and answers as the first. What is gone already can be removed again.
 
 create function public.job_tax_set(p_job uuid, p_rate numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp
@@ -21,7 +24,8 @@ begin
   perform app.reprice(p_job);
 end $$;
 
-create function public.job_charge_add(p_job uuid, p_name text, p_mode text, p_value numeric) returns void
+create function public.job_charge_add(p_job uuid, p_name text, p_mode text, p_value numeric, p_id uuid default null)
+returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -34,8 +38,12 @@ begin
     or (p_mode = 'percent' and p_value > 100) then
     perform app.refuse('Enter a valid amount.');
   end if;
-  insert into job_charges (business_id, job_id, kind, name, mode, value, amount, created_at)
-  values (job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0, clock_timestamp());
+  if exists (select from job_charges where id = p_id and job_id = p_job) then
+    return;
+  end if;
+  insert into job_charges (id, business_id, job_id, kind, name, mode, value, amount, created_at)
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0,
+    clock_timestamp());
   perform app.reprice(p_job);
 end $$;
 
@@ -47,8 +55,14 @@ declare
 begin
   perform app.require(app.can('jobs', 'update'));
   select * into line from job_charges where id = p_line and kind = 'fee' and business_id = app.business();
+  if not found then
+    return;
+  end if;
   perform app.job_to_change(line.job_id);
   delete from job_charges where id = p_line;
+  if not found then
+    return;
+  end if;
   perform app.reprice(line.job_id);
   perform app.log_job(line.job_id, 'updated',
     'Fee removed — ' || line.name || coalesce(': ' || nullif(trim(p_reason), ''), ''));

@@ -36,18 +36,19 @@ end $$;
 
 -- The line of a rule or a code, priced.
 create function app.add_rule_discount(
-  p_job uuid, p_discount discounts, p_source text, p_name text, p_code uuid default null
+  p_job uuid, p_discount discounts, p_source text, p_name text, p_code uuid default null,
+  p_id uuid default null
 ) returns job_discounts
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   line job_discounts;
 begin
-  insert into job_discounts (business_id, job_id, source, name, discount_id, code_id, created_by,
+  insert into job_discounts (id, business_id, job_id, source, name, discount_id, code_id, created_by,
     kind, value, applies_to, service_ids, include_addons, amount, created_at)
-  values (p_discount.business_id, p_job, p_source, p_name, p_discount.id, p_code, app.email(),
-    p_discount.kind, p_discount.value, p_discount.applies_to, p_discount.service_ids, p_discount.include_addons, 0,
-    clock_timestamp())
+  values (coalesce(p_id, gen_random_uuid()), p_discount.business_id, p_job, p_source, p_name, p_discount.id, p_code,
+    app.email(), p_discount.kind, p_discount.value, p_discount.applies_to, p_discount.service_ids,
+    p_discount.include_addons, 0, clock_timestamp())
   returning * into line;
   perform app.reprice(p_job, line.id);
   select * into line from job_discounts where id = line.id;
@@ -83,16 +84,19 @@ begin
 end $$;
 
 -- A line that no stored rule stands behind.
-create function app.add_discount(p_job uuid, p_source text, p_name text, p_kind text, p_value numeric) returns void
+create function app.add_discount(
+  p_job uuid, p_source text, p_name text, p_kind text, p_value numeric, p_id uuid default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   line uuid;
 begin
-  insert into job_discounts (business_id, job_id, source, name, kind, value, applies_to, include_addons, amount,
+  insert into job_discounts (id, business_id, job_id, source, name, kind, value, applies_to, include_addons, amount,
     created_by, created_at)
-  select business_id, id, p_source, p_name, p_kind, p_value, 'all', true, 0, app.email(), clock_timestamp()
-    from jobs where id = p_job
+  select coalesce(p_id, gen_random_uuid()), business_id, id, p_source, p_name, p_kind, p_value, 'all', true, 0,
+    app.email(), clock_timestamp()
+  from jobs where id = p_job
   returning id into line;
   perform app.reprice(p_job, line);
 end $$;
@@ -102,7 +106,9 @@ create function app.may_price_new(p_job jobs) returns boolean
 language sql stable security definer set search_path = public, pg_temp
 as $$ select app.can('jobs', 'create') and p_job.created_at > now() - interval '10 minutes' $$;
 
-create function public.job_discount_add_manual(p_job uuid, p_name text, p_kind text, p_value numeric) returns void
+create function public.job_discount_add_manual(
+  p_job uuid, p_name text, p_kind text, p_value numeric, p_id uuid default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -115,11 +121,13 @@ begin
     or (p_kind = 'percent' and p_value > 100) then
     perform app.refuse('Enter a valid discount.');
   end if;
-  perform app.add_discount(p_job, 'manual', trim(p_name), p_kind, p_value);
+  if not exists (select from job_discounts where id = p_id and job_id = p_job) then
+    perform app.add_discount(p_job, 'manual', trim(p_name), p_kind, p_value, p_id);
+  end if;
 end $$;
 
 -- The one way a code gets onto a job: an error key, or null and the amount it takes off.
-create function app.apply_code(p_job uuid, p_code text, out error text, out amount numeric)
+create function app.apply_code(p_job uuid, p_code text, p_id uuid default null, out error text, out amount numeric)
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -147,7 +155,7 @@ begin
     ) then
     error := 'used';
   else
-    line := app.add_rule_discount(p_job, rule, 'code', code.code, code.id);
+    line := app.add_rule_discount(p_job, rule, 'code', code.code, code.id, p_id);
     if line.amount > 0 then
       amount := line.amount;
       insert into discount_code_uses (business_id, code_id, customer_id, job_id)
@@ -159,14 +167,17 @@ begin
   end if;
 end $$;
 
-create function public.job_discount_apply_code(p_job uuid, p_code text) returns jsonb
+create function public.job_discount_apply_code(p_job uuid, p_code text, p_id uuid default null) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   applied record;
 begin
   perform app.job_to_change(p_job);
-  select * into applied from app.apply_code(p_job, p_code);
+  select null as error, amount into applied from job_discounts where id = p_id and job_id = p_job;
+  if not found then
+    select * into applied from app.apply_code(p_job, p_code, p_id);
+  end if;
   return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount);
 end $$;
 
@@ -178,8 +189,14 @@ declare
 begin
   perform app.require(app.is_manager());
   select * into line from job_discounts where id = p_line and business_id = app.business();
+  if not found then
+    return;
+  end if;
   perform app.job_to_change(line.job_id);
   delete from job_discounts where id = p_line;
+  if not found then
+    return;
+  end if;
   update discount_code_uses set released_at = now()
     where job_id = line.job_id and code_id = line.code_id and released_at is null;
   perform app.reprice(line.job_id);

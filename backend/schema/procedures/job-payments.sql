@@ -16,8 +16,10 @@ end $$;
 create trigger settle after insert or update or delete on payments
   for each row execute function app.payments_settle();
 
--- Makes a card payment refundable: it joins the job's newest invoice, or gets a paid receipt of its own.
-create function app.attach_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric) returns void
+-- Makes a card payment refundable: it joins the job's newest invoice, or gets a paid receipt of its own. What the
+-- customer signed on site, `p_receipt` {service_id, adjustments, signature_png}, always is such a receipt.
+create function app.attach_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric, p_receipt jsonb default null)
+returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -25,12 +27,21 @@ declare
   invoice uuid;
 begin
   select * into strict job from jobs where id = p_job;
-  select id into invoice from invoices where job_id = p_job order by created_at desc, invoice_number desc limit 1;
+  if p_receipt is null then
+    select id into invoice from invoices where job_id = p_job order by created_at desc, invoice_number desc limit 1;
+  end if;
   if invoice is null then
     insert into invoices (business_id, job_id, customer_id, service_id, status, original_service_name,
-      original_amount, final_amount, amount_paid)
-    values (job.business_id, job.id, job.customer_id, job.service_id, 'Paid', coalesce(job.package, job.category),
-      job.total, p_amount, p_amount)
+      original_amount, final_amount, amount_paid, adjustments, signature_png, signature_source, signed_at)
+    select job.business_id, job.id, job.customer_id,
+      coalesce((select id from business_services where id = (p_receipt ->> 'service_id')::uuid
+        and business_id = job.business_id), job.service_id),
+      'Paid', coalesce(job.package, job.category),
+      case when p_receipt is null then job.total else coalesce(nullif(job.subtotal, 0), job.total) end,
+      p_amount, p_amount,
+      coalesce(p_receipt -> 'adjustments', '[]'), signature, case when signature is not null then 'in_person' end,
+      case when signature is not null then now() end
+    from (select p_receipt ->> 'signature_png' as signature) signed
     returning id into invoice;
   end if;
   insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
@@ -52,7 +63,8 @@ as $$
 $$;
 
 -- The payment row of a card charge. False when this charge already stands on the job.
-create function app.add_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric) returns boolean
+create function app.add_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric, p_id uuid default null)
+returns boolean
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -62,21 +74,21 @@ begin
   if exists (select from payments where job_id = p_job and reference_number = p_card_payment_id) then
     return false;
   end if;
-  insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number)
-  values (job.business_id, p_job, p_amount, 'Square', app.payment_type(job, p_amount), app.today(job.business_id),
-    p_card_payment_id);
+  insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number)
+  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, p_amount, 'Square',
+    app.payment_type(job, p_amount), app.today(job.business_id), p_card_payment_id);
   return true;
 end $$;
 
--- Called after the card was charged for a job. `p_with_invoice` is false when the app that charged it
--- writes the receipt itself. Safe to repeat.
-create function app.record_card_charge(p_job uuid, p_card_payment_id text, p_amount numeric, p_with_invoice boolean)
-returns void
+-- Called after the card was charged for a job. Safe to repeat.
+create function app.record_card_charge(
+  p_job uuid, p_card_payment_id text, p_amount numeric, p_id uuid default null, p_receipt jsonb default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  if app.add_card_payment(p_job, p_card_payment_id, p_amount) and p_with_invoice then
-    perform app.attach_card_payment(p_job, p_card_payment_id, p_amount);
+  if app.add_card_payment(p_job, p_card_payment_id, p_amount, p_id) then
+    perform app.attach_card_payment(p_job, p_card_payment_id, p_amount, p_receipt);
   end if;
 end $$;
 

@@ -27,9 +27,18 @@ call app.allow('update', 'payments', $$(select app.can('payments', 'update'))
 create trigger b_server_columns before insert or update on public.payments for each row
 execute function app.server_columns('{"booking_id": null, "redemption_id": null}');
 
+-- Money that a card, a gift card or store credit gives: its rows are written with the move that they stand for.
+create function app.is_moved_money(method text) returns boolean
+language sql immutable as $$ select lower(btrim(method)) in ('square', 'gift card', 'credit') $$;
+
 create function app.guard_payments() returns trigger
 language plpgsql as $$
 begin
+  if app.by_client() and (app.is_moved_money(new.payment_method)
+    or (tg_op = 'UPDATE' and app.is_moved_money(old.payment_method)))
+    and (tg_op = 'INSERT' or to_jsonb(new) - 'notes' <> to_jsonb(old) - 'notes') then
+    perform app.refuse('Payments by card, gift card or store credit can''t be written by hand.');
+  end if;
   if tg_op = 'INSERT' then
     new.payment_date := coalesce(new.payment_date, app.today(new.business_id));
   elsif app.by_client() and not app.can('payments', 'update') then
@@ -138,13 +147,14 @@ create table public.invoice_refunds (
 );
 call app.allow('select', 'invoice_refunds', 'payment_id in (select id from public.invoice_payments)');
 
--- The newest row of a card payment wins, unless money was already refunded through the older one.
+-- A card payment has one row. What a client writes for it never replaces the one that stands; the server's newest
+-- wins, unless money was already refunded through the older one.
 create function app.one_row_per_card_payment() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform pg_advisory_xact_lock(hashtext('card payment ' || new.square_payment_id));
   delete from invoice_payments p
-  where p.business_id = new.business_id and p.square_payment_id = new.square_payment_id
+  where tg_argv[0] = 'newest' and p.business_id = new.business_id and p.square_payment_id = new.square_payment_id
     and not exists (select from invoice_refunds where payment_id = p.id);
   if exists (
     select from invoice_payments
@@ -154,8 +164,11 @@ begin
   end if;
   return new;
 end $$;
-create trigger c_one_row before insert on public.invoice_payments for each row
-when (new.square_payment_id is not null) execute function app.one_row_per_card_payment();
+create trigger c_one_row_of_client before insert on public.invoice_payments for each row
+when (new.square_payment_id is not null and app.by_client()) execute function app.one_row_per_card_payment('first');
+create trigger c_one_row_of_server before insert on public.invoice_payments for each row
+when (new.square_payment_id is not null and not app.by_client())
+execute function app.one_row_per_card_payment('newest');
 
 create table public.invoice_reminders (
   id uuid primary key default gen_random_uuid(),
@@ -226,12 +239,11 @@ create unique index customer_referrals_one_each on public.customer_referrals (re
 where status <> 'cancelled';
 call app.allow('select', 'customer_referrals', $$(select app.can('customers', 'view'))$$);
 
-create table app.card_attempts (
-  business_id text not null references public.business_settings on delete cascade,
-  attempt_id uuid not null,
-  state text not null default 'running' check (state in ('running', 'done', 'failed')),
+-- Requests to the server functions that must not be done twice, such as a card's charge. Without an answer they are
+-- still running, or broke off so that nobody knows what became of them.
+create table app.requests (
+  key text primary key,
+  asked text not null,
   answer jsonb,
-  http_status int,
-  created_at timestamptz not null default now(),
-  primary key (business_id, attempt_id)
+  created_at timestamptz not null default now()
 );

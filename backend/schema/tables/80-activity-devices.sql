@@ -17,12 +17,21 @@ create index on public.activity_log (business_id, entity, entity_id);
 call app.allow('select', 'activity_log', '(select app.is_manager())');
 call app.allow('insert', 'activity_log');
 
+create function app.name_of_person(business text, mail text) returns text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select nullif(btrim(concat_ws(' ', first_name, last_name)), '') from employees
+  where business_id = business and lower(email) = lower(mail)
+$$;
+
+-- Who did it is taken from the session, whatever the client says.
 create function app.stamp_activity() returns trigger
 language plpgsql as $$
 begin
   if app.by_client() then
     new.business_id := app.business();
     new.created_at := now();
+    new.actor_email := app.email();
+    new.actor_name := app.name_of_person(new.business_id, new.actor_email);
   end if;
   new.message := left(new.message, 500);
   return new;

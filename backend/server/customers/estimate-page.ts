@@ -40,16 +40,19 @@ export async function estimatePage(call: Call) {
   })
 }
 
-/** The approved lines become a job without a date, priced as the customer saw them. */
+/**
+ * The approved lines become a job without a date, priced as the customer saw them. The job and a new customer take the
+ * estimate's id, as they do when the console converts it, so that there is never a second one.
+ */
 async function approve(tx: Transaction, row: Estimate, options: string[]) {
   const lines = items(row).filter((line) => !line.optional || options.includes(line.id))
   const chosen = lines.filter((line) => line.optional).map((line) => line.id)
   const total = totalOf(lines)
   const customer = row.customer_id ?? (await newCustomer(tx, row))
   const { rows } = await tx.query<{ id: string }>(
-    `insert into jobs (business_id, customer_id, title, package, category, notes, subtotal, source)
-      values ($1, $2, $3, $4, $4, $5, $6, 'team') returning id`,
-    [row.business_id, customer, row.title, row.service_description, row.notes, total],
+    `insert into jobs (id, business_id, customer_id, title, package, category, notes, subtotal, source)
+      values ($1, $2, $3, $4, $5, $5, $6, $7, 'team') returning id`,
+    [row.id, row.business_id, customer, row.title, row.service_description, row.notes, total],
   )
   const job = rows[0]?.id
   for (const [sort, line] of lines.entries()) await addLine(tx, row, job, line, sort)
@@ -64,8 +67,10 @@ async function approve(tx: Transaction, row: Estimate, options: string[]) {
 
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
   const { rows } = await tx.query<{ id: string }>(
-    'insert into customers (business_id, full_name, phone, email) values ($1, $2, $3, $4) returning id',
-    [row.business_id, row.customer_name, row.customer_phone, row.customer_email],
+    // One that stands was left by a conversion that broke off.
+    `insert into customers as c (id, business_id, full_name, phone, email) values ($1, $2, $3, $4, $5)
+      on conflict (id) do update set full_name = c.full_name where c.business_id = excluded.business_id returning id`,
+    [row.id, row.business_id, row.customer_name, row.customer_phone, row.customer_email],
   )
   return rows[0]?.id
 }

@@ -1193,7 +1193,7 @@ export type Database = {
       clock_toggle: { Args: never; Returns: unknown }
       customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
       customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown }; Returns: undefined }
-      customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null }; Returns: undefined }
+      customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null; p_id?: string | null }; Returns: undefined }
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }
       discount_new_code: { Args: { p_business: string | null }; Returns: string }
       drive_return_add: { Args: { p_job: string | null; p_miles: number | null; p_minutes: number | null; p_from_lat?: number | null; p_from_lng?: number | null }; Returns: unknown }
@@ -1201,15 +1201,15 @@ export type Database = {
       event_save: { Args: { p_event: unknown; p_scope: string | null }; Returns: undefined }
       get_business_prefs: { Args: never; Returns: unknown }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
-      job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null }; Returns: undefined }
+      job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
       job_charge_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
-      job_credit_apply: { Args: { p_job: string | null; p_amount: number | null }; Returns: number }
+      job_credit_apply: { Args: { p_job: string | null; p_amount: number | null; p_id?: string | null }; Returns: number }
       job_credit_unapply: { Args: { p_payment: string | null }; Returns: undefined }
       job_discard_new: { Args: { p_job: string | null }; Returns: undefined }
-      job_discount_add_manual: { Args: { p_job: string | null; p_name: string | null; p_kind: string | null; p_value: number | null }; Returns: undefined }
-      job_discount_apply_code: { Args: { p_job: string | null; p_code: string | null }; Returns: unknown }
+      job_discount_add_manual: { Args: { p_job: string | null; p_name: string | null; p_kind: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
+      job_discount_apply_code: { Args: { p_job: string | null; p_code: string | null; p_id?: string | null }; Returns: unknown }
       job_discount_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
-      job_overpayment_to_credit: { Args: { p_job: string | null }; Returns: number }
+      job_overpayment_to_credit: { Args: { p_job: string | null; p_id?: string | null }; Returns: number }
       job_referral_set: { Args: { p_job: string | null; p_referrer: string | null }; Returns: undefined }
       job_save_items: { Args: { p_job: string | null; p_items: unknown }; Returns: undefined }
       job_shop_mark: { Args: { p_job: string | null; p_step: string | null; p_at?: string | null; p_clear?: boolean | null }; Returns: unknown }

@@ -23,6 +23,8 @@ export interface TextSheetOptions {
 
 export function openTextSheet(options: TextSheetOptions): void {
   const { action, businessId, jobId, gather } = options
+  // Sending again after a lost answer must not text the customer twice.
+  const id = crypto.randomUUID()
   let data: object = { jobId }
   let text = gather?.note ?? PREPARING
   let state: 'waiting' | 'ready' | 'failed' = 'waiting'
@@ -85,7 +87,7 @@ export function openTextSheet(options: TextSheetOptions): void {
   }
 
   function call(details: object, fallback: string): Promise<Answer> {
-    return callFunction(options.db, 'send-sms', { action, businessId, data: details }, { fallback })
+    return callFunction(options.db, 'send-sms', { action, businessId, id, data: details }, { fallback })
   }
 }
 
