@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { addDays } from '../../src/shared/rules/days.ts'
 import { EMPLOYEE, seedId } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
 
@@ -7,7 +8,7 @@ beforeAll(async () => {
   staff = await Staff.open()
 })
 afterAll(() => staff.db.close())
-beforeEach(() => staff.db.exec('delete from events'))
+beforeEach(() => staff.db.exec('delete from events; delete from app.event_series'))
 
 const event = { title: 'Meeting', event_type: 'Meeting', event_date: '2026-03-02', end_date: '2026-03-02' }
 // March 2, 2026 is a Monday.
@@ -16,18 +17,24 @@ const mondays = { freq: 'weekly', interval: 1, weekdays: [1], until: '2026-03-30
 const save = (fields: object, scope = 'one') =>
   staff.value(staff.who('manager'), 'select event_save($1, $2)', [{ ...event, ...fields }, scope])
 
+const on = (day: string) => ({ event_date: day, end_date: day })
+
+const remove = async (day: string, scope = 'one') =>
+  staff.value(staff.who('owner'), 'select event_delete($1, $2)', [await idOn(day), scope])
+
 interface Stored {
   id: string
   day: string
   title: string
   until: string | null
+  weekdays: number[] | null
   series: string | null
 }
 const stored = () =>
   staff.rows<Stored>(
     null,
-    `select id, to_char(event_date, 'MM-DD') as day, title, repeat_rule ->> 'until' as until, series_id as series
-      from events order by event_date`,
+    `select id, to_char(event_date, 'MM-DD') as day, title, repeat_rule ->> 'until' as until,
+      repeat_rule -> 'weekdays' as weekdays, series_id as series from events order by event_date`,
   )
 const days = async () => (await stored()).map((row) => row.day)
 const idOn = async (day: string) => (await stored()).find((row) => row.day === day)?.id
@@ -69,17 +76,70 @@ describe('laying out a series', () => {
 describe('changing a series', () => {
   beforeEach(() => save({ repeat_rule: mondays }))
 
-  it('keeps the rule when none is sent, and moves the dates along', async () => {
+  it('moves a date and those after it away from the series, with their weekday and end', async () => {
     const id = await idOn('03-16')
-    await save({ id, title: 'Later', event_date: '2026-03-17', end_date: '2026-03-18' }, 'following')
-    expect((await stored()).map((row) => [row.day, row.title, row.until])).toEqual([
-      ['03-02', 'Meeting', '2026-03-30'],
-      ['03-09', 'Meeting', '2026-03-30'],
-      ['03-17', 'Later', '2026-03-30'],
-      ['03-24', 'Later', '2026-03-30'],
-      ['03-31', 'Later', '2026-03-30'],
+    const change = { id, title: 'Later', event_date: '2026-03-17', end_date: '2026-03-18' }
+    await save(change, 'following')
+    // The answer may have been lost: the same change again does nothing more.
+    await save(change, 'following')
+    expect((await stored()).map((row) => [row.day, row.title, row.until, row.weekdays])).toEqual([
+      ['03-02', 'Meeting', '2026-03-15', [1]],
+      ['03-09', 'Meeting', '2026-03-15', [1]],
+      ['03-17', 'Later', '2026-03-31', [2]],
+      ['03-24', 'Later', '2026-03-31', [2]],
+      ['03-31', 'Later', '2026-03-31', [2]],
     ])
     expect(await staff.value(null, 'select count(*)::int from events where end_date = event_date + 1')).toBe(3)
+  })
+
+  it('moves the weekdays too when the end changes with the date', async () => {
+    const repeat_rule = { ...mondays, until: '2026-04-08' }
+    const change = { id: await idOn('03-16'), ...on('2026-03-14'), repeat_rule }
+    await save(change, 'all')
+    await save(change, 'all')
+    expect(await days()).toEqual(['02-28', '03-07', '03-14', '03-21', '03-28', '04-04'])
+    expect((await stored())[0]).toMatchObject({ weekdays: [6], until: '2026-04-08' })
+  })
+
+  it('keeps what is special about single dates', async () => {
+    await save({ id: await idOn('03-09'), title: 'Special', ...on('2026-03-10') })
+    await remove('03-23')
+    const titles = async () => (await stored()).map((row) => `${row.day} ${row.title}`)
+
+    // A longer series, with another text.
+    const repeat_rule = { ...mondays, until: '2026-04-13' }
+    await save({ id: await idOn('03-16'), ...on('2026-03-16'), notes: 'Bring keys', repeat_rule }, 'all')
+    const longer = [
+      '03-02 Meeting',
+      '03-10 Special',
+      '03-16 Meeting',
+      '03-30 Meeting',
+      '04-06 Meeting',
+      '04-13 Meeting',
+    ]
+    expect(await titles()).toEqual(longer)
+    expect(await staff.value(null, `select count(*)::int from events where notes = 'Bring keys'`)).toBe(6)
+
+    // One more weekday, and an earlier end.
+    const twice = { ...mondays, weekdays: [1, 4], until: '2026-03-26' }
+    await save({ id: await idOn('03-16'), ...on('2026-03-16'), notes: 'Bring keys', repeat_rule: twice }, 'all')
+    const more = ['03-02 Meeting', '03-05 Meeting', '03-10 Special', '03-12 Meeting', '03-16 Meeting', '03-19 Meeting']
+    expect(await titles()).toEqual([...more, '03-26 Meeting'])
+  })
+
+  it('can be made as long again after its last dates were deleted', async () => {
+    const longer = { id: await idOn('03-02'), repeat_rule: { ...mondays, until: '2026-04-06' } }
+    await save(longer, 'all')
+    await remove('03-23', 'following')
+    await save(longer, 'all')
+    expect(await days()).toEqual(['03-02', '03-09', '03-16', '03-23', '03-30', '04-06'])
+  })
+
+  it('keeps the edited event when its own day is no longer among the weekdays', async () => {
+    const id = await idOn('03-16')
+    await save({ id, ...on('2026-03-16'), repeat_rule: { ...mondays, weekdays: [3] } }, 'following')
+    expect(await days()).toEqual(['03-02', '03-09', '03-18', '03-25'])
+    expect(await idOn('03-18')).toBe(id)
   })
 
   it('begins a new series from this date on with a new rule', async () => {
@@ -132,10 +192,108 @@ describe('changing a series', () => {
     await expect(staff.value(staff.who('manager'), 'select event_delete($1, $2)', [id, scope])).rejects.toThrow(
       'You may not do this.',
     )
-    await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [id, scope])
+    await remove('03-16', scope)
     expect(await days()).toEqual(left)
     expect((await stored())[0]?.until).toBe(until)
+    const series = await staff.value(null, 'select count(*)::int from app.event_series')
+    expect(series).toBe(left.length ? 1 : 0)
   })
+})
+
+it.each([
+  ['to a later day', '2026-01-30', '2026-03-31', ['01-31', '03-31', '05-31', '07-31'], '2026-07-31'],
+  [
+    'to a day that every month has',
+    '2026-01-31',
+    '2026-03-15',
+    ['01-15', '02-15', '03-15', '04-15', '05-15', '06-15', '07-15'],
+    '2026-07-15',
+  ],
+  [
+    'into the next month',
+    '2026-01-30',
+    '2026-04-01',
+    ['02-01', '03-01', '04-01', '05-01', '06-01', '07-01', '08-01'],
+    '2026-08-01',
+  ],
+])('moves a monthly series %s', async (_, first, to, expected, until) => {
+  await save({ ...on(first), repeat_rule: { freq: 'monthly', until: first.replace('-01-', '-07-') } })
+  const id = await idOn(first.replace('2026-01', '03'))
+  await save({ id, ...on(to) }, 'all')
+  expect(await days()).toEqual(expected)
+  expect((await stored())[0]?.until).toBe(until)
+  expect(await idOn(to.slice(5))).toBe(id)
+})
+
+it('moves a monthly series without bringing deleted dates back', async () => {
+  await save({ ...on('2026-01-10'), repeat_rule: { freq: 'monthly', until: '2026-06-10' } })
+  await remove('03-10')
+  await save({ id: await idOn('05-10'), ...on('2026-05-12') })
+  await save({ id: await idOn('02-10'), ...on('2026-02-20') }, 'following')
+  expect(await days()).toEqual(['01-10', '02-20', '04-20', '05-22', '06-20'])
+})
+
+describe('a series without an end', () => {
+  const extend = (who: Parameters<Staff['who']>[0] = 'tech', business = 'demo') =>
+    staff.value<number>(staff.who(who, business), 'select events_extend()')
+  const ahead = () =>
+    staff.rows<{ day: number; title: string }>(
+      null,
+      `select event_date - app.today('demo') as day, title from events order by event_date`,
+    )
+
+  it('goes on before its dates run out, and brings no deleted one back', async () => {
+    const today = await staff.value<string>(null, `select app.today('demo')::text`)
+    const customer_id = await staff.value(null, `insert into customers (business_id) values ('demo') returning id`)
+    await save({ ...on(today), event_type: 'Consultation', customer_id, repeat_rule: { freq: 'daily' } })
+    expect(await extend()).toBe(0)
+    await staff.value(null, 'delete from customers where id = $1', [customer_id])
+
+    // As it stands long after it was made.
+    await staff.db.exec(`delete from events where event_date > app.today('demo') + 5;
+      update app.event_series set laid_to = app.today('demo') + 5`)
+    const ids = await staff.rows<{ id: string }>(null, 'select id from events order by event_date')
+    await save({ id: ids[4]?.id, title: 'Special', ...on(addDays(today, 4)) })
+    for (const at of [2, 5]) await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [ids[at]?.id, 'one'])
+
+    expect(await extend('harborOwner', 'harbor')).toBe(0)
+    expect(await extend()).toBeGreaterThan(700)
+    expect(await extend()).toBe(0)
+    const rows = await ahead()
+    expect(rows.slice(0, 6).map(({ day, title }) => `${day} ${title}`)).toEqual([
+      '0 Meeting',
+      '1 Meeting',
+      '3 Meeting',
+      '4 Special',
+      '6 Meeting',
+      '7 Meeting',
+    ])
+    expect(new Set(rows.map(({ day }) => day)).size).toBe(rows.length)
+  })
+
+  it('stays ended where somebody ended it', async () => {
+    const today = await staff.value<string>(null, `select app.today('demo')::text`)
+    await save({ ...on(today), repeat_rule: { freq: 'daily' } })
+    const [, , third] = await staff.rows<{ id: string }>(null, 'select id from events order by event_date')
+    await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [third?.id, 'following'])
+    await staff.db.exec(`update app.event_series set laid_to = app.today('demo') + 1`)
+    expect(await extend()).toBe(0)
+    expect(await ahead()).toHaveLength(2)
+  })
+})
+
+it('adds dates to a series whose rows were put there without it', async () => {
+  await staff.db.exec(`insert into events (business_id, title, event_type, event_date, end_date, repeat_rule, series_id)
+    select 'demo', 'Old', 'Meeting', day, day, '{"freq": "monthly", "interval": 1, "until": "2026-03-31"}', '${seedId(99, 2)}'
+    from unnest('{2026-01-31, 2026-02-03, 2026-03-31}'::date[]) day`)
+  const repeat_rule = { freq: 'monthly', until: '2026-06-30' }
+  await save({ id: await idOn('01-31'), title: 'Old', ...on('2026-01-31'), repeat_rule }, 'all')
+  expect((await stored()).map((row) => `${row.day} ${row.title}`)).toEqual([
+    '01-31 Old',
+    '02-03 Old',
+    '03-31 Old',
+    '05-31 Old',
+  ])
 })
 
 it('takes nobody and nothing from another business, and no writer without the right', async () => {

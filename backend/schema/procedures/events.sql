@@ -1,22 +1,4 @@
--- Events of the calendar. A repeating event is one row per date; its rows share a series and its rule.
-
--- The dates a rule gives from a first day on. A series without end is laid out two years ahead (a very long one
--- ten years); the scheduled run adds the next dates.
-create function app.series_dates(p_rule jsonb, p_first date, p_today date) returns setof date
-language sql stable
-as $$
-  select day::date
-  from generate_series(
-    p_first::timestamp,
-    least((p_rule ->> 'until')::date, greatest(p_first, p_today)
-      + case when p_rule ->> 'until' is null then interval '2 years' else interval '10 years' end),
-    interval '1 day') day
-  where case p_rule ->> 'freq'
-    when 'daily' then true
-    when 'weekly' then p_rule -> 'weekdays' @> to_jsonb(extract(dow from day)::int)
-    when 'monthly' then extract(day from day) = extract(day from p_first)
-  end
-$$;
+-- Events of the calendar, and what a change of one does to the others of its series (event-series.sql).
 
 -- The rule in the one form it is stored in, so that two rules can be compared; null for no repeat.
 create function app.checked_repeat_rule(p_rule jsonb, p_first date) returns jsonb
@@ -96,116 +78,164 @@ begin
   return e;
 end $$;
 
--- The rows that a change of one event reaches: itself, it and the later ones of its series, or the whole series.
-create function app.events_in_scope(p_event events, p_scope text) returns uuid[]
-language plpgsql security definer set search_path = public, pg_temp
+-- What a person changed in an event. Columns that only make sense together change together.
+create function app.event_changes(p_before events, p_after events) returns jsonb
+language sql immutable
 as $$
-begin
-  if coalesce(p_scope, 'one') not in ('one', 'following', 'all') then
-    perform app.refuse('Choose which events should change.');
-  end if;
-  perform from events where series_id = p_event.series_id order by id for update;
-  return array(
-    select id from events
-    where id = p_event.id or (series_id = p_event.series_id and business_id = p_event.business_id
-      and (p_scope = 'all' or (p_scope = 'following' and event_date >= p_event.event_date))));
-end $$;
+  select coalesce(jsonb_object_agg(name, to_jsonb(p_after) -> name), '{}')
+  from unnest(array[
+    '{title}', '{tags}', '{notes}', '{employee_ids}', '{is_private}', '{event_type, customer_id, vehicle_id}',
+    '{all_day, event_time, end_time}', '{blocks_booking, block_place}']) part,
+    unnest(part::text[]) name
+  where exists (
+    select from unnest(part::text[]) other
+    where to_jsonb(p_before) -> other is distinct from to_jsonb(p_after) -> other)
+$$;
 
--- Ends what is left of a series before a date, so that nothing adds later dates to it again.
-create function app.end_series(p_series uuid, p_before date) returns void
+-- Changes events in place. With `p_days` they also get that length, in days beyond the first.
+create function app.change_events(p_events uuid[], p_changes jsonb, p_days int) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
-  update events set repeat_rule = repeat_rule || jsonb_build_object('until', p_before - 1)
-  where series_id = p_series and repeat_rule is not null
+  update events e set
+    (title, event_type, tags, event_time, end_time, all_day, notes, employee_ids, is_private, blocks_booking,
+      block_place, customer_id, vehicle_id, end_date) =
+    (select title, event_type, tags, event_time, end_time, all_day, notes, employee_ids, is_private, blocks_booking,
+      block_place, customer_id, vehicle_id, coalesce(e.event_date + p_days, end_date)
+     from jsonb_populate_record(e, p_changes))
+  where id = any (p_events)
 $$;
+
+create function app.event_scope(p_scope text) returns text
+language plpgsql immutable
+as $$
+begin
+  if p_scope not in ('one', 'following', 'all') then
+    perform app.refuse('Choose which events should change.');
+  end if;
+  return coalesce(p_scope, 'one');
+end $$;
 
 create function public.event_save(p_event jsonb, p_scope text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
+  scope constant text := app.event_scope(p_scope);
+  change constant jsonb := p_event || jsonb_build_object('scope', scope);
   wanted events;
   stored events;
-  scope uuid[] := '{}';
-  first_day date;
-  moved int := 0;
-  dates date[];
-  kept_day date;
+  rule jsonb;
+  same_rule boolean;
+  series app.event_series;
+  current_series uuid;
+  changes jsonb;
+  days int;
 begin
   perform app.require(app.is_manager() and app.can('events', 'create'));
+  perform app.lock_events(app.business());
   wanted := app.event_from(p_event);
-  wanted.repeat_rule := app.checked_repeat_rule(p_event -> 'repeat_rule', wanted.event_date);
-  first_day := wanted.event_date;
+  rule := app.checked_repeat_rule(p_event -> 'repeat_rule', wanted.event_date);
 
-  if p_event ->> 'id' is not null then
-    select * into stored from events
-    where id::text = p_event ->> 'id' and business_id = wanted.business_id for update;
-    if not found then
-      perform app.refuse('Not found.');
+  if p_event ->> 'id' is null then
+    wanted.id := gen_random_uuid();
+    wanted.created_at := now();
+    insert into events select wanted.*;
+    if rule is not null then
+      perform app.repeat_event(wanted.id, rule);
     end if;
-    scope := app.events_in_scope(stored, p_scope);
-    moved := wanted.event_date - stored.event_date;
+    return;
+  end if;
 
-    -- Without the key the rule stays as it is; so it does when the same rule comes again after a lost answer.
-    if not p_event ? 'repeat_rule' or wanted.repeat_rule is not distinct from stored.repeat_rule then
-      update events set title = wanted.title, event_type = wanted.event_type, tags = wanted.tags,
-        event_date = event_date + moved, end_date = event_date + moved + (wanted.end_date - wanted.event_date),
-        event_time = wanted.event_time, end_time = wanted.end_time, all_day = wanted.all_day, notes = wanted.notes,
-        employee_ids = wanted.employee_ids, is_private = wanted.is_private, blocks_booking = wanted.blocks_booking,
-        block_place = wanted.block_place, customer_id = wanted.customer_id, vehicle_id = wanted.vehicle_id
-      where id = any (scope);
+  select * into stored from events where id::text = p_event ->> 'id' and business_id = wanted.business_id;
+  if not found then
+    perform app.refuse('Not found.');
+  end if;
+  -- Without the key the rule stays as it is.
+  same_rule := not p_event ? 'repeat_rule' or rule is not distinct from stored.repeat_rule;
+  changes := app.event_changes(stored, wanted);
+  if wanted.end_date - wanted.event_date <> coalesce(stored.end_date, stored.event_date) - stored.event_date then
+    days := wanted.end_date - wanted.event_date;
+  end if;
+
+  if stored.series_id is not null then
+    series := app.series_of(stored.series_id);
+    if series.last_change = change then
       return;
     end if;
-
-    if p_scope = 'all' and wanted.repeat_rule is not null then
-      select min(event_date) + moved into first_day from events where id = any (scope);
+    update app.event_series set last_change = change where id = series.id;
+  end if;
+  if stored.series_id is null or scope = 'one' or not same_rule and rule is null then
+    perform app.change_events(array[stored.id], changes, days);
+    update events set event_date = wanted.event_date, end_date = wanted.end_date where id = stored.id;
+    if not same_rule then
+      update events set series_id = null, repeat_rule = null where id = stored.id;
+      if scope <> 'one' then
+        delete from events where series_id = series.id and (scope = 'all' or event_date >= stored.event_date);
+        perform app.end_series(series, stored.event_date);
+      end if;
+      perform app.forget_empty_series(series.id);
+      if rule is not null then
+        perform app.repeat_event(stored.id, rule);
+      end if;
     end if;
+    return;
   end if;
 
-  -- Laid out again: the edited row keeps its id and its date where the rule has that date, the others are new.
-  if wanted.repeat_rule is null then
-    dates := array[wanted.event_date];
+  -- From a date that moves or repeats differently on, it is another series.
+  if scope = 'following' and (not same_rule or wanted.event_date <> stored.event_date) then
+    insert into app.event_series (id, business_id, event, month_day, laid_to, last_change)
+    values (gen_random_uuid(), series.business_id, series.event, series.month_day, series.laid_to, change)
+    returning id into current_series;
+    update events set series_id = current_series where series_id = series.id and event_date >= stored.event_date;
+    perform app.end_series(series, stored.event_date);
   else
-    dates := array(select app.series_dates(wanted.repeat_rule, first_day, app.today(wanted.business_id)));
-    wanted.series_id := case when p_scope = 'all' then stored.series_id end;
-    wanted.series_id := coalesce(wanted.series_id, gen_random_uuid());
+    current_series := series.id;
   end if;
-  if cardinality(dates) = 0 then
-    perform app.refuse('No date matches this repeat.');
-  end if;
-  kept_day := case when wanted.event_date = any (dates) then wanted.event_date else dates[1] end;
 
-  delete from events where id = any (scope);
-  if stored.series_id is not null and p_scope = 'following' then
-    perform app.end_series(stored.series_id, stored.event_date);
+  perform app.change_events(
+    array(select id from events
+      where series_id = current_series and (scope = 'all' or event_date >= stored.event_date)),
+    changes, days);
+  update app.event_series set event = event || changes || case when days is null then '{}'
+    else jsonb_build_object('event_date', wanted.event_date, 'end_date', wanted.end_date) end
+  where id = current_series;
+
+  if wanted.event_date <> stored.event_date then
+    perform app.move_series(current_series, stored.event_date, wanted.event_date);
   end if;
-  insert into events
-  select row_of_day.*
-  from unnest(dates) day, jsonb_populate_record(wanted, jsonb_build_object(
-    'id', case when day = kept_day and stored.id is not null then stored.id else gen_random_uuid() end,
-    'created_at', coalesce(stored.created_at, now()),
-    'event_date', day,
-    'end_date', day + (wanted.end_date - wanted.event_date))) row_of_day;
+  if not same_rule then
+    -- Somebody who moved the event and left its weekdays alone meant the weekdays that it has now.
+    if rule - 'until' = stored.repeat_rule - 'until' then
+      select event -> 'repeat_rule' || jsonb_build_object('until', rule -> 'until') into rule
+      from app.event_series where id = current_series;
+    end if;
+    perform app.change_rule(current_series, stored.id, rule);
+  end if;
 end $$;
 
 create function public.event_delete(p_id uuid, p_scope text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
+  scope constant text := app.event_scope(p_scope);
   stored events;
-  scope uuid[];
+  series app.event_series;
 begin
   perform app.require(app.is_manager() and app.can('events', 'delete'));
-  select * into stored from events where id = p_id and business_id = app.business() for update;
+  perform app.lock_events(app.business());
+  select * into stored from events where id = p_id and business_id = app.business();
   if not found then
     perform app.refuse('Not found.');
+  elsif stored.series_id is not null then
+    series := app.series_of(stored.series_id);
+    update app.event_series set last_change = null where id = series.id;
   end if;
-  scope := app.events_in_scope(stored, p_scope);
-  delete from events where id = any (scope);
-  if p_scope = 'following' then
-    perform app.end_series(stored.series_id, stored.event_date);
+  delete from events where id = stored.id or series_id = stored.series_id
+    and (scope = 'all' or scope = 'following' and event_date >= stored.event_date);
+  if scope = 'following' and series.id is not null then
+    perform app.end_series(series, stored.event_date);
   end if;
+  perform app.forget_empty_series(series.id);
 end $$;
 
-revoke execute on function app.event_from, app.events_in_scope, app.end_series, public.event_save, public.event_delete
-  from public;
+revoke execute on function app.event_from, app.change_events, public.event_save, public.event_delete from public;
 grant execute on function public.event_save, public.event_delete to authenticated;

@@ -25,6 +25,20 @@ create table public.events (
 create index on public.events (business_id, event_date);
 create index on public.events (series_id);
 
+-- What the dates of a repeating event have in common, for those still to be laid out. Single dates may differ from it.
+create table app.event_series (
+  id uuid primary key,
+  business_id text not null references public.business_settings on delete cascade,
+  event jsonb not null,
+  -- Monthly series keep to this day, whatever became of their first date.
+  month_day int not null,
+  -- Dates up to here have been laid out. One that is missing was deleted and stays away.
+  laid_to date not null,
+  -- The latest change that a client sent, to know it again when its answer was lost.
+  last_change jsonb
+);
+create index on app.event_series (business_id, laid_to);
+
 call app.allow('select', 'events', $$(select app.can('events', 'view'))
   and (not is_private or (select app.is_manager()) or (select app.me()) = any (employee_ids))$$);
 

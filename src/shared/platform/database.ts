@@ -1199,6 +1199,7 @@ export type Database = {
       drive_return_add: { Args: { p_job: string | null; p_miles: number | null; p_minutes: number | null; p_from_lat?: number | null; p_from_lng?: number | null }; Returns: unknown }
       event_delete: { Args: { p_id: string | null; p_scope: string | null }; Returns: undefined }
       event_save: { Args: { p_event: unknown; p_scope: string | null }; Returns: undefined }
+      events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
       job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }

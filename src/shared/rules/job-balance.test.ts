@@ -16,7 +16,9 @@ it.each([
   ['less than half a cent missing', paid(100, 99.996), 100, 0, 'Paid in Full'],
   ['a cent missing', paid(100, 99.99), 99.99, 0.01, 'Deposit Paid'],
   ['nothing due and nothing paid', paid(0), 0, 0, 'Unpaid'],
-  ['everything refunded', paid(100, 100, -100), 0, 100, 'Unpaid'],
+  ['everything refunded', paid(100, 100, [-100, 'Refund']), 0, 100, 'Refunded'],
+  ['a payment taken back that was no refund', paid(100, 100, [-100, 'Credit']), 0, 100, 'Unpaid'],
+  ['a refunded tip', paid(100, [20, 'Tip'], [-20, 'Refund']), -20, 120, 'Unpaid'],
 ])('%s', (_, job, total, due, status) => {
   expect([balance.totalPaid(job), balance.balanceDue(job), balance.getPaymentStatus(job)]).toEqual([total, due, status])
 })

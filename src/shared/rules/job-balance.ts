@@ -1,4 +1,4 @@
-import { num, round2 } from './cents.ts'
+import { num, round2, roundPay } from './cents.ts'
 
 /** What a job's customer has paid and still owes. */
 
@@ -13,23 +13,42 @@ export interface PaidJob {
   payments?: readonly JobPayment[] | null
 }
 
-export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full'
+export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full' | 'Refunded'
 
 /** Refunds are negative payments. Tips go to the staff and never count toward what the customer owes. */
 export function totalPaid(job: PaidJob): number {
-  let paid = 0
-  for (const payment of job.payments ?? []) if (payment.label !== 'Tip') paid += num(payment.amount)
-  return round2(paid)
+  return sumOf(job, (label) => label !== 'Tip')
+}
+
+export function totalTips(job: PaidJob): number {
+  return sumOf(job, (label) => label === 'Tip')
+}
+
+function sumOf(job: PaidJob, counts: (label: JobPayment['label']) => boolean): number {
+  let sum = 0
+  for (const { label, amount } of job.payments ?? []) if (counts(label)) sum += num(amount)
+  return round2(sum)
 }
 
 export function balanceDue(job: PaidJob): number {
   return Math.max(0, round2(num(job.total) - totalPaid(job)))
 }
 
+/** What was paid beyond the total, and can become store credit. */
+export function surplus(job: PaidJob): number {
+  return Math.max(0, round2(totalPaid(job) - num(job.total)))
+}
+
+/** As the database stores it in `jobs.payment_status`. */
 export function getPaymentStatus(job: PaidJob): PaymentStatus {
   const paid = totalPaid(job)
-  if (paid <= 0) return 'Unpaid'
+  if (paid <= 0) return wasRefunded(job) ? 'Refunded' : 'Unpaid'
   return paid >= num(job.total) - 0.005 ? 'Paid in Full' : 'Deposit Paid'
+}
+
+function wasRefunded({ payments }: PaidJob): boolean {
+  const cameIn = payments?.some(({ label, amount }) => label !== 'Tip' && num(amount) > 0)
+  return Boolean(cameIn && payments?.some(({ label }) => label === 'Refund'))
 }
 
 export function latestPaymentDate(job: PaidJob & { date: Date }): Date {
@@ -50,7 +69,7 @@ export function expectedDepositAmount(
   job: PaidJob,
   settings: { deposit_percentage?: unknown } | null | undefined,
 ): number {
-  return round2((num(job.total) * depositPercent(settings)) / 100)
+  return roundPay((num(job.total) * depositPercent(settings)) / 100)
 }
 
 /** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */

@@ -67,6 +67,12 @@ it.each([
   expect(pay.notSet).toBe(parts.some(([rate]) => rate === null))
 })
 
+it('passes over gaps in its lists', () => {
+  const sessions = [null, session('at 25', '09:00', '11:00')]
+  const pay = TovrenaPay.hourlyPay([undefined, ...day, null], sessions, [null, ...jobPay], 20, 'ann')
+  expect(pay).toEqual(TovrenaPay.hourlyPay(day, sessions[1], jobPay, 20, 'ann'))
+})
+
 it('knows no amount when nobody set any rate', () => {
   expect(TovrenaPay.hourlyPay([], [], [], null, 'ann').amount).toBeNull()
   expect(TovrenaPay.hourlyPay([span('08:00', '09:00')], [], [], '', 'ann')).toMatchObject({

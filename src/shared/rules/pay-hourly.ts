@@ -5,8 +5,8 @@ import {
   known,
   type Numeric,
   payRow,
+  presentRows,
   type Rows,
-  rowsOf,
   type WorkSession,
   wholeMinutes,
 } from './pay-rows.ts'
@@ -39,9 +39,9 @@ interface RateGroup {
 }
 
 /** The shift time of each normal rate. Where shifts overlap, the one that started earlier has the time. */
-function groupByRate(spans: Rows<PaidSpan>, normalRate: Numeric): RateGroup[] {
+function groupByRate(spans: Rows<PaidSpan | null | undefined>, normalRate: Numeric): RateGroup[] {
   const byRate = new Map<number | null, Interval[]>()
-  const sorted = rowsOf(spans)
+  const sorted = presentRows(spans)
     .map(({ start, end, ...own }) => ({
       rate: 'rate' in own ? known(own.rate) : known(normalRate),
       time: [Date.parse(start), Date.parse(end)] as const,
@@ -70,24 +70,25 @@ function claim(groups: RateGroup[], session: Interval): number {
 }
 
 export function hourlyPay(
-  spans: Rows<PaidSpan>,
-  sessions: Rows<WorkSession>,
-  jobPay: Rows<JobPay>,
+  spans: Rows<PaidSpan | null | undefined>,
+  sessions: Rows<WorkSession | null | undefined>,
+  jobPay: Rows<JobPay | null | undefined>,
   normalRate: Numeric,
   employeeId: string | null,
 ): HourlyPay {
   const groups = groupByRate(spans, normalRate)
+  const pay = presentRows(jobPay)
   const minutesByRate = new Map<number | null, number>()
   const add = (rate: number | null, minutes: number) => {
     if (minutes > 0) minutesByRate.set(rate, (minutesByRate.get(rate) ?? 0) + minutes)
   }
 
-  const worked = rowsOf(sessions)
+  const worked = presentRows(sessions)
     .filter((session) => session.started_at && (employeeId == null || session.employee_id === employeeId))
     .map((session) => ({ session, start: Date.parse(session.started_at ?? '') }))
     .sort((a, b) => a.start - b.start)
   for (const { session, start } of worked) {
-    const rate = known(payRow(jobPay, session.job_id, session.employee_id)?.hourly_rate)
+    const rate = known(payRow(pay, session.job_id, session.employee_id)?.hourly_rate)
     if (rate === null) continue
     const end = session.ended_at ? Date.parse(session.ended_at) : Number.POSITIVE_INFINITY
     add(rate, claim(groups, [start, end]))

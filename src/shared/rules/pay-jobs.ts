@@ -13,6 +13,7 @@ import {
   ofJob,
   type PaidJob,
   payRow,
+  presentRows,
   type Rows,
   rowsOf,
   type Tip,
@@ -149,7 +150,7 @@ export function jobCommission(
   employeePay: Rows<EmployeePay>,
   employeeId: string,
 ): Commission {
-  const given = rowsOf(sessionsOrAssigned ?? job.assigned_employee_ids).filter((entry) => entry != null)
+  const given = presentRows(sessionsOrAssigned ?? job.assigned_employee_ids)
   const sessions = ofJob(
     given.filter((entry) => typeof entry !== 'string'),
     job,

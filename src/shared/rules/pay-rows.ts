@@ -15,6 +15,11 @@ export function rowsOf<T>(rows: Rows<T>): readonly T[] {
   return Array.isArray(rows) ? rows : [rows as T]
 }
 
+/** The same without the gaps that a list may have. */
+export function presentRows<T>(rows: Rows<T | null | undefined>): T[] {
+  return rowsOf(rows).filter((row): row is T => row != null)
+}
+
 /** A number, or null for what is blank or unreadable. */
 export function known(value: Numeric): number | null {
   if (value == null || value === '') return null
@@ -145,7 +150,7 @@ export function jobTipTotal(job: PaidJob, tips: Rows<Tip>): number {
 }
 
 export function uniq(ids: Rows<string | null>): string[] {
-  return [...new Set(rowsOf(ids).filter((id) => id != null))]
+  return [...new Set(presentRows(ids))]
 }
 
 export function wholeMinutes(milliseconds: number): number {

@@ -1,6 +1,9 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it } from 'vitest'
 import * as TovrenaDropoff from './dropoff.ts'
 import * as schedule from './schedule.ts'
+import { readSettingsFrom } from './tz.ts'
+
+afterEach(() => readSettingsFrom(() => null))
 
 const state = (more: Partial<schedule.ScheduleState> = {}): schedule.ScheduleState => ({
   date: '2026-11-18',
@@ -94,6 +97,22 @@ it('stores a length only when it was chosen, and no times for a whole day', () =
     end_time: null,
     planned_minutes: null,
   })
+})
+
+it.each([
+  ['America/Los_Angeles', '2026-11-18T17:30:00.000Z', '2026-11-18T21:00:00.000Z'],
+  ['Europe/Berlin', '2026-11-18T08:30:00.000Z', '2026-11-18T12:00:00.000Z'],
+])('plans on the clock of a business in %s, wherever the device is', (timezone, start_time, end_time) => {
+  readSettingsFrom(() => ({ locale_prefs: { timezone } }))
+  expect(schedule.scheduleColumns(state())).toMatchObject({ start_time, end_time, service_time: '9:30 AM' })
+})
+
+it.each([
+  ['America/New_York', '2026-03-08', '2026-03-08T07:30:00.000Z'],
+  ['Europe/Berlin', '2026-03-29', '2026-03-29T01:30:00.000Z'],
+])('starts after the hour that a clock change in %s skips', (timezone, date, start) => {
+  readSettingsFrom(() => ({ locale_prefs: { timezone } }))
+  expect(schedule.startDate(state({ date, time: '2:30 AM' }))?.toISOString()).toBe(start)
 })
 
 describe('shop drop-off', () => {

@@ -1,5 +1,7 @@
 import { labelOf, minutesOf } from './clock.ts'
-import { addDays, type Day, dateOfDay, dayOfDate, daysBetween, isDay, shortDayLabel } from './days.ts'
+import { addDays, type Day, dayOfDate, daysBetween, isDay, shortDayLabel } from './days.ts'
+import * as TovrenaTZ from './tz.ts'
+import { instantOf } from './zones.ts'
 
 /** A job's schedule as it is edited: a day, a start and a length. The end follows from them. */
 
@@ -35,13 +37,14 @@ export function endOf(state: ScheduleState): { date: Day; time: string } | null 
   return { date: addDays(state.date, Math.floor(end / DAY_MINUTES)), time: labelOf(end) }
 }
 
-/** Counted on the local clock, so that a day with a clock change still gives the time shown. */
+/** A plan is the business's wall time, wherever the person is who saves it. */
 function moment(day: Day, time: string): Date | null {
-  const date = dateOfDay(day)
   const minutes = minutesOf(time)
-  if (!date || minutes === null) return null
-  date.setHours(0, minutes)
-  return date
+  if (minutes === null) return null
+  const zone = TovrenaTZ.current()
+  const at = instantOf(day, minutes, zone)
+  // A time in the hour that a spring change skips moves on with the clocks.
+  return at && TovrenaTZ.now(zone, at).minutes < minutes ? instantOf(day, minutes + 60, zone) : at
 }
 
 export function startDate(state: ScheduleState): Date | null {

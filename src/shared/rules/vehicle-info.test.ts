@@ -89,6 +89,10 @@ describe('stored row', () => {
       vehicle_type: 'Car',
     })
   })
+  it('writes an empty car for no fields', () => {
+    expect(toRow(null)).toEqual(toRow({}))
+    expect(toRow(null)).toMatchObject({ vehicle_class: 'auto', make: '', extra_plates: [] })
+  })
   it('keeps what only boats and aircraft have', () => {
     const fields = { name: 'Sea', hin: 'us-1', tail: 'n12', storedAt: ' Dock 4 ' }
     expect(toRow({ ...fields, cls: 'marine' })).toMatchObject({ hin: 'US-1', tail_number: null, stored_at: 'Dock 4' })

@@ -150,7 +150,8 @@ export interface VehicleRow {
 }
 
 /** Every column the vehicle screen writes. Callers add the customer, the business and the default mark on insert. */
-export function toRow(fields: VehicleFields): VehicleRow {
+export function toRow(given: VehicleFields | null | undefined): VehicleRow {
+  const fields = given ?? {}
   const cls = knownClass(fields.cls)
   const fromLibrary = cls === 'auto' || cls === 'moto'
   const stored = cls === 'marine' || cls === 'aviation'

@@ -1,0 +1,28 @@
+/** Splits a US address that was stored as one line. */
+
+const STATES =
+  'AL AK AZ AR CA CO CT DE DC FL GA HI ID IL IN IA KS KY LA ME MD MA MI MN MS MO MT NE NV NH NJ NM NY NC ND OH OK OR PA PR RI SC SD TN TX UT VT VA WA WV WI WY'.split(
+    ' ',
+  )
+
+export interface SplitAddress {
+  street: string
+  city: string
+  state: string
+  zip: string
+}
+
+/** Null unless the line clearly reads street, city, state and, where it has one, ZIP. */
+export function parseAddressLine(line: string | null | undefined): SplitAddress | null {
+  const text = (line ?? '').trim().replace(/\s+/g, ' ')
+  const parts = text
+    .replace(/, ?(USA|US|United States)\.?$/i, '')
+    .split(',')
+    .map((part) => part.trim())
+    .filter(Boolean)
+  const [street = '', city = '', region = ''] = parts
+  const [, code = '', zip = ''] = /^([a-z]{2})\.?(?: ?(\d{5}(?:-\d{4})?))?$/i.exec(region) ?? []
+  const state = code.toUpperCase()
+  if (parts.length !== 3 || !STATES.includes(state) || !/\d/.test(street) || /\d/.test(city)) return null
+  return { street, city, state, zip }
+}

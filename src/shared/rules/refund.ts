@@ -1,0 +1,61 @@
+import { toCents } from './cents.ts'
+import { compareText } from './text.ts'
+
+/** What can still go back of a job's money: to the card that paid, and to gift cards. */
+
+type Text = string | null | undefined
+type Amount = number | string | null | undefined
+type Rows<T> = readonly T[] | null | undefined
+
+export interface InvoicePayment {
+  id: string
+  /** Only card payments have one. */
+  square_payment_id?: Text
+  status?: Text
+  amount?: Amount
+  created_at?: Text
+}
+
+export interface CardRefund {
+  payment_id?: Text
+  status?: Text
+  amount?: Amount
+}
+
+export interface Redemption {
+  id: string
+  kind?: Text
+  returned_redemption_id?: Text
+}
+
+export interface Refundable<R> {
+  /** The newest card payment of which something is left; when nothing is, the newest one. */
+  card?: { id: string; amount: number; left: number }
+  /** Money taken off gift cards and not yet given back. */
+  giftCards: R[]
+}
+
+export function refundable<R extends Redemption>(
+  invoicePayments: Rows<InvoicePayment>,
+  refunds: Rows<CardRefund>,
+  redemptions: Rows<R>,
+): Refundable<R> {
+  const cards = (invoicePayments ?? [])
+    .filter((payment) => payment.square_payment_id && payment.status === 'completed')
+    .sort((a, b) => compareText(b.created_at, a.created_at))
+    .map((payment) => leftOf(payment, refunds ?? []))
+  const returned = new Set((redemptions ?? []).map((row) => row.returned_redemption_id))
+  return {
+    card: cards.find(({ left }) => left > 0) ?? cards[0],
+    giftCards: (redemptions ?? []).filter((row) => row.kind === 'redeem' && !returned.has(row.id)),
+  }
+}
+
+/** A refund that is still under way counts; only a failed one leaves its money with the payment. */
+function leftOf({ id, amount }: InvoicePayment, refunds: readonly CardRefund[]) {
+  const paid = toCents(amount)
+  const refunded = refunds
+    .filter((refund) => refund.payment_id === id && refund.status !== 'failed')
+    .reduce((sum, refund) => sum + toCents(refund.amount), 0)
+  return { id, amount: paid / 100, left: Math.max(0, paid - refunded) / 100 }
+}
