@@ -32,7 +32,7 @@ export async function sendJobMail(job: JobRecord, action: JobMail): Promise<Mail
       const answer = await callFunction(
         db,
         'send-email',
-        { action, businessId: BUSINESS_ID, data: letter },
+        { action, businessId: BUSINESS_ID, id: crypto.randomUUID(), data: letter },
         { fallback: 'The email could not be sent.', errorInAnswer: true },
       )
       if (answer.skipped && outcome === 'sent') outcome = 'off'
