@@ -67,6 +67,13 @@ describe('laying out a series', () => {
     expect(await days()).toEqual(['03-02'])
   })
 
+  it('makes one event of a request that arrives twice', async () => {
+    const id = 'e0000000-0000-4000-8000-000000000001'
+    for (const _ of [1, 2]) await save({ title: 'Once', new_id: id, repeat_rule: null })
+    expect(await staff.rows(null, `select id from events where title = 'Once'`)).toEqual([{ id }])
+    await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [id, 'one'])
+  })
+
   it('lays an endless series out two years ahead', async () => {
     await save({ repeat_rule: { freq: 'monthly', until: null } })
     expect((await days()).length).toBeGreaterThanOrEqual(24)

@@ -55,6 +55,15 @@ describe('the clock', () => {
     expect(await shifts(EMPLOYEE[name])).toMatchObject([{ open: false, ...closed }, { open: true }])
   })
 
+  it('a request that arrives twice counts once', async () => {
+    const manager = staff.who('manager')
+    const press = (seen: string | null, id: string) => staff.value(manager, 'select clock_toggle($1, $2)', [seen, id])
+    const [first, second] = [seedId(99, 11), seedId(99, 12)]
+    for (const _ of [1, 2]) expect(await press(null, first)).toEqual({ on: true, stale_closed: false })
+    for (const _ of [1, 2]) expect(await staff.value(manager, 'select lunch_toggle(true)')).toEqual({ on_lunch: true })
+    for (const _ of [1, 2]) expect(await press(first, second)).toEqual({ on: false, stale_closed: false })
+  })
+
   it('logs corrections by hand and approvals, and nothing else', async () => {
     const manager = staff.who('manager')
     const id = seedId(99, 1)

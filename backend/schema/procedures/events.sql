@@ -136,7 +136,11 @@ begin
   rule := app.checked_repeat_rule(p_event -> 'repeat_rule', wanted.event_date);
 
   if p_event ->> 'id' is null then
-    wanted.id := gen_random_uuid();
+    wanted.id := coalesce((p_event ->> 'new_id')::uuid, gen_random_uuid());
+    -- The same request came before, and only its answer was lost.
+    if exists (select from events where id = wanted.id) then
+      return;
+    end if;
     wanted.created_at := now();
     insert into events select wanted.*;
     if rule is not null then

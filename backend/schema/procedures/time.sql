@@ -67,7 +67,9 @@ as $$
       = (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date
 $$;
 
-create function public.clock_toggle() returns json
+-- `p_shift` is the open shift that the person sees, `p_new` the id that a shift begun now gets. A request that a browser
+-- repeats by itself finds another shift open than the one it means, and changes nothing.
+create function public.clock_toggle(p_shift uuid default null, p_new uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -81,6 +83,9 @@ begin
   -- Two taps, or two devices, wait for each other.
   perform from employees where id = person for no key update;
   select * into shift from time_entries where employee_id = person and clock_out is null;
+  if p_new is not null and shift.id is distinct from p_shift then
+    return json_build_object('on', shift.id is not null, 'stale_closed', p_shift is not null and shift.id is not null);
+  end if;
 
   if shift.id is not null then
     left_behind := shift.clock_in < now() - interval '16 hours'
@@ -98,11 +103,13 @@ begin
     end if;
   end if;
 
-  insert into time_entries (business_id, employee_id, clock_in) values (business, person, now());
+  insert into time_entries (id, business_id, employee_id, clock_in)
+  values (coalesce(p_new, gen_random_uuid()), business, person, now());
   return json_build_object('on', true, 'stale_closed', left_behind);
 end $$;
 
-create function public.lunch_toggle() returns json
+-- With `p_on` the lunch is on or off afterwards, however often the request arrives.
+create function public.lunch_toggle(p_on boolean default null) returns json
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -112,6 +119,9 @@ begin
   select * into shift from time_entries where employee_id = app.me() and clock_out is null for update;
   if not found then
     perform app.refuse('You are not clocked in.');
+  end if;
+  if p_on = exists (select from time_breaks where time_entry_id = shift.id and end_at is null) then
+    return json_build_object('on_lunch', p_on);
   end if;
   update time_breaks set end_at = greatest(start_at, now()) where time_entry_id = shift.id and end_at is null;
   if found then

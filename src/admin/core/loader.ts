@@ -114,6 +114,7 @@ const loadEverything = oneAtATime(async () => {
   )
   tellMissed(missed)
   setState(reload ? {} : { rest: incomplete ? 'failed' : 'ready' })
+  void taking.extendEvents()
 })
 
 // What could not be read without a network follows once there is one.

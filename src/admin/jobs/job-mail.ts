@@ -8,6 +8,7 @@ import { dayOfDate } from '../../shared/rules/days.ts'
 import { lineItems } from '../../shared/rules/job.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { groupByVehicle } from '../../shared/rules/job-items.ts'
+import { totalRows } from '../../shared/rules/job-totals.ts'
 import { placeLine } from '../../shared/rules/place.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -71,9 +72,17 @@ function mailData(job: JobRecord) {
     balance,
     addons: job.addons,
     invoiceNumber: job.invoice.number || null,
-    lineItems: linesOf(job),
+    lineItems: [...linesOf(job), ...adjustments(job)],
   }
 }
+
+const ADJUSTMENTS = ['adjustment', 'discount', 'fee', 'tax']
+
+/** What stands between the lines and the total, so that the mail adds up. */
+const adjustments = (job: JobRecord) =>
+  totalRows(job)
+    .filter(({ kind }) => ADJUSTMENTS.includes(kind))
+    .map(({ label, amount }) => ({ name: label, price: amount }))
 
 /** The job's lines as the customer agreed to them; jobs from before lines existed have their service and add-ons. */
 function linesOf(job: JobRecord): { name: string; price: number }[] {

@@ -3,6 +3,7 @@ import type { Row } from '../platform/database.ts'
 import { vehicleTypes } from '../rules/catalog.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { showToast } from '../ui/toast.ts'
+import { db } from './backend.ts'
 import { type Moment, replaceAll } from './collections.ts'
 import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
 import { canDo, isOwnerRole } from './person.ts'
@@ -83,6 +84,13 @@ export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promis
   if (store.CATALOG_SERVICES.length) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
   if (store.CATALOG_ADDONS.length) APP_CONFIG.addons = activeRows(store.CATALOG_ADDONS) as ConfigAddon[]
   return missed
+}
+
+/** Series without an end are laid out for a year or more ahead; from time to time there is more to lay out. */
+export async function extendEvents(): Promise<void> {
+  const { data, error } = await db.rpc('events_extend')
+  if (error) console.warn('[Supabase] repeating events were not extended:', error.message)
+  else if (data > 0) await loadEvents()
 }
 
 /** The calendar's events alone, after one of them was written. */

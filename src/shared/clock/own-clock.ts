@@ -28,6 +28,7 @@ export class OwnClock {
   lunchSince: Date | null = null
   busy = false
   lunchBusy = false
+  private shiftId: string | null = null
   private readonly question = latest()
   private readonly options: OwnClockOptions
 
@@ -54,6 +55,7 @@ export class OwnClock {
     const [shift] = rowsOf(await shifts.order('clock_in', { ascending: false }).limit(1))
     if (!isCurrent()) return
     this.since = shift ? new Date(shift.clock_in) : null
+    this.shiftId = shift?.id ?? null
     if (!shift) {
       this.lunchSince = null
       return
@@ -90,8 +92,7 @@ export class OwnClock {
     this[running] = true
     this.options.draw()
     try {
-      // The server only knows "the other state": after a clock-out on the phone, a press on the "Clock-out" still shown
-      // here would start a new shift.
+      // Somebody who clocked out on the phone and then presses the "Clock-out" still shown here means no new shift.
       await this.load()
       if (isOn() === wasOn) await change()
       else showToast('This was already changed on another device.')
@@ -107,7 +108,10 @@ export class OwnClock {
 
   private async clockInOrOut(): Promise<void> {
     const { db, leftBehindText, onClockOut } = this.options
-    const { data, error } = await db.rpc('clock_toggle')
+    const { data, error } = await db.rpc('clock_toggle', {
+      p_shift: this.shiftId ?? undefined,
+      p_new: crypto.randomUUID(),
+    })
     if (error) throw error
     const { on, stale_closed } = data as { on: boolean; stale_closed: boolean }
     this.since = on ? new Date() : null
@@ -119,7 +123,7 @@ export class OwnClock {
   }
 
   private async startOrEndLunch(): Promise<void> {
-    const { data, error } = await this.options.db.rpc('lunch_toggle')
+    const { data, error } = await this.options.db.rpc('lunch_toggle', { p_on: this.lunchSince === null })
     if (error) throw error
     const { on_lunch } = data as { on_lunch: boolean }
     this.lunchSince = on_lunch ? new Date() : null

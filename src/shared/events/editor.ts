@@ -42,6 +42,7 @@ export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screen
 function open(form: EventForm, row: EventRow | null): void {
   const canEdit = canManageEvents('create')
   const canDelete = row !== null && canManageEvents('delete')
+  const newId = crypto.randomUUID()
   let scope: Scope = 'one'
   let busy = false
   let unchanged = ''
@@ -63,7 +64,7 @@ function open(form: EventForm, row: EventRow | null): void {
       scope = answer ?? scope
       return answer !== null
     },
-    onSave: () => whileBusy(() => saveEvent(form, row, scope)),
+    onSave: () => whileBusy(() => saveEvent(form, row, scope, newId)),
   })
   if (!canEdit) sheet.setFooterHidden(true)
   const picker = TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#ev-assign')!, {

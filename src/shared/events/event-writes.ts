@@ -23,9 +23,10 @@ async function agreed(call: PromiseLike<Answer>): Promise<void> {
   if (error) throw new Error(status ? error.message || FAILED : OFFLINE)
 }
 
-export async function saveEvent(form: EventForm, row: EventRow | null, scope: Scope): Promise<void> {
+/** `newId` is for an event that there is not yet. */
+export async function saveEvent(form: EventForm, row: EventRow | null, scope: Scope, newId: string): Promise<void> {
   const event = buildPayload(form, row)
-  await agreed(db.rpc('event_save', { p_event: event, p_scope: scope }))
+  await agreed(db.rpc('event_save', { p_event: { ...event, new_id: newId }, p_scope: scope }))
   report(row ? 'updated' : 'created', row?.id, event.title)
   showToast(row ? 'Event saved.' : 'Event created.', 'success')
   void loadEvents()

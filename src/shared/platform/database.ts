@@ -1190,7 +1190,7 @@ export type Database = {
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
       booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
-      clock_toggle: { Args: never; Returns: unknown }
+      clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
       customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
       customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown }; Returns: undefined }
       customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null; p_id?: string | null }; Returns: undefined }
@@ -1215,7 +1215,7 @@ export type Database = {
       job_save_items: { Args: { p_job: string | null; p_items: unknown }; Returns: undefined }
       job_shop_mark: { Args: { p_job: string | null; p_step: string | null; p_at?: string | null; p_clear?: boolean | null }; Returns: unknown }
       job_tax_set: { Args: { p_job: string | null; p_rate: number | null }; Returns: undefined }
-      lunch_toggle: { Args: never; Returns: unknown }
+      lunch_toggle: { Args: { p_on?: boolean | null }; Returns: unknown }
       my_businesses: { Args: never; Returns: { business_id: string | null; role: string | null; name: string | null; logo_url: string | null }[] }
       past_due_backlog_count: { Args: { p_first_after_days: number | null }; Returns: number }
       pay_link_base: { Args: never; Returns: string }

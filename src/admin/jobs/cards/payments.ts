@@ -13,7 +13,12 @@ const TONE: Record<InvoiceState, string> = {
   paid: 'badge-ok',
   refunded: 'badge-warn',
 }
-const PAID_TONE = { Unpaid: 'badge-neutral', 'Deposit Paid': 'badge-warn', 'Paid in Full': 'badge-ok', Refunded: 'badge-warn' }
+const PAID_TONE = {
+  Unpaid: 'badge-neutral',
+  'Deposit Paid': 'badge-warn',
+  'Paid in Full': 'badge-ok',
+  Refunded: 'badge-warn',
+}
 
 /** The money that came in, and the invoices that asked for it. */
 export function paymentsCard(job: JobRecord): TemplateResult {
