@@ -1,9 +1,8 @@
-import { replaceAll } from '../../shared/business/collections.ts'
 import { isMine, jobsFromRows } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
-import { CONTACTS, changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
+import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
 import * as taking from '../../shared/business/taking.ts'
 import { today } from '../../shared/business/today.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
@@ -25,7 +24,6 @@ export const firstDays = () => ({ start: datePlusDays(today(), -DAYS_BEFORE), en
 const askForLists = () => ({
   employees: reads.readEmployees(),
   shops: reads.readShops(),
-  contacts: reads.readContacts(),
   catalog: reads.readCatalog(),
   bookings: reads.readBookings(),
   events: reads.readEvents(),
@@ -35,7 +33,6 @@ async function takeLists(asked: ReturnType<typeof askForLists>): Promise<(string
   return [
     await taking.take('employees', asked.employees, taking.takeEmployees),
     await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
-    await taking.take('contacts', asked.contacts, (rows) => replaceAll(CONTACTS, rows)),
     ...(await taking.takeCatalog(asked.catalog)),
     await taking.take('bookings', asked.bookings, taking.takeBookings),
     await taking.take('events', asked.events, taking.takeEvents),

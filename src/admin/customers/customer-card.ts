@@ -1,6 +1,6 @@
 import './customer-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { customerName } from '../../shared/business/customer-search.ts'
+import { customerName } from '../../shared/business/customers.ts'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { jobTitle } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
@@ -8,9 +8,8 @@ import { canDo } from '../../shared/business/person.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { CONTACTS, findCustomer, JOBS, onChange } from '../../shared/business/store.ts'
+import { findCustomer, JOBS, onChange } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { contactsOf } from '../../shared/rules/contacts.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { smsHref, telHref } from '../../shared/rules/job.ts'
 import { customerJobs, sortJobs } from '../../shared/rules/lists.ts'
@@ -64,7 +63,7 @@ function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJo
   const jobs = sortJobs(customerJobs({ id: customer.id, email: customer.email }, JOBS))
   return html`
     ${customer.full_name && customer.business_name && customer.business_name !== customer.full_name ? html`<p>${customer.business_name}</p>` : nothing}
-    ${section('Contact', [...reach(customer), ...contactsOf(CONTACTS, customer.id).map(contact)])}
+    ${section('Contact', [...reach(customer), ...customer.contacts.map(contact)])}
     ${section('Vehicles', customer.vehicles.map(vehicle))}
     ${customer.notes?.trim() ? html`<section><h3 class="fld-label">Notes</h3><p class="cc-notes">${customer.notes.trim()}</p></section>` : nothing}
     <section>

@@ -1,34 +1,10 @@
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { digits, fold } from '../rules/text.ts'
 import { field } from '../ui/edit-sheet.ts'
+import { customerName, findCustomers } from './customers.ts'
 import type { CustomerRecord } from './records/customer.ts'
-import { CUSTOMERS } from './store.ts'
 
 /** Choosing one of the business's customers inside a form. */
-
-const MOST_SHOWN = 6
-const FEWEST_DIGITS = 3
-
-type Named = Pick<CustomerRecord, 'full_name' | 'business_name'>
-
-export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
-
-function findCustomers(search: string, customers: Iterable<CustomerRecord>): CustomerRecord[] {
-  const text = fold(search)
-  if (!text) return []
-  const number = digits(search)
-  const inPhone = (customer: CustomerRecord) =>
-    number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number)
-  return [...customers]
-    .filter(
-      (customer) =>
-        [customerName(customer), customer.business_name, customer.email].some((part) => fold(part).includes(text)) ||
-        inPhone(customer),
-    )
-    .sort((a, b) => customerName(a).localeCompare(customerName(b)))
-    .slice(0, MOST_SHOWN)
-}
 
 export interface CustomerSearchOptions {
   id: string
@@ -39,7 +15,7 @@ export interface CustomerSearchOptions {
 }
 
 export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
-  const found = findCustomers(query, CUSTOMERS)
+  const found = findCustomers(query)
   return html`<div class="cs-search" @keydown=${onKey}>
     ${field({
       id,
@@ -70,7 +46,7 @@ export function customerSearch({ id, query, optional, onQuery, onChoose }: Custo
   function onKey(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
     event.preventDefault()
-    const [first] = findCustomers(event.target.value, CUSTOMERS)
+    const [first] = findCustomers(event.target.value)
     if (first) onChoose(first)
   }
 }

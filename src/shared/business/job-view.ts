@@ -1,11 +1,11 @@
-import { contactsOf, jobContact, recipients } from '../rules/contacts.ts'
+import { jobContact, recipients } from '../rules/contacts.ts'
 import { durationRule } from '../rules/job-duration.ts'
 import { itemsDuration } from '../rules/job-items.ts'
 import { placeOf } from '../rules/place.ts'
 import { fmtTime } from './formats.ts'
 import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
-import { CATALOG_SERVICES, CONTACTS, catalog, EMPLOYEES, findEmployee, SHOPS } from './store.ts'
+import { CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, findEmployee, SHOPS } from './store.ts'
 
 /** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
 
@@ -26,7 +26,7 @@ const customerOf = ({ customer, customerType }: JobRecord) => ({
   phone: customer.phone,
   email: customer.email,
 })
-const contactsOfJob = ({ customerId }: JobRecord) => (customerId ? contactsOf(CONTACTS, customerId) : [])
+const contactsOfJob = ({ customerId }: JobRecord) => findCustomer(customerId)?.contacts ?? []
 
 /** The company's contact whom the job is done with; null for a person. */
 export const jobContactRow = (job: JobRecord) => jobContact(job, customerOf(job), contactsOfJob(job))

@@ -7,6 +7,7 @@ import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
+import { type CustomerRecord, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, JOB_AND_CUSTOMER_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
 import { changed, findCustomer, JOBS, records } from './store.ts'
 
@@ -15,7 +16,7 @@ import { changed, findCustomer, JOBS, records } from './store.ts'
 /** The records of rows, apart from their customers, who come with them or are on the page already. */
 export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
   records.customers.take(
-    rows.flatMap(({ customers }) => customers ?? []),
+    rows.flatMap(({ customers }) => (customers ? customerFromRow(customers) : [])),
     asked,
   )
   const firstSlot = timeSlots(currentPrefs.cal.hours)[0] ?? ''
@@ -29,6 +30,10 @@ export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[
 /** Jobs show what their customers' records say; for after those were read or changed. */
 export function refillFromCustomers(): void {
   for (const job of JOBS) fillFromCustomer(job, findCustomer(job.customerId))
+}
+
+export function refillFromCustomer(customer: CustomerRecord): void {
+  for (const job of JOBS) if (job.customerId === customer.id) fillFromCustomer(job, customer)
 }
 
 /** Whether the job is in the person's working set. */

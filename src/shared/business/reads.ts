@@ -4,7 +4,7 @@ import { readAll } from '../platform/rows.ts'
 import type { Day } from '../rules/days.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
-import type { CustomerRecord } from './records/customer.ts'
+import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
 import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow } from './records/job.ts'
 
 /** What the apps ask the back end for. Nothing here depends on anything else, so that all of it can be asked at once. */
@@ -55,20 +55,8 @@ export const readBookings = () =>
   )
 
 export const readCustomers = () =>
-  all<CustomerRecord>((from: number, to: number) =>
-    db.from('customers').select('*,vehicles(*)').order('created_at').order('id').range(from, to),
-  )
-
-export const readContacts = () =>
-  all<Row<'customer_contacts'>>((from: number, to: number) =>
-    db
-      .from('customer_contacts')
-      .select('*')
-      .eq('business_id', BUSINESS_ID)
-      .order('is_main', { ascending: false })
-      .order('sort')
-      .order('id')
-      .range(from, to),
+  all<CustomerRow>((from: number, to: number) =>
+    db.from('customers').select(CUSTOMER_COLUMNS).order('created_at').order('id').range(from, to),
   )
 
 export const readProposals = () =>

@@ -42,7 +42,6 @@ export const EVENTS = records.events.list
 export const EMPLOYEES = records.employees.list
 export const CUSTOMERS = records.customers.list
 export const SHOPS = records.shops.list
-export const CONTACTS: Row<'customer_contacts'>[] = []
 export const SHOP_PREFS: { travel_fee_default: number | null } = { travel_fee_default: null }
 /** What customers wrote on the pages of their invoices and nobody has read; oldest first. */
 export const UNREAD_COMMENTS: UnreadComment[] = []

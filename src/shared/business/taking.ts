@@ -9,7 +9,7 @@ import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
 import { canDo, isOwnerRole } from './person.ts'
 import { type Outcome, type readCatalog, readEvents, readShops } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
-import type { CustomerRecord } from './records/customer.ts'
+import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { employeeFromRow } from './records/employee.ts'
 import { proposalFromRow } from './records/estimate.ts'
 import { eventFromRow } from './records/event.ts'
@@ -62,8 +62,8 @@ export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
   store.records.events.replace(isOwnerRole() || canDo('events', 'view') ? rows.map(eventFromRow) : [], asked)
 }
 
-export function takeCustomers(rows: CustomerRecord[], asked: Moment): void {
-  store.records.customers.replace(rows, asked)
+export function takeCustomers(rows: CustomerRow[], asked: Moment): void {
+  store.records.customers.replace(rows.map(customerFromRow), asked)
   refillFromCustomers()
 }
 

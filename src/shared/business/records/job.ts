@@ -6,7 +6,7 @@ import { normalizeStatus } from '../../rules/job-status.ts'
 import { compareText } from '../../rules/text.ts'
 import { label as vehicleLabel } from '../../rules/vehicle-info.ts'
 import { today } from '../today.ts'
-import type { CustomerRecord } from './customer.ts'
+import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
 import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow, noInvoice } from './invoice.ts'
 import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow } from './payment.ts'
 
@@ -79,7 +79,7 @@ export const JOB_COLUMNS = [
   `invoices(${INVOICE_FIELDS.join()})`,
 ].join()
 /** For jobs whose customers may not be on the page yet. */
-export const JOB_AND_CUSTOMER_COLUMNS = `${JOB_COLUMNS},customers(*,vehicles(*))`
+export const JOB_AND_CUSTOMER_COLUMNS = `${JOB_COLUMNS},customers(${CUSTOMER_COLUMNS})`
 
 export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
   job_vehicles: Pick<Row<'job_vehicles'>, 'vehicle_id' | 'vehicle_type'>[]
@@ -89,7 +89,7 @@ export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
   job_charges: Row<'job_charges'>[]
   payments: PaymentRow[]
   invoices: InvoiceRow[]
-  customers?: CustomerRecord | null
+  customers?: CustomerRow | null
 }
 type JobLineRow = Pick<Row<'job_items'>, (typeof LINE_FIELDS)[number]>
 

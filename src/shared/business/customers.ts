@@ -1,0 +1,161 @@
+import type { NewRow, Row, RowChange } from '../platform/database.ts'
+import { InTurn } from '../platform/in-turn.ts'
+import { changedRows, rowsOf } from '../platform/rows.ts'
+import { digits, fold } from '../rules/text.ts'
+import { logActivity } from './activity-log.ts'
+import { db } from './backend.ts'
+import { now } from './collections.ts'
+import { refillFromCustomer } from './jobs.ts'
+import { insertOnce } from './new-rows.ts'
+import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
+import { CUSTOMERS, changed, findCustomer, records } from './store.ts'
+
+/**
+ * Reading and writing customers with their vehicles and contacts. All of it is written through one queue a customer, and
+ * what a change leaves out stays as the database has it.
+ */
+
+type Named = Pick<CustomerRecord, 'full_name' | 'business_name'>
+
+export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
+
+const MOST_FOUND = 6
+const FEWEST_DIGITS = 3
+
+/** Customers by a part of a name, an e-mail address or a phone number. */
+export function findCustomers(search: string): CustomerRecord[] {
+  const text = fold(search)
+  if (!text) return []
+  const number = digits(search)
+  return CUSTOMERS.filter(
+    (customer) =>
+      [customerName(customer), customer.business_name, customer.email].some((part) => fold(part).includes(text)) ||
+      (number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number)),
+  )
+    .sort((a, b) => customerName(a).localeCompare(customerName(b)))
+    .slice(0, MOST_FOUND)
+}
+
+export async function readCustomer(id: string): Promise<CustomerRecord> {
+  const asked = now()
+  const answer = await db.from('customers').select(CUSTOMER_COLUMNS).eq('id', id)
+  // The embedded rows make the client's own types too deep to follow.
+  const rows = rowsOf(answer) as unknown as CustomerRow[]
+  const [customer] = records.customers.take(rows.map(customerFromRow), asked)
+  if (!customer) throw new Error('This customer does not exist any more, or you may not see them.')
+  refillFromCustomer(customer)
+  changed()
+  return customer
+}
+
+/** A new customer, whose id was made where the form was opened. */
+export async function addCustomer(row: NewRow<'customers'> & { id: string }): Promise<CustomerRecord> {
+  const isNew = await insertOnce(db.from('customers').insert(row))
+  // Something may have been corrected in the form since the answer got lost.
+  if (!isNew) await changedRows(db.from('customers').update(row).eq('id', row.id).select('id'))
+  const customer = await readCustomer(row.id)
+  const name = customerName(customer)
+  logActivity('customer', 'created', { id: row.id, ref: name }, `Customer ${name} created`)
+  return customer
+}
+
+type Columns = RowChange<'customers'>
+
+/**
+ * Changes a customer and answers whether there was anything to change. What depends on the stored row, such as an entry
+ * of a list, is worked out when its turn comes, from the row as it is then. Plain columns are shown at once and go back
+ * when they are refused.
+ */
+export async function changeCustomer(
+  id: string,
+  change: Columns | ((customer: CustomerRecord) => Columns),
+): Promise<boolean> {
+  const undo = typeof change === 'function' ? undefined : showAhead(id, change)
+  try {
+    return await inTurn(id, async () => {
+      const wanted = typeof change === 'function' ? change(await storedCustomer(id)) : change
+      if (!Object.keys(wanted).length) return false
+      await changedRows(db.from('customers').update(wanted).eq('id', id).select('id'))
+      return true
+    })
+  } catch (error) {
+    undo?.()
+    throw error
+  }
+}
+
+/** The people of a company, the whole list of them. */
+export function saveContacts(
+  id: string,
+  change: (contacts: Row<'customer_contacts'>[]) => Partial<Row<'customer_contacts'>>[],
+): Promise<void> {
+  return inTurn(id, async () => {
+    const { contacts } = await storedCustomer(id)
+    await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: change(contacts) }).throwOnError()
+  })
+}
+
+/** Stores a vehicle under an id that the form made, or changes the one that has it. */
+export function saveVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+  return inTurn(customerId, async () => {
+    if (findCustomer(customerId)?.vehicles.some((vehicle) => vehicle.id === id)) {
+      await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
+    } else {
+      const isNew = await insertOnce(db.from('vehicles').insert({ ...columns, id, customer_id: customerId }))
+      if (!isNew) await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
+    }
+    if (columns.is_default) await clearOtherDefaults(customerId, id)
+  })
+}
+
+export function setDefaultVehicle(customerId: string, id: string): Promise<void> {
+  return inTurn(customerId, async () => {
+    await changedRows(db.from('vehicles').update({ is_default: true }).eq('id', id).select('id'))
+    await clearOtherDefaults(customerId, id)
+  })
+}
+
+/** After the new default has its mark, so that a failure in between leaves no customer without one. */
+async function clearOtherDefaults(customerId: string, id: string): Promise<void> {
+  const others = db.from('vehicles').update({ is_default: false }).eq('customer_id', customerId).neq('id', id)
+  await others.is('is_default', true).throwOnError()
+}
+
+export function deleteVehicle(customerId: string, id: string): Promise<void> {
+  return inTurn(customerId, async () => {
+    const deleted = rowsOf(await db.from('vehicles').delete().eq('id', id).select('id'))
+    // A repeated request finds it gone already.
+    if (!deleted.length && (await storedCustomer(customerId)).vehicles.some((vehicle) => vehicle.id === id)) {
+      throw new Error('You may not delete this vehicle.')
+    }
+  })
+}
+
+const turns = new InTurn<string>()
+
+/** Runs a write when its turn comes, and reads the customer again after the last one. */
+async function inTurn<Answer>(id: string, write: () => Promise<Answer>): Promise<Answer> {
+  const answer = await records.customers.write(id, () => turns.run(id, write))
+  if (!turns.isBusy(id)) await readCustomer(id)
+  return answer
+}
+
+/** The row as the database has it, for a change that builds on it. */
+async function storedCustomer(id: string): Promise<CustomerRecord> {
+  const rows = rowsOf(await db.from('customers').select(CUSTOMER_COLUMNS).eq('id', id)) as unknown as CustomerRow[]
+  if (!rows[0]) throw new Error('This customer does not exist any more, or you may not see them.')
+  return customerFromRow(rows[0])
+}
+
+function showAhead(id: string, columns: Columns): () => void {
+  const customer = findCustomer(id)
+  if (!customer) return () => undefined
+  const before = Object.fromEntries(Object.keys(columns).map((key) => [key, customer[key as keyof CustomerRecord]]))
+  const show = (values: object) => {
+    Object.assign(customer, values)
+    refillFromCustomer(customer)
+    changed()
+  }
+  show(columns)
+  return () => show(before)
+}

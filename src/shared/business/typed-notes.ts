@@ -1,0 +1,77 @@
+import { InTurn } from '../platform/in-turn.ts'
+import { messageOf } from '../platform/rows.ts'
+import { showToast } from '../ui/toast.ts'
+import { changed } from './store.ts'
+
+const PAUSE_MS = 800
+
+interface Draft {
+  text: string
+  state: 'typing' | 'saving' | 'failed'
+}
+
+export interface TypedNotesOptions {
+  /** Stores the text and brings the record up to date. */
+  save: (id: string, text: string) => Promise<unknown>
+  /** How a failure names the record once its screen is closed, like "job #048". */
+  nameOf: (id: string) => string
+  isShown: (id: string) => boolean
+}
+
+/**
+ * Notes that save themselves while somebody types: after a pause, on leaving the field, on closing the screen and on
+ * leaving the page. What is not stored yet is kept for each record and wins over what is loaded meanwhile.
+ */
+export class TypedNotes {
+  private readonly drafts = new Map<string, Draft>()
+  private readonly justSaved = new Set<string>()
+  private readonly writes = new InTurn<string>()
+  private timer = 0
+
+  constructor(private readonly options: TypedNotesOptions) {
+    window.addEventListener('pagehide', () => this.flush())
+    window.addEventListener('online', () => this.flush())
+  }
+
+  /** What the field holds. */
+  textOf(id: string, stored: string): string {
+    return this.drafts.get(id)?.text ?? stored
+  }
+
+  /** What stands beside the field. */
+  stateOf(id: string): 'Saved' | 'Not saved' | '' {
+    if (this.drafts.get(id)?.state === 'failed') return 'Not saved'
+    return this.justSaved.has(id) ? 'Saved' : ''
+  }
+
+  type(id: string, text: string): void {
+    this.drafts.set(id, { text, state: 'typing' })
+    this.justSaved.delete(id)
+    changed()
+    clearTimeout(this.timer)
+    this.timer = window.setTimeout(() => this.flush(), PAUSE_MS)
+  }
+
+  /** Saves whatever waits, that of closed screens too. */
+  flush = (): void => {
+    clearTimeout(this.timer)
+    for (const [id, draft] of this.drafts) if (draft.state !== 'saving') void this.save(id, draft)
+  }
+
+  private async save(id: string, draft: Draft): Promise<void> {
+    const { save, nameOf, isShown } = this.options
+    draft.state = 'saving'
+    try {
+      await this.writes.run(id, () => save(id, draft.text))
+      if (this.drafts.get(id) !== draft) return
+      this.drafts.delete(id)
+      this.justSaved.add(id)
+    } catch (error) {
+      if (this.drafts.get(id) !== draft) return
+      console.error('[notes] not saved:', error)
+      draft.state = 'failed'
+      if (!isShown(id)) showToast(`The notes of ${nameOf(id)} were not saved. ${messageOf(error)}`, 'error')
+    }
+    changed()
+  }
+}
