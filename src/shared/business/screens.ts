@@ -1,3 +1,5 @@
+import type { Row } from '../platform/database.ts'
+
 /**
  * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing
  * belongs to an area that is not there yet, and controls that need it are not shown (`if (screens.openJob)`).
@@ -15,6 +17,13 @@ export interface Screens {
   /** The customer's profile, by the customer's database id. */
   openCustomer(customerId: string): void
   openNewCustomer(): void
+  openEditCustomer(customerId: string): void
+  /** Lets the person choose or make a customer; null when they leave without one. */
+  pickCustomer(): Promise<string | null>
+  /** The editor of a customer's vehicle, or of a new one. Answers with the vehicles that were saved. */
+  openVehicle(options: { customerId: string; vehicleId?: string; another?: boolean }): Promise<Row<'vehicles'>[]>
+  /** The lines of a saved job; answers whether they were changed. */
+  editItems(jobId: string): Promise<boolean>
   /** The jobs list, narrowed to one customer's jobs. */
   openJobsOf(customerId: string): void
   openCollectPayment(): void
