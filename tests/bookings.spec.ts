@@ -45,12 +45,11 @@ async function openJob(page: Page, id: string) {
 
 test('a request arrives live and becomes a job with all that was booked, while a second console looks on', async ({
   page,
-  browser,
-  baseURL,
+  otherDevice,
   local,
   owner,
 }) => {
-  const second = await (await browser.newContext({ baseURL })).newPage()
+  const second = await otherDevice()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
   await expect(card(second, 'Angela Pruitt')).toBeVisible()
   await expect(card(page, 'Angela Pruitt')).toBeVisible()
@@ -87,8 +86,8 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(second, name)).toHaveCount(0)
 })
 
-test('two consoles that convert a request at once make one job', async ({ page, browser, baseURL, local, owner }) => {
-  const second = await (await browser.newContext({ baseURL })).newPage()
+test('two consoles that convert a request at once make one job', async ({ page, otherDevice, local, owner }) => {
+  const second = await otherDevice()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
   const name = 'Ruben Castellan'
   await local('booking', request(name, { email: null, deposit: 50 }))

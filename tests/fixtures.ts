@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test'
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { ownerClient } from './owner-client.ts'
@@ -12,6 +12,8 @@ interface Fixtures {
   local: RunningSystem['local']
   /** The demo business's Owner on another device: reads and changes rows past the page under test. */
   owner: SupabaseClient
+  /** Opens a page on a device of its own, with nobody signed in. */
+  otherDevice: () => Promise<Page>
   /** Runs for every test: each file begins with a fresh copy of the seeded database. */
   freshData: undefined
 }
@@ -50,6 +52,16 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   baseURL: ({ server }, use) => use(server.url),
   local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
   owner: async ({ server }, use) => use(await ownerClient(server.url)),
+  otherDevice: async ({ browser, contextOptions, baseURL }, use) => {
+    const devices: BrowserContext[] = []
+    await use(async () => {
+      const device = await browser.newContext({ ...contextOptions, baseURL })
+      devices.push(device)
+      return device.newPage()
+    })
+    // One that stays open goes on asking the server, which then holds another test's data.
+    await Promise.all(devices.map((device) => device.close()))
+  },
 })
 
 /** Signs in on the sign-in page as one of the seeded people (`owner`, `tech`, …) and waits for their app. */

@@ -2,7 +2,8 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../shared/platform/app-route.ts'
 import type { Db } from '../shared/platform/client.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
-import { messageOf } from '../shared/platform/rows.ts'
+import { logOut } from '../shared/platform/page-person.ts'
+import { credentialFields, failureText, typedCredentials } from '../shared/sign-in/credentials.ts'
 import { type Business, choose, LAST_KEY } from '../shared/ui/business-switch.ts'
 import { addForgotPassword } from '../shared/ui/forgot-password.ts'
 import { logo } from '../shared/ui/logo.ts'
@@ -10,7 +11,6 @@ import { businessToOpen, findBusinesses } from './businesses.ts'
 
 const NO_PROFILE = 'No active employee profile matches this account. Ask the business owner to add you.'
 const WRONG_PASSWORD = 'Invalid email or password.'
-const NO_CONNECTION = 'Could not sign in. Check your connection and try again.'
 
 type Panel = 'checking' | 'form' | 'chooser'
 
@@ -50,8 +50,7 @@ export class SignIn {
   private async submit(event: Event): Promise<void> {
     event.preventDefault()
     if (this.busy) return
-    const email = this.email.value.trim()
-    const password = this.password.value.trim()
+    const { email, password } = typedCredentials(this.host, 'app')
     if (!email || !password) return this.show({ error: 'Enter your email and password.' })
 
     this.show({ busy: true, error: '' })
@@ -60,7 +59,7 @@ export class SignIn {
       if (error) throw error
       await this.goHome(email)
     } catch (error) {
-      this.showForm(/invalid|credentials/i.test(messageOf(error)) ? WRONG_PASSWORD : NO_CONNECTION)
+      this.showForm(failureText(error, WRONG_PASSWORD))
     }
   }
 
@@ -83,7 +82,8 @@ export class SignIn {
   }
 
   private async signOut(): Promise<void> {
-    await this.db.auth.signOut().catch(() => undefined)
+    logOut()
+    await this.db.auth.signOut({ scope: 'local' }).catch(() => undefined)
   }
 
   private showForm(error = ''): void {
@@ -108,32 +108,33 @@ export class SignIn {
     render(
       html`<section class="si-card">
         ${logo()}
-        <p class="loading" ?hidden=${this.panel !== 'checking'}>Signing you in…</p>
-        ${this.formView()}
+        <div class="si-panels">
+          ${this.panel === 'checking' ? html`<p class="si-state loading" role="status">Signing you in…</p>` : nothing}
+          ${this.formView()}
+        </div>
         ${this.panel === 'chooser' ? this.chooserView() : nothing}
       </section>`,
       this.host,
     )
   }
 
-  /** Always in the page, so that what was typed and the password manager's hold on the fields survive. */
+  /**
+   * Always in the page, so that what was typed and the password manager's hold on the fields survive. While the session
+   * is looked up it keeps its room, and the card its size.
+   */
   private formView(): TemplateResult {
-    return html`<div ?hidden=${this.panel !== 'form'}>
+    return html`<div class="si-form" ?inert=${this.panel !== 'form'} ?hidden=${this.panel === 'chooser'}>
       <form id="app-login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
         <h1>Sign in</h1>
         <p class="si-lead">One sign-in for owners, managers and technicians.</p>
-        <div class="fld">
-          <label for="app-email">Email</label>
-          <input id="app-email" type="email" autocomplete="username" autocapitalize="none" />
-        </div>
-        <div class="fld">
-          <label for="app-password">Password</label>
-          <input id="app-password" type="password" autocomplete="current-password" />
-        </div>
-        <p class="si-error" role="alert">${this.error}</p>
-        <button class="btn btn-primary btn-block" ?disabled=${this.busy}>
-          ${this.busy ? 'Signing in…' : 'Sign in'}
-        </button>
+        ${credentialFields({
+          id: 'app',
+          form: 'app-login',
+          button: 'Sign in',
+          busyButton: 'Signing in…',
+          busy: this.busy,
+          error: this.error,
+        })}
       </form>
     </div>`
   }

@@ -8,7 +8,7 @@ import { whenEntered } from '../core/entry.ts'
 import { provideJobCard } from '../core/job-page-cards.ts'
 import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
 import { isShown, refreshExtras, renderJobCustomerExtras } from './job-extras.ts'
-import { handleIncomingPaymentEvent } from './payment-events.ts'
+import { handleIncomingPaymentEvent, readMissedPayments } from './payment-events.ts'
 
 /** What customers do on the page of their invoice: they open it, pay, sign and write. */
 export function install(): void {
@@ -20,7 +20,7 @@ export function install(): void {
   })
   provideJobCard({ order: 70, draw: renderJobCustomerExtras })
   whenEntered(() => {
-    onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent)
+    onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent, readMissedPayments)
     onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment, loadUnreadComments)
   })
 }

@@ -1,3 +1,4 @@
+import { db } from '../../shared/business/backend.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
@@ -22,6 +23,24 @@ export async function handleIncomingPaymentEvent(event: PaymentEvent): Promise<v
     // Without the payment the job would still ask for the money; the full load tells when it fails too.
     await loadJob(event.job_id).catch(loadAllData)
   }
+}
+
+const LATEST = 100
+
+/** Reads the jobs again that lack one of the latest payments. */
+export async function readMissedPayments(): Promise<void> {
+  await adminDataReady
+  const { data, error } = await db
+    .from('payments')
+    .select('id,job_id')
+    .order('created_at', { ascending: false })
+    .order('id')
+    .limit(LATEST)
+  if (error) return console.error('[Supabase] Failed to load payments:', error)
+  const lacksIt = ({ id, job_id }: (typeof data)[number]) =>
+    findJob(job_id)?.payments.every((payment) => payment.id !== id)
+  const behind = new Set(data.filter(lacksIt).map(({ job_id }) => job_id))
+  await Promise.all([...behind].map(loadJob)).catch(loadAllData)
 }
 
 function noteOpening({ job_id, invoice_id }: PaymentEvent): void {

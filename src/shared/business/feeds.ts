@@ -1,4 +1,6 @@
 import type { Database, Row } from '../platform/database.ts'
+import { whenServerKnows } from '../platform/open-business.ts'
+import { onReturn } from '../platform/page-person.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 
 interface Change {
@@ -17,14 +19,15 @@ export function rtMine(change: Change): boolean {
 }
 
 /**
- * Hands over every row that is added to a table, for as long as the page lives. What was added while nobody listened,
- * before the feed stood or while the connection was gone, is for `catchUp` to read.
+ * Hands over every row that is added to a table, for as long as the page lives. What was added while nobody listened is
+ * for `catchUp` to read: before the feed stood, while the connection or the session was gone, and while the person had
+ * another business open.
  */
 export function onNewRows<T extends keyof Database['public']['Tables']>(
   channel: string,
   table: T,
   use: (row: Row<T>) => void,
-  catchUp?: () => void,
+  catchUp: () => void,
 ): void {
   db.channel(channel)
     .on(
@@ -35,7 +38,8 @@ export function onNewRows<T extends keyof Database['public']['Tables']>(
       },
     )
     .subscribe((status, error) => {
-      if (status === 'SUBSCRIBED') catchUp?.()
+      if (status === 'SUBSCRIBED') catchUp()
       else if (error) console.error(`[Supabase] The feed of ${table} is interrupted:`, error)
     })
+  onReturn(() => void whenServerKnows().then(catchUp))
 }

@@ -1,6 +1,7 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
+import { send } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 export type Db = SupabaseClient<Database>
@@ -15,7 +16,7 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
 export function connect(businessId?: string): Db {
   return createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
     auth: { storageKey: sessionKey() },
-    global: { headers: businessId ? { 'x-tovrena-business': businessId } : {} },
+    global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
   })
 }
 

@@ -101,6 +101,10 @@ declare global {
   }
 }
 
+let missed = false
+/** Whether the business may have settings of its own that could not be read. */
+export const settingsMissed = () => missed
+
 window.APP_CONFIG = APP_CONFIG
 readSettingsFrom(() => APP_CONFIG.settings)
 setPublicOrigin(PUBLIC_ORIGIN)
@@ -124,19 +128,43 @@ function businessInAddress(search: string): string {
 
 async function load(): Promise<void> {
   const business = encodeURIComponent(APP_CONFIG.businessId)
+  const list = (table: string) => readList(`${table}?business_id=eq.${business}&is_active=eq.true&select=*`)
+  const [settings, services, addons] = await Promise.all([
+    readSettings(`business_settings_public?business_id=eq.${business}&select=*&is_active=eq.true`),
+    list('business_services'),
+    list('business_addons'),
+  ])
+  if (settings) finish(settings, services as ConfigService[], addons as ConfigAddon[])
+  else finish(demoSettings(PUBLIC_ORIGIN), [...DEMO_SERVICES], [...DEMO_ADDONS])
+}
+
+/** Null when there are none: then the whole demo business stands in. */
+async function readSettings(path: string): Promise<PublicSettings | null> {
   try {
-    const found = await read(`business_settings_public?business_id=eq.${business}&select=*&is_active=eq.true`)
-    if (!Array.isArray(found) || found.length === 0) {
-      throw new Error(`no business_settings row for "${APP_CONFIG.businessId}"`)
-    }
-    const services = await read(`business_services?business_id=eq.${business}&is_active=eq.true&select=*`)
-    const addons = await read(`business_addons?business_id=eq.${business}&is_active=eq.true&select=*`)
-    finish(found[0] as PublicSettings, (services ?? []) as ConfigService[], (addons ?? []) as ConfigAddon[])
+    const found = await read(path)
+    if (Array.isArray(found) && found.length > 0) return found[0]
+    tellFallback(`no business_settings row for "${APP_CONFIG.businessId}"`)
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    console.warn(`APP_CONFIG: falling back to hardcoded demo-tenant defaults — ${reason}`)
-    finish(demoSettings(PUBLIC_ORIGIN), [...DEMO_SERVICES], [...DEMO_ADDONS])
+    missed = true
+    tellFallback(reasonOf(error))
   }
+  return null
+}
+
+/** A missing list says nothing about the business, and the demo's prices are not its own. */
+async function readList(path: string): Promise<unknown[]> {
+  try {
+    return ((await read(path)) ?? []) as unknown[]
+  } catch (error) {
+    console.warn(`APP_CONFIG: going on without a list — ${reasonOf(error)}`)
+    return []
+  }
+}
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+function tellFallback(reason: string): void {
+  console.warn(`APP_CONFIG: falling back to hardcoded demo-tenant defaults — ${reason}`)
 }
 
 async function read(path: string): Promise<unknown> {

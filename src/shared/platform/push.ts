@@ -100,6 +100,7 @@ async function press(): Promise<void> {
 // The phone shell
 
 async function startPhone(mayAsk: boolean): Promise<void> {
+  device.failed = false
   await listenToPhone()
   let { receive } = await PushNotifications.checkPermissions()
   if (receive.startsWith('prompt') && mayAsk) {
@@ -117,9 +118,11 @@ async function listenToPhone(): Promise<void> {
     await register(platform, value)
     draw()
   })
-  await PushNotifications.addListener('registrationError', (error) =>
-    console.warn('[push] registration failed:', error),
-  )
+  await PushNotifications.addListener('registrationError', (error) => {
+    console.warn('[push] registration failed:', error)
+    device.failed = true
+    draw()
+  })
   await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) =>
     openNotice(notification.data ?? {}),
   )
@@ -139,13 +142,7 @@ async function askBrowser(): Promise<void> {
   if (Notification.permission === 'default') await Notification.requestPermission()
   device.permission = browserPermission()
   device.failed = false
-  if (device.permission !== 'granted') return
-  try {
-    await subscribe()
-  } catch (error) {
-    device.failed = true
-    throw error
-  }
+  if (device.permission === 'granted') await subscribe()
 }
 
 function browserPermission(): DeviceNotices['permission'] {
@@ -153,11 +150,16 @@ function browserPermission(): DeviceNotices['permission'] {
 }
 
 async function subscribe(): Promise<void> {
-  const { pushManager } = await workerReady()
-  const subscription =
-    (await pushManager.getSubscription()) ??
-    (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: applicationKey() }))
-  await register('web', JSON.stringify(subscription))
+  try {
+    const { pushManager } = await workerReady()
+    const subscription =
+      (await pushManager.getSubscription()) ??
+      (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: applicationKey() }))
+    await register('web', JSON.stringify(subscription))
+  } catch (error) {
+    device.failed = true
+    throw error
+  }
 }
 
 /** A private window never starts the worker and would wait forever. */
@@ -201,11 +203,12 @@ function openThreadInAddress(): void {
 
 // The server
 
+/** Nothing reaches a device that the server does not know. */
 async function register(by: string, token: string): Promise<void> {
   deviceStore.set(TOKEN_KEY, token)
   if (!deps) return
-  const device = { p_platform: by, p_token: token, p_app: deps.app }
-  await answerOf('push_register', deps.db.rpc('push_register', device))
+  const given = { p_platform: by, p_token: token, p_app: deps.app }
+  device.failed = !(await answerOf('push_register', deps.db.rpc('push_register', given))).ok
 }
 
 async function answerOf<T>(

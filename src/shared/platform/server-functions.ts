@@ -1,4 +1,5 @@
 import type { Db } from './client.ts'
+import { accessToken } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 export type Answer = Record<string, unknown>
@@ -17,14 +18,6 @@ export interface CallOptions {
 /** The access token of the signed-in person, else the public key. */
 export async function sessionBearer(db: Db): Promise<string> {
   return (await accessToken(db)) ?? PUBLIC_KEY
-}
-
-async function accessToken(db: Db): Promise<string | null> {
-  try {
-    return (await db.auth.getSession()).data.session?.access_token ?? null
-  } catch {
-    return null
-  }
 }
 
 /** The one caller of the server functions. Throws an error whose message the user can read. */

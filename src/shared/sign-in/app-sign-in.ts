@@ -1,13 +1,15 @@
 import './sign-in.css'
-import { isAuthRetryableFetchError } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../platform/app-route.ts'
 import type { Db } from '../platform/client.ts'
-import { APP_CONFIG, whenConfigured } from '../platform/config.ts'
+import { APP_CONFIG, settingsMissed, whenConfigured } from '../platform/config.ts'
 import { latest } from '../platform/latest.ts'
 import { addForgotPassword } from '../ui/forgot-password.ts'
 import { logo } from '../ui/logo.ts'
 import { refusalOf } from './account.ts'
+import { credentialFields, failureText, typedCredentials, WRONG } from './credentials.ts'
+import { keepTo } from './keep-session.ts'
 
 export interface AppSignInOptions<Person> {
   host: HTMLElement
@@ -27,7 +29,6 @@ interface State {
   shaking: boolean
 }
 
-const WRONG = 'Invalid email or password'
 /** After this long people are offered the form while the stored session is still being looked at. */
 const PATIENCE_MS = 4000
 const SHAKE_MS = 450
@@ -55,11 +56,11 @@ export class AppSignIn<Person extends { role: string }> {
     try {
       const { data, error } = await this.options.db.auth.getSession()
       if (isAuthRetryableFetchError(error)) throw error
-      const email = data.session?.user.email
+      const user = data.session?.user
       if (!isCurrent()) return
-      if (!email) this.showForm()
+      if (!user) this.showForm()
       // Somebody who no longer works here finds the form without a word about it.
-      else if (!(await this.enter(email, isCurrent)) && isCurrent()) this.showForm()
+      else if (!(await this.enter(user, isCurrent)) && isCurrent()) this.showForm()
     } catch (error) {
       if (isCurrent()) this.showUnreachable(error)
     }
@@ -69,17 +70,18 @@ export class AppSignIn<Person extends { role: string }> {
     event.preventDefault()
     if (this.state.busy) return
     const isCurrent = this.nextTry()
-    const email = this.field('email').value.trim()
-    const password = this.field('password').value.trim()
     this.show({ busy: true, error: '' })
+    const { app, db, host } = this.options
+    let user: User
     try {
-      const { error } = await this.options.db.auth.signInWithPassword({ email, password })
-      if (error) return this.refuse(error)
+      const { data, error } = await db.auth.signInWithPassword(typedCredentials(host, app.id))
+      if (error) throw error
+      user = data.user
     } catch (error) {
-      return this.refuse(error)
+      return this.refuse(error, failureText(error))
     }
     try {
-      if (!(await this.enter(email, isCurrent))) this.refuse('No active employee profile matches this account.')
+      if (!(await this.enter(user, isCurrent))) this.refuse('No active employee profile matches this account.')
     } catch (error) {
       // The password was right: the session stays, and only the rest is tried again.
       if (isCurrent()) this.showUnreachable(error)
@@ -87,10 +89,12 @@ export class AppSignIn<Person extends { role: string }> {
   }
 
   /** Answers false when nobody with this address works for the business; their session is ended then. */
-  private async enter(email: string, isCurrent: () => boolean): Promise<boolean> {
+  private async enter(user: User, isCurrent: () => boolean): Promise<boolean> {
     const { app, db, findPerson, enter, host } = this.options
-    const [person] = await Promise.all([findPerson(email), new Promise<void>(whenConfigured)])
+    const [person] = await Promise.all([findPerson(user.email ?? ''), new Promise<void>(whenConfigured)])
     if (!isCurrent()) return true
+    // Nobody could tell whether the business may be entered, and its days would lie in the demo's time zone.
+    if (settingsMissed()) throw new Error('The settings of the business could not be read.')
     const refusal = refusalOf(APP_CONFIG.settings?.status)
     if (refusal || !person) {
       await db.auth.signOut({ scope: 'local' })
@@ -104,13 +108,14 @@ export class AppSignIn<Person extends { role: string }> {
     this.nextTry()
     this.show({ busy: false })
     host.hidden = true
+    keepTo(db, user)
     enter(person)
     return true
   }
 
-  private refuse(reason: unknown): void {
+  private refuse(reason: unknown, message = WRONG): void {
     console.error('[Auth] Sign-in failed:', reason)
-    this.triggerShake(WRONG)
+    this.triggerShake(message)
   }
 
   private triggerShake(message: string): void {
@@ -146,41 +151,45 @@ export class AppSignIn<Person extends { role: string }> {
       html`<section id="login-card" class="si-card ${shaking ? 'si-shake' : ''}">
         ${logo()}
         <p class="si-app">${this.options.app.name}</p>
-        ${panel === 'restoring' ? html`<p class="loading" role="status">Signing you in…</p>` : nothing}
-        ${panel === 'restoring' && slow ? this.otherAccount() : nothing}
-        ${panel === 'unreachable' ? this.unreachableView() : nothing}
-        ${this.formView()}
+        <div class="si-panels">
+          ${panel === 'restoring' ? this.restoringView(slow) : nothing}
+          ${panel === 'unreachable' ? this.unreachableView() : nothing}
+          ${this.formView()}
+        </div>
       </section>`,
       this.options.host,
     )
   }
 
-  /** Always in the page, so that what was typed and the password manager's hold on the fields survive. */
+  /**
+   * Always in the page, so that what was typed and the password manager's hold on the fields survive. It keeps its room
+   * too: the card has its size from the first moment on.
+   */
   private formView(): TemplateResult {
     const { id } = this.options.app
     const { panel, busy, error } = this.state
-    return html`<div ?hidden=${panel !== 'form'}>
+    return html`<div class="si-form" ?inert=${panel !== 'form'}>
       <form id="login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
-        <div class="fld">
-          <label for="${id}-email">Email</label>
-          <input id="${id}-email" type="email" placeholder="Email address" autocomplete="username" autocapitalize="none" />
-        </div>
-        <div class="fld">
-          <label for="${id}-password">Password</label>
-          <input id="${id}-password" type="password" placeholder="Password" autocomplete="current-password" />
-        </div>
-        <p id="login-error" class="si-error" role="alert">${error}</p>
-        <button id="login-submit" class="btn btn-primary btn-block" ?disabled=${busy}>
-          ${busy ? 'Signing in...' : 'Sign In'}
-        </button>
+        ${credentialFields({ id, form: 'login', button: 'Sign In', busyButton: 'Signing in...', busy, error })}
       </form>
     </div>`
   }
 
+  private restoringView(slow: boolean): TemplateResult {
+    return html`<div class="si-state">
+      <p class="loading" role="status">Signing you in…</p>
+      ${slow ? this.otherAccount() : nothing}
+    </div>`
+  }
+
   private unreachableView(): TemplateResult {
-    return html`<p role="alert">Your business could not be reached. Check your connection and try again.</p>
-      <button type="button" class="btn btn-primary btn-block" @click=${() => this.restore()}>Try again</button>
-      ${this.otherAccount()}`
+    // The configuration is read once in a page's life.
+    const retry = () => (settingsMissed() ? location.reload() : this.restore())
+    return html`<div class="si-state">
+      <p role="alert">Your business could not be reached. Check your connection and try again.</p>
+      <button type="button" class="btn btn-primary btn-block" @click=${retry}>Try again</button>
+      ${this.otherAccount()}
+    </div>`
   }
 
   private otherAccount(): TemplateResult {

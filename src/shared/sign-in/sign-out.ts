@@ -1,6 +1,7 @@
 import './sign-in.css'
 import { html, render } from 'lit-html'
 import { type Db, forgetSession } from '../platform/client.ts'
+import { logOut } from '../platform/page-person.ts'
 import { within } from '../platform/within.ts'
 import { logo } from '../ui/logo.ts'
 
@@ -16,6 +17,7 @@ export async function signOut(db: Db, host: HTMLElement): Promise<void> {
     host,
   )
   host.hidden = false
+  logOut()
   await within(LIMIT_MS, () => tellServer(db))
   forgetSession()
   location.replace('/app/')

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../platform/app-route.ts'
 import type { Db } from '../platform/client.ts'
 import { deviceStore } from '../platform/device-store.ts'
+import { LAST_KEY, recordOpenBusiness } from '../platform/open-business.ts'
 import { messageOf } from '../platform/rows.ts'
 import { isReachable } from './focus.ts'
 import { icon } from './icons.ts'
@@ -27,12 +28,9 @@ export interface MountOptions {
   returnFocus?: HTMLElement | null | (() => HTMLElement | null)
 }
 
-export const LAST_KEY = 'tovrena.lastBusiness'
+export { LAST_KEY }
 
-const RESEND_AFTER_MS = 60_000
 const lists = new WeakMap<Db, Promise<Business[]>>()
-const sent = new WeakMap<Db, string>()
-let watch: { db: Db; id: string; at: number } | null = null
 let closeSheet: (() => void) | null = null
 
 const nameOf = (business: Business) => business.name || business.business_id
@@ -44,11 +42,11 @@ export async function mount(element: HTMLElement | null, options: MountOptions):
   render(nothing, element)
   try {
     const list = await load(options.db)
-    recordOpenBusiness(options.db, options.currentId, list)
-    if (!element.isConnected || list.length < 2) return list
+    if (list.length < 2) return list
     if (list.some((business) => business.business_id === options.currentId)) {
-      deviceStore.set(LAST_KEY, options.currentId)
+      recordOpenBusiness(options.db, options.currentId)
     }
+    if (!element.isConnected) return list
     render(rowView(list, options), element)
     element.hidden = false
     return list
@@ -191,27 +189,4 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
   }
   const first = sheet.querySelector<HTMLElement>('[aria-current="true"]') ?? sheet.querySelector('.bs-item')
   ;(first as HTMLElement | null)?.focus({ preventScroll: true })
-}
-
-/** Realtime channels carry no business header, so the back end is told which business is open. */
-function recordOpenBusiness(db: Db, id: string, list: Business[]): void {
-  if (!id || list.length < 2 || !list.some((business) => business.business_id === id)) return
-  if (watch?.db !== db || watch.id !== id) {
-    if (!watch) document.addEventListener('visibilitychange', resendWhenBack)
-    watch = { db, id, at: Date.now() }
-  }
-  if (sent.get(db) === id) return
-  sent.set(db, id)
-  void sendOpenBusiness()
-}
-
-function resendWhenBack(): void {
-  if (!document.hidden && watch && Date.now() - watch.at >= RESEND_AFTER_MS) void sendOpenBusiness()
-}
-
-async function sendOpenBusiness(): Promise<void> {
-  if (!watch) return
-  watch.at = Date.now()
-  const { error } = await watch.db.rpc('set_active_business', { p_business: watch.id })
-  if (error) console.warn('[business-switch] could not record the open business:', error.message)
 }

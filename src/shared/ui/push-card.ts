@@ -8,7 +8,7 @@ export interface DeviceNotices {
   /** The person's own switch, for all their devices. */
   wanted: boolean
   permission: 'granted' | 'denied' | 'undecided'
-  /** The browser allowed notifications but could not start them. */
+  /** Notifications are allowed but could not be started. */
   failed: boolean
 }
 
@@ -33,10 +33,15 @@ export function pushCard(device: DeviceNotices, onPress: () => void): TemplateRe
   </section>`
 }
 
+const COULD_NOT_START = {
+  browser: 'Notifications couldn’t start in this browser. Reload the page and try again.',
+  phone: 'Notifications couldn’t start on this phone. Turn them on to try again.',
+}
+
 function statusText({ way, wanted, permission, failed }: DeviceNotices): string {
   if (!way) return 'Not available in this browser.'
   if (!wanted) return 'Turned off. You won’t get notifications for new messages on any device.'
-  if (failed) return 'Notifications couldn’t start in this browser. Reload the page and try again.'
+  if (failed) return COULD_NOT_START[way]
   if (permission === 'granted') return 'On for this device. New customer texts and team messages show up here.'
   if (permission === 'undecided') return 'Turn this on to get new messages on this device.'
   return way === 'phone'

@@ -1,0 +1,63 @@
+import './sign-in.css'
+import { html, render } from 'lit-html'
+import { rememberOpener } from '../ui/focus.ts'
+import { pushLayer } from '../ui/layers.ts'
+import { logo } from '../ui/logo.ts'
+import { credentialFields, failureText, typedCredentials } from './credentials.ts'
+
+interface Question {
+  email: string
+  signIn: (password: string) => Promise<void>
+  /** For somebody else: the page is the first person's. */
+  leave: () => void
+}
+
+/** Covers the page until its person has signed in again, and gives back what uncovers it. */
+export function askAgain({ email, signIn, leave }: Question): () => void {
+  const root = document.createElement('div')
+  const returnFocus = rememberOpener()
+  let busy = false
+  let error = ''
+
+  const draw = () =>
+    render(
+      html`<div class="si si-cover" role="dialog" aria-modal="true" aria-labelledby="again-title">
+        <section class="si-card">
+          ${logo()}
+          <form novalidate @submit=${submit}>
+            <h1 id="again-title">Sign in to go on</h1>
+            <p class="si-lead">You were signed out. This page is still as you left it.</p>
+            ${credentialFields({ id: 'again', form: 'again', button: 'Sign in', busyButton: 'Signing in…', busy, error, email })}
+          </form>
+          <button type="button" class="btn btn-text" @click=${leave}>Sign in with another account</button>
+        </section>
+      </div>`,
+      root,
+    )
+
+  async function submit(event: Event) {
+    event.preventDefault()
+    if (busy) return
+    busy = true
+    error = ''
+    draw()
+    try {
+      await signIn(typedCredentials(root, 'again').password)
+    } catch (reason) {
+      error = failureText(reason)
+      busy = false
+      draw()
+    }
+  }
+
+  draw()
+  document.body.append(root)
+  const box = root.querySelector<HTMLElement>('.si-cover')!
+  const removeLayer = pushLayer({ box, onEscape: () => undefined, onBack: () => undefined, alwaysOnTop: true })
+  root.querySelector<HTMLElement>('#again-password')!.focus()
+  return () => {
+    removeLayer()
+    root.remove()
+    returnFocus()
+  }
+}
