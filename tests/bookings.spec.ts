@@ -1,23 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { demoService } from '../backend/seed/catalog.ts'
 import { GIFT_CODE, TOKEN } from '../backend/seed/ids.ts'
+import { request } from './booking-request.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** What customers do online arrives in the open console: requests that become jobs, comments, payments. */
-
-const request = (name: string, more: object = {}) => ({
-  businessId: 'demo',
-  full_name: name,
-  phone: '(732) 555-0177',
-  email: `${name.split(' ')[0]?.toLowerCase()}@example.com`,
-  address: '9 Willow Way, Red Bank, NJ',
-  vehicle: '2019 Subaru Outback',
-  vehicle_type: 'Cars/Sedans',
-  service_id: demoService('premium', 'Cars/Sedans').id,
-  service_date: '2031-05-06',
-  service_time: '10:00 AM',
-  ...more,
-})
 
 const card = (page: Page, name: string) => page.getByRole('article', { name: `Request from ${name}` })
 const convert = (page: Page, name: string) => card(page, name).getByRole('button', { name: 'Convert to Job' }).click()

@@ -74,7 +74,7 @@ export async function signIn(page: Page, person: string): Promise<void> {
 export async function fillSignIn(page: Page, person: string, password = PASSWORD): Promise<void> {
   await page.getByRole('textbox', { name: 'Email', exact: true }).fill(`${person}@example.com`)
   await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await page.getByRole('button', { name: /^Sign in$/i }).click()
 }
 
 /** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */

@@ -2,12 +2,15 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
 
-export async function ownerClient(origin: string): Promise<SupabaseClient> {
+export const ownerClient = (origin: string) => clientOf(origin, 'owner')
+
+/** One of the demo business's people on another device. */
+export async function clientOf(origin: string, person: string): Promise<SupabaseClient> {
   const client = createClient(origin, PUBLIC_KEY, {
     auth: { persistSession: false },
     global: { headers: { 'x-tovrena-business': 'demo' } },
   })
-  const { error } = await client.auth.signInWithPassword({ email: 'owner@example.com', password: PASSWORD })
+  const { error } = await client.auth.signInWithPassword({ email: `${person}@example.com`, password: PASSWORD })
   if (error) throw error
   return client
 }

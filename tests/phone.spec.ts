@@ -171,6 +171,7 @@ test.describe('notifications', () => {
 
   const OFF = 'Turned off. You won’t get notifications for new messages on any device.'
   const ON = 'On for this device. New customer texts and team messages show up here.'
+  const FAILED = 'Notifications couldn’t start in this browser. Reload the page and try again.'
   const ASK = 'Turn this on to get new messages on this device.'
 
   const browserStates: [string, BrowserState, boolean, boolean][] = [
@@ -183,6 +184,7 @@ test.describe('notifications', () => {
       true,
       false,
     ],
+    [FAILED, { permission: 'granted', pushService: 'fails' }, true, false],
     ['Not available in this browser.', { permission: 'granted', pushService: 'missing' }, true, false],
   ]
   for (const [text, state, enabled, on] of browserStates) {
@@ -221,9 +223,7 @@ test.describe('notifications', () => {
     await page.goto(DEVICE_PAGE)
     await ready(page)
     await toggle(page).click()
-    await expect(card(page).getByRole('status')).toHaveText(
-      'Notifications couldn’t start in this browser. Reload the page and try again.',
-    )
+    await expect(card(page).getByRole('status')).toHaveText(FAILED)
 
     await page.unroute('**/rest/v1/rpc/push_*')
     await serve(page, { enabled: false, refuse: 'push_set_enabled' })
@@ -232,6 +232,18 @@ test.describe('notifications', () => {
     await toggle(page).click()
     await expect(toggle(page)).not.toBeChecked()
     await expect(card(page).getByRole('status')).toHaveText(OFF)
+  })
+
+  test('a device that the server did not take is not called on', async ({ page }) => {
+    await browser(page, { permission: 'granted' })
+    await serve(page, { refuse: 'push_register' })
+    await page.goto(DEVICE_PAGE)
+    await ready(page)
+    await expect(card(page).getByRole('status')).toHaveText(FAILED)
+    await page.unroute('**/rest/v1/rpc/push_*')
+    await serve(page)
+    await toggle(page).click()
+    await expect(toggle(page)).toBeChecked()
   })
 
   test('a phone is asked once at the start and again only by the switch', async ({ page }) => {

@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test'
 import { JOB, PASSWORD, TOKEN } from '../backend/seed/ids.ts'
+import { request } from './booking-request.ts'
 import { openJob } from './console.ts'
-import { expect, fillSignIn, listening, signIn, test } from './fixtures.ts'
-import { ownerClient } from './owner-client.ts'
+import { expect, fillSignIn, signIn, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
 
 /** What becomes of an open page when its session ends, changes person, or its live connection was away. */
 
@@ -47,36 +48,78 @@ test('nothing is done with the rights of somebody who signed in behind the page'
   expect(data).toEqual([])
 })
 
-test('a session that cannot be renewed is asked for again, and the page goes on with what was typed', async ({
+test('a session that cannot be renewed is asked for again, and what was typed is saved after all', async ({
   page,
   server,
   owner,
+  local,
 }) => {
   await signIn(page, 'manager')
   await openJob(page, JOB.quote)
-  const job = page.getByRole('dialog')
-  await expect(job).toContainText('Priya Raman')
+  const job = page.getByRole('dialog', { name: /Essential Detail/ })
+  await job.getByRole('button', { name: 'Edit schedule' }).click()
+  await job.getByLabel('Start date').fill('2031-05-06')
   await page.waitForLoadState('networkidle')
 
-  const manager = await ownerClient(server.url)
-  await manager.auth.signInWithPassword({ email: 'manager@example.com', password: PASSWORD })
+  const manager = await clientOf(server.url, 'manager')
   await manager.auth.signOut({ scope: 'global' })
   await page.evaluate(`{
     const key = (${SESSION})()
     localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage.getItem(key)), expires_at: 1 }))
   }`)
-  await comeBack(page)
+  await job.getByRole('button', { name: 'Save' }).click()
 
   const question = page.getByRole('dialog', { name: 'Sign in to go on' })
   await expect(question.getByLabel('Email')).toHaveValue('manager@example.com')
-  await page.screenshot({ path: '/tmp/sess-again.png' })
-  await question.getByLabel('Password').fill('wrong')
-  await question.getByRole('button', { name: 'Sign in', exact: true }).click()
+  const answer = async (password: string) => {
+    await question.getByLabel('Password').fill(password)
+    await question.getByRole('button', { name: 'Sign in', exact: true }).click()
+  }
+  await answer('wrong')
   await expect(question.getByRole('alert')).toHaveText('Invalid email or password')
-  await question.getByLabel('Password').fill(PASSWORD)
-  await question.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await answer(PASSWORD)
   await expect(question).toBeHidden()
-  await expect(job).toContainText('Priya Raman')
+  await expect(job.getByRole('button', { name: 'Save' })).toBeHidden()
+  const { data } = await owner.from('jobs').select('service_date').eq('id', JOB.quote)
+  expect(data).toEqual([{ service_date: '2031-05-06' }])
+  await local('booking', request('Live Again'))
+  await expect(page.getByText('New booking request from Live Again!')).toBeVisible()
+})
+
+test('a payment made while the live connection was down shows once it stands again', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: / commented/ }).click()
+  const payments = page.getByRole('dialog').getByRole('region', { name: 'Payments' })
+  await expect(payments).toContainText('No payments recorded yet.')
+  await page.waitForLoadState('networkidle')
+  await local('switches', { realtime: 'drop!' })
+  await local('pay', { token: TOKEN.invoiceOpened, step: 'pay', amount: 25 })
+  await local('switches', undefined, 'DELETE')
+  await expect(payments).toContainText('$25.00', { timeout: 20_000 })
+})
+
+test('a tab that comes back from another business shows what it missed, and hears again', async ({
+  page,
+  context,
+  local,
+}) => {
+  await page.goto('/admin/?b=demo')
+  await fillSignIn(page, 'both')
+  const card = (name: string) => page.getByRole('article', { name: `Request from ${name}` })
+  await expect(card('Angela Pruitt')).toBeVisible()
+  const other = await context.newPage()
+  const told = other.waitForResponse('**/rpc/set_active_business')
+  await other.goto('/technician/?b=harbor')
+  await told
+
+  await local('booking', request('Missed Meanwhile'))
+  // Nothing tells a page that it did not hear.
+  await page.waitForTimeout(300)
+  await expect(card('Missed Meanwhile')).toHaveCount(0)
+  await comeBack(page)
+  await expect(card('Missed Meanwhile')).toBeVisible()
+  await local('booking', request('Heard Again'))
+  await expect(page.getByText('New booking request from Heard Again!')).toBeVisible()
 })
 
 const anHourAgo = () => new Date(Date.now() - 3_600_000).toISOString()

@@ -47,12 +47,16 @@ test('an account without a business is signed out and told whom to ask', async (
   await expect(page.getByRole('textbox', { name: 'Email' })).toBeVisible()
 })
 
-test('no connection is told apart from a wrong password', async ({ page }) => {
-  await page.goto('/app/')
-  await page.route('**/auth/v1/token**', (route) => route.abort())
-  await fillSignIn(page, 'owner')
-  await expect(page.getByRole('alert')).toHaveText('Could not sign in. Check your connection and try again.')
-})
+for (const address of ['/app/', '/admin/?b=demo', '/technician/?b=demo']) {
+  test(`no connection is told apart from a wrong password at ${address}`, async ({ page }) => {
+    await page.goto(address)
+    await page.route('**/auth/v1/token**', (route) => route.abort())
+    await fillSignIn(page, 'owner')
+    await expect(page.getByRole('alert')).toHaveText('Could not sign in. Check your connection and try again.', {
+      timeout: 15_000,
+    })
+  })
+}
 
 test('a reset link is asked for without telling whether the account exists', async ({ page, local }) => {
   await page.goto('/app/')
