@@ -29,8 +29,9 @@ export class TypedNotes {
   private timer = 0
 
   constructor(private readonly options: TypedNotesOptions) {
-    window.addEventListener('pagehide', () => this.flush())
-    window.addEventListener('online', () => this.flush())
+    window.addEventListener('pagehide', this.flush)
+    document.addEventListener('visibilitychange', this.flush)
+    window.addEventListener('online', this.flush)
   }
 
   /** What the field holds. */
@@ -53,7 +54,7 @@ export class TypedNotes {
   }
 
   /** Saves whatever waits, that of closed screens too. */
-  flush = (): void => {
+  readonly flush = (): void => {
     clearTimeout(this.timer)
     for (const [id, draft] of this.drafts) if (draft.state !== 'saving') void this.save(id, draft)
   }

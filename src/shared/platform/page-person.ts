@@ -68,7 +68,8 @@ export const send: typeof fetch = async (input, init) => {
   if (headers.get('Authorization') !== `Bearer ${token}`) {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
   }
-  return fetch(input, { ...init, headers })
+  // The last words of a page that is being closed still arrive.
+  return fetch(input, { ...init, headers, keepalive: document.hidden && init?.method === 'PATCH' })
 }
 
 async function ownToken(): Promise<string> {
