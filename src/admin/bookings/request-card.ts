@@ -30,7 +30,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
     <strong>${request.fullName}</strong>
     <span>${service(request)}</span>
     <span>${day(request)}</span>
-    <span>${isPaid(request) ? html`${fmt(request.deposit)} deposit` : 'No deposit'}</span>
+    <span>${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
 }
 

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { isRestMissing, restNotice } from '../../shared/business/rest.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
@@ -117,12 +117,13 @@ function sortButton(): TemplateResult {
 function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
   const counts = countByStatus(jobs)
   const requests = alertsOf('booking-requests')
-  const chip = (filter: Filter, label: string, count: number) =>
+  const chip = (filter: Filter, label: string, count: number | string) =>
     html`<button type="button" class="chip" aria-pressed=${String(filter === chosen)} @click=${() => setJobsFilter(filter)}>
       ${label} <span class="chip-count">${count}</span>
     </button>`
   return html`<div class="chips jl-chips" role="toolbar" aria-label="Filter jobs">
-    ${chip('all', 'All', counts.all)} ${STATUSES.map((status) => chip(status, statusLabel(status), counts[status]))}
+    ${chip('all', 'All', onceAllIsThere(counts.all))}
+    ${STATUSES.map((status) => chip(status, statusLabel(status), onceAllIsThere(counts[status])))}
     ${requests ? chip('bookings', 'Online bookings', requests.ids().length) : nothing}
   </div>`
 }

@@ -1,6 +1,7 @@
 import './rest.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { icon } from '../ui/icons.ts'
+import { type NoticeOptions, noticeBar } from '../ui/notice.ts'
+import { placeholderRows } from '../ui/placeholder.ts'
 import { changed, dataState, onChange } from './store.ts'
 
 /**
@@ -37,14 +38,16 @@ export const isRestMissing = () => dataState.now === 'ready' && dataState.rest !
 
 /** One line about `things`, such as "jobs"; nothing when they are all there or will be in a moment. */
 export function restNotice(things: string): TemplateResult | typeof nothing {
-  if (!isRestMissing()) return nothing
+  const notice = isRestMissing() && noticeAbout(things)
+  return notice ? html`<div class="rest-notice" role="status">${noticeBar(notice)}</div>` : nothing
+}
+
+function noticeAbout(things: string): NoticeOptions | false {
   if (dataState.rest === 'failed') {
-    return html`<p class="rest-note" role="status">
-      ${icon('warn', 'sm')}<span>Not all ${things} could be loaded.</span>
-      <button type="button" class="btn btn-text" @click=${() => load()}>Try again</button>
-    </p>`
+    const action = { label: 'Try again', onPress: load }
+    return { tone: 'warn', text: `Not all ${things} could be loaded.`, action }
   }
-  return isSlow ? html`<p class="rest-note is-loading" role="status">Still loading ${things}…</p>` : nothing
+  return isSlow && { text: `Still loading ${things}…` }
 }
 
 /** Stands for a figure that counts everything. */
@@ -53,10 +56,12 @@ export function onceAllIsThere<Figure>(figure: Figure): Figure | string {
   return dataState.rest === 'failed' ? '—' : '…'
 }
 
-/** A page that makes no sense with a part of the business. */
+/** In place of a page that makes no sense with a part of the business. */
 export function waitForRest(title: string): TemplateResult {
   const isLoading = dataState.rest === 'loading'
   return html`<h1>${title}</h1>
-    ${restNotice('jobs and customers')}
-    ${isLoading && isSlow ? html`<div class="rest-wait" aria-hidden="true">${[1, 2, 3, 4, 5, 6].map(() => html`<i class="card"></i>`)}</div>` : nothing}`
+    <div class="rest-wait">
+      ${isLoading ? nothing : restNotice('jobs and customers')}
+      ${isLoading && isSlow ? placeholderRows('Loading all jobs and customers…') : nothing}
+    </div>`
 }
