@@ -50,6 +50,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   })
   const { bookingId } = (await local('booking', booked)) as { bookingId: string }
   await expect(page.getByText(`New booking request from ${name}!`)).toBeVisible()
+  await card(page, name).getByRole('button', { name }).click()
   await expect(card(page, name)).toContainText('Behind the garage')
   await expect(card(page, name)).toContainText('gift card')
   await expect(card(second, name)).toBeVisible()

@@ -1,5 +1,6 @@
-import { EMPLOYEE } from '../backend/seed/ids.ts'
-import { addDays } from '../src/shared/rules/days.ts'
+import type { Locator } from '@playwright/test'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { addDays, type Day, weekStartOf } from '../src/shared/rules/days.ts'
 import { instantOf } from '../src/shared/rules/zones.ts'
 import { openCalendarView } from './console.ts'
 import { nextClockChange, today, ZONE } from './days.ts'
@@ -81,6 +82,79 @@ for (const [name, viewport] of Object.entries(SIZES)) {
     })
   })
 }
+
+test('on a small laptop the day begins on the first screen, and what opens there fits it', async ({ page }) => {
+  const size = { width: 1366, height: 768 }
+  await page.setViewportSize(size)
+  await openCalendar(page)
+  const requests = page.getByRole('article', { name: /^Request from/ })
+  await expect(requests).toHaveCount(2)
+  await expect(page.getByRole('button', { name: / commented/ })).toBeVisible()
+  const bottomOf = async (what: Locator) => {
+    const box = (await what.boundingBox())!
+    return box.y + box.height
+  }
+  const today = page.locator('.cal-day', { hasText: 'Today · ' })
+  expect(await bottomOf(today.getByRole('article').first())).toBeLessThan(size.height)
+  await openCalendarView(page, 'Week')
+  expect(await bottomOf(page.locator('.cal-time').getByText('9:00 AM'))).toBeLessThan(size.height)
+
+  await page.getByRole('button', { name: /^New Customer Comments/ }).click()
+  await expect(requests).toHaveCount(0)
+  await page.reload()
+  await expect(page.getByRole('button', { name: /New Booking Requests 2/ })).toBeVisible()
+  await expect(requests).toHaveCount(0)
+  await page.getByRole('button', { name: /^New Customer Comments/ }).click()
+
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await openFilters(page)
+  await expect(dialog(page, 'Filters')).toBeInViewport({ ratio: 1 })
+  await page.keyboard.press('Escape')
+  await page.setViewportSize({ width: 320, height: 640 })
+  await expect(page.getByRole('button', { name: 'Next period' })).toBeInViewport({ ratio: 1 })
+})
+
+test('what begins after the hours of the calendar says when', async ({ page, owner }) => {
+  const late = { service_time: '8:15 PM' }
+  const { data } = await owner.from('jobs').update(late).eq('id', JOB.todayUnassigned).select('id')
+  expect(data).toHaveLength(1)
+  await openCalendar(page)
+  await openCalendarView(page, 'Week')
+  await expect(page.locator('#week-grid').getByRole('button', { name: /Imani Brooks.*8:15 PM/ })).toHaveText(
+    /^\s*8:15 PM/,
+  )
+})
+
+async function clockAt(page: Page, day: Day, minutes: number): Promise<void> {
+  await page.clock.setFixedTime(instantOf(day, minutes, ZONE)!)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+}
+
+test('a console that stays open over night goes on to the new day, with the quotes that wait for theirs', async ({
+  page,
+}) => {
+  await openCalendar(page)
+  await openCalendarView(page, 'Day')
+  await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
+  const before = await label(page).textContent()
+  await clockAt(page, addDays(today(), 1), 5)
+  await expect(label(page)).not.toHaveText(before!)
+  await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
+})
+
+test('an earlier day opens from the week strip, also after it was folded away by hand', async ({ page }) => {
+  await openCalendar(page)
+  await clockAt(page, addDays(weekStartOf(today(), 'mon'), 6), 12 * 60)
+  const busy = page.locator('#cal-week-strip button').filter({ has: page.locator('[data-busy]') })
+  const day = page.locator(`[data-agenda-day="${await busy.first().getAttribute('data-day')}"]`)
+  await expect(day).toBeHidden()
+  await busy.first().click()
+  await expect(day).toBeVisible()
+  await page.getByText('Earlier this week').click()
+  await expect(day).toBeHidden()
+  await busy.first().click()
+  await expect(day).toBeVisible()
+})
 
 test('late in the day the week opens at the present hour, and quotes without a day leave the hours free', async ({
   page,

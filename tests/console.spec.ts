@@ -140,6 +140,35 @@ test('a first load that fails says so, and the next try brings the business', as
   await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
 })
 
+test('what needs all jobs waits for them, says when they did not come, and tries again', async ({ page }) => {
+  let answer: 'late' | 'broken' | 'right' = 'late'
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  await page.route(/\/rest\/v1\/jobs\?(?!.*&or=)/, async (route) => {
+    if (answer === 'late') await late
+    return answer === 'broken' ? route.fulfill({ status: 500, json: {} }) : route.continue()
+  })
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Month', exact: true }).click()
+  for (const _ of [1, 2]) await page.getByRole('button', { name: 'Next period' }).click()
+  await expect(page.getByText('Still loading jobs on these days…')).toBeVisible()
+  await expect(page.locator('#cal-period-revenue')).toHaveText('…')
+  await page.getByRole('button', { name: 'Analytics' }).click()
+  await expect(page.getByText('Loading all jobs and customers…')).toBeVisible()
+
+  answer = 'broken'
+  arrive()
+  await expect(page.getByText('Not all jobs and customers could be loaded.')).toBeVisible()
+  await expect(page.locator('#an-kpis')).toBeHidden()
+  answer = 'right'
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.locator('#an-kpis')).toBeVisible()
+  await page.goBack()
+  await expect(page.locator('#cal-period-revenue')).toHaveText(/^\$/)
+})
+
 test('an open job stays the same over a reload, and paid when it cannot be read', async ({ page, local, owner }) => {
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')

@@ -14,7 +14,7 @@ export function install(): void {
   provideAlerts({
     id: 'booking-requests',
     title: 'New Booking Requests',
-    count: () => pendingBookings().length,
+    ids: () => pendingBookings().map(({ id }) => id),
     cards: () => pendingBookings().map(requestCard),
   })
   whenEntered(() => onNewRows('bookings', 'bookings', announce, readMissed))

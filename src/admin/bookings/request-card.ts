@@ -4,58 +4,86 @@ import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
+import { changed } from '../../shared/business/store.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog.ts'
+import { icon } from '../../shared/ui/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 
-/** A customer's online request, to be turned into a job or dropped. */
+/** The requests whose details are unfolded, wherever they are listed. */
+const unfolded = new Set<string>()
+
+/** A customer's online request in one line, to be turned into a job or dropped. A tap on it unfolds the details. */
 export function requestCard(request: BookingRequest): TemplateResult {
-  const busy = isUnderWay(request)
-  const time = fmtTime(request.serviceTime)
-  return html`<article class="card bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
-    <h3 class="card-title">${request.fullName}</h3>
-    <dl class="bk-facts">
-      ${request.phone ? fact('Phone', request.phone) : nothing}
-      ${fact('Service', request.package ? packageLabel(request.package) : legacyName(request.category))}
-      ${fact('Date', [formatShortDate(request.serviceDate), time].filter(Boolean).join(' · '))}
-      ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : nothing}
-      ${fact('Deposit', deposit(request))}
-    </dl>
-    ${request.answers.length ? answers(request) : nothing}
-    <div class="bk-buttons">
-      <button
-        type="button"
-        class="btn btn-primary booking-convert-btn"
-        aria-busy=${busy ? 'true' : nothing}
-        @click=${() => convert(request)}
-      >
-        ${request.jobId ? 'Finish converting' : 'Convert to Job'}
-      </button>
-      ${
-        request.jobId
-          ? nothing
-          : html`<button
-              type="button"
-              class="btn btn-danger-text booking-dismiss-btn"
-              aria-disabled=${busy ? 'true' : nothing}
-              @click=${() => dismiss(request)}
-            >
-              Dismiss
-            </button>`
-      }
-    </div>
+  const open = unfolded.has(request.id)
+  return html`<article class="bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
+    ${line(request, open)} ${buttons(request)} ${open ? details(request) : nothing}
   </article>`
 }
 
-const fact = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`
+function line(request: BookingRequest, open: boolean): TemplateResult {
+  const turn = () => {
+    if (!unfolded.delete(request.id)) unfolded.add(request.id)
+    changed()
+  }
+  return html`<button type="button" class="bk-line" aria-expanded=${open} @click=${turn}>
+    ${icon(open ? 'chevu' : 'chev', 'sm')}
+    <strong>${request.fullName}</strong>
+    <span>${service(request)}</span>
+    <span>${day(request)}</span>
+    <span>${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
+  </button>`
+}
+
+const service = (request: BookingRequest) =>
+  request.package ? packageLabel(request.package) : legacyName(request.category)
+
+const day = ({ serviceDate, serviceTime }: BookingRequest) =>
+  [formatShortDate(serviceDate), fmtTime(serviceTime)].filter(Boolean).join(' · ')
+
+const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
+
+function buttons(request: BookingRequest): TemplateResult {
+  const busy = isUnderWay(request)
+  return html`<div class="bk-buttons">
+    <button
+      type="button"
+      class="btn booking-convert-btn"
+      aria-busy=${busy ? 'true' : nothing}
+      @click=${() => convert(request)}
+    >
+      ${request.jobId ? 'Finish converting' : 'Convert to Job'}
+    </button>
+    ${
+      request.jobId
+        ? nothing
+        : html`<button
+            type="button"
+            class="btn btn-danger-text booking-dismiss-btn"
+            aria-disabled=${busy ? 'true' : nothing}
+            @click=${() => dismiss(request)}
+          >
+            Dismiss
+          </button>`
+    }
+  </div>`
+}
+
+function details(request: BookingRequest): TemplateResult {
+  const addons = request.addons.flatMap(({ name }) => name || [])
+  return html`<dl class="bk-details">
+    ${fact('Phone', request.phone)} ${fact('Email', request.email)} ${fact('Service', service(request))}
+    ${fact('Add-ons', addons.join(', '))} ${fact('Date', day(request))}
+    ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : fact('Address', request.address)}
+    ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Deposit', deposit(request))}
+    ${request.answers.map(({ q, a }) => fact(q, a))}
+  </dl>`
+}
+
+const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
 
 function deposit(request: BookingRequest): TemplateResult | string {
-  if (!request.squarePaymentId && !request.giftRedemptionId) return 'Not paid'
+  if (!isPaid(request)) return 'Not paid'
   return html`${fmt(request.deposit)}${
     request.giftRedemptionId ? html` <small>(${fmt(request.giftAmount)} gift card)</small>` : nothing
   }`
 }
-
-const answers = ({ answers }: BookingRequest) => html`<details class="bk-answers">
-  <summary>${answers.length === 1 ? '1 answer' : `${answers.length} answers`}</summary>
-  <dl>${answers.map(({ q, a }) => fact(q, a))}</dl>
-</details>`

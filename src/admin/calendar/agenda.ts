@@ -18,9 +18,9 @@ import { state } from './state.ts'
  * The week as a list: only the days that have something. It begins with today; the days before are folded away until
  * somebody looks for one of them.
  */
-export function agendaView({ jobs, period, today, minutesOf }: Drawing): TemplateResult {
+export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const days = agendaDays(jobs, EVENTS, period)
-  if (!days.length) return nothingHere('No jobs or events for this period.')
+  if (!days.length) return nothingHere(isWhole, 'No jobs or events for this period.')
   const draw = (list: AgendaDay<JobRecord, CalendarEvent>[]) => list.map((day) => dayGroup(day, today, minutesOf))
   const past = days.filter(({ date }) => date < today)
   if (period.end < today || !past.length || past.length === days.length) return html`${draw(days)}`
@@ -51,6 +51,7 @@ function dayGroup(
     </section>`
 }
 
-export function nothingHere(text: string): TemplateResult {
+export function nothingHere(isWhole: boolean, text: string): TemplateResult | typeof nothing {
+  if (!isWhole) return nothing
   return html`<div class="empty">${icon('cal')}<p>${text}</p></div>`
 }

@@ -1,12 +1,15 @@
 import './calendar.css'
 import './calendar-views.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
+import { isRestMissing, restNotice } from '../../shared/business/rest.ts'
+import { JOBS } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { calendarPeriod, monthStart } from '../../shared/rules/calendar-period.ts'
+import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar-period.ts'
 import { dayNumber } from '../../shared/rules/days.ts'
 import { timeSlots } from '../../shared/rules/prefs-calendar.ts'
+import { firstDays } from '../core/loader.ts'
 import { activeView, type View } from '../core/views.ts'
 import { agendaView } from './agenda.ts'
 import { dayView } from './day.ts'
@@ -41,9 +44,13 @@ export const calendarView: View = {
 }
 
 whenRedrawn(drawCalendar)
-setInterval(() => {
+setInterval(drawIfShown, MINUTE)
+// A device that slept shows the present day at once.
+document.addEventListener('visibilitychange', drawIfShown)
+
+function drawIfShown(): void {
   if (activeView() === 'calendar' && !document.hidden) drawCalendar()
-}, MINUTE)
+}
 
 function drawCalendar(): void {
   if (!host) return
@@ -54,11 +61,19 @@ function drawCalendar(): void {
   broughtIntoView = day
 }
 
-/** A console stays open over night; who looked at today wants to see the new day in the morning. */
+/**
+ * A console stays open over night. Who looked at today wants to see the new day in the morning, and quotes without a day
+ * go on waiting there.
+ */
 function followToday(): void {
   const day = today()
-  if (dayNumber(day) !== lastToday && dayNumber(state.selectedDate) === lastToday) state.selectedDate = day
+  if (dayNumber(day) === lastToday) return
+  if (dayNumber(state.selectedDate) === lastToday) {
+    Object.assign(state, { selectedDate: day, calendarViewDate: monthStart(day) })
+  }
   lastToday = dayNumber(day)
+  for (const job of JOBS) if (job.undated) job.date = day
+  indexJobs()
 }
 
 function prepare(): Drawing {
@@ -67,14 +82,22 @@ function prepare(): Drawing {
   const { week_start, hours } = currentPrefs.cal
   const period = calendarPeriod(view, state, week_start)
   const jobs = calVisibleJobs(period.start, period.end)
-  return { view, period, jobs, today: today(), slots: timeSlots(hours), minutesOf: minutesRule() }
+  const isWhole = !isRestMissing() || isAmongFirst(period)
+  return { view, period, jobs, isWhole, today: today(), slots: timeSlots(hours), minutesOf: minutesRule() }
+}
+
+function isAmongFirst({ start, end }: Period): boolean {
+  const first = firstDays()
+  return start >= first.start && end <= first.end
 }
 
 function page(drawing: Drawing): TemplateResult {
   const { view, today } = drawing
   return html`<div class="cal">
+    <h1 class="sr-only">Calendar</h1>
     ${kpis(today)} ${toolbar(view, today)} ${filterSummary()}
     <div class="cal-overview">${weekStrip(drawing)} ${periodBar(drawing)}</div>
+    ${drawing.isWhole ? nothing : restNotice('jobs on these days')}
     ${breakdown(drawing)}
     <div id="calview-${view}" class="cal-view">${VIEWS[view](drawing)}</div>
   </div>`

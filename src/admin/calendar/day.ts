@@ -15,9 +15,9 @@ import { eventBox, eventCard, eventTitle, privateMark } from './event-box.ts'
 import { rowOfNow } from './time-line.ts'
 
 /** One day along its hours, with everything that a job card tells. */
-export function dayView({ jobs, period, slots, today, minutesOf }: Drawing): TemplateResult {
+export function dayView({ jobs, period, slots, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const events = eventsByDay(EVENTS, period).get(dayNumber(period.start)) ?? []
-  if (!jobs.length && !events.length) return nothingHere('No jobs or events scheduled for this day.')
+  if (!jobs.length && !events.length) return nothingHere(isWhole, 'No jobs or events scheduled for this day.')
   const allDay = events.filter((event) => event.allDay)
   const allDayJobs = jobs.filter((job) => job.allDay)
   const undated = jobs.filter((job) => job.undated)

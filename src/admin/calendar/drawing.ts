@@ -8,6 +8,8 @@ export interface Drawing {
   period: Period
   /** The period's visible jobs. */
   jobs: JobRecord[]
+  /** Whether these are all of them, or others are still on their way. */
+  isWhole: boolean
   today: Date
   slots: string[]
   minutesOf: (job: JobRecord) => number | null

@@ -6,6 +6,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { eventAriaLabel, eventTimeLabel } from '../../shared/rules/event-times.ts'
 import { eventType, typeSlug } from '../../shared/rules/event-types.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import type { ChipOptions } from './job-chip.ts'
 
 export const eventTitle = (event: CalendarEvent) => event.title || 'Event'
 const eventWhen = (event: CalendarEvent) => (event.allDay ? 'All day' : eventTimeLabel(event, fmtTime))
@@ -33,8 +34,9 @@ export function eventBox(event: CalendarEvent, className: string, content: unkno
 }
 
 /** An event where there is room for its title. */
-export function eventChip(event: CalendarEvent, className = '', place = ''): TemplateResult {
-  return eventBox(event, `cal-chip ${className}`, html`${privateMark(event)}<span>${eventTitle(event)}</span>`, place)
+export function eventChip(event: CalendarEvent, { className = '', place, time }: ChipOptions = {}): TemplateResult {
+  const title = [time, eventTitle(event)].filter(Boolean).join(' ')
+  return eventBox(event, `cal-chip ${className}`, html`${privateMark(event)}<span>${title}</span>`, place)
 }
 
 /** An event among job cards. */

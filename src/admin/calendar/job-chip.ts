@@ -7,11 +7,21 @@ import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
 
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 
+export interface ChipOptions {
+  className?: string
+  /** The style that puts it in its place. */
+  place?: string
+  /** For entries whose place does not tell it. */
+  time?: string
+}
+
 /** A job where there is room for a few words: filled with its status, edged with the colour of who does it. */
-export function jobChip(job: JobRecord, className = '', place = '', note = ''): TemplateResult {
+export function jobChip(job: JobRecord, options: ChipOptions & { note?: string } = {}): TemplateResult {
+  const { className = '', place = '', time, note } = options
   const slug = statusSlug(job.status)
   const [person] = jobPeople(job)
   const name = fullName(job)
+  const initials = person ? `${employeeInitials(person)} ` : ''
   return html`<button
     type="button"
     class="cal-chip cal-job badge-${slug} ${job.undated ? 'is-undated' : ''} ${className}"
@@ -22,7 +32,7 @@ export function jobChip(job: JobRecord, className = '', place = '', note = ''): 
     title=${name}
     @click=${() => screens.openJob?.(job.id)}
   >
-    <span>${person ? `${employeeInitials(person)} ` : ''}<span class="cal-number">#${job.jobNumber} </span>${firstName(job)}</span>
+    <span>${time ? `${time} ` : html`${initials}<span class="cal-number">#${job.jobNumber} </span>`}${firstName(job)}</span>
     <small>${note} ${jobTitle(job)}</small>
   </button>`
 }

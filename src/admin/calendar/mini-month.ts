@@ -13,6 +13,7 @@ import { state } from './state.ts'
 export function miniMonth(today: Date): TemplateResult {
   const month = state.calendarViewDate
   const open = isPanelOpen('month')
+  const name = MONTHS[month.getMonth()]!
   return html`<div class="cal-month">
     <button
       type="button"
@@ -22,7 +23,8 @@ export function miniMonth(today: Date): TemplateResult {
       aria-controls="mini-calendar-panel"
       @click=${() => togglePanel('month')}
     >
-      <span>${MONTHS[month.getMonth()]} ${month.getFullYear()}</span>${icon('chev', 'sm')}
+      <span>${name.slice(0, 3)}<span class="cal-month-rest">${name.slice(3)}</span> ${month.getFullYear()}</span
+      >${icon('chev', 'sm')}
     </button>
     <div id="mini-calendar-panel" class="cal-pop cal-mini" ?hidden=${!open}>${open ? body(month, today) : nothing}</div>
   </div>`

@@ -1,4 +1,5 @@
 import { pushLayer } from '../../shared/ui/layers.ts'
+import { placeBeside } from '../../shared/ui/menu.ts'
 import { renderCalendarViews } from './redraw.ts'
 
 /** The mini month and the filters open beside their buttons, one at a time. */
@@ -44,7 +45,8 @@ function openPanel(panel: Panel): void {
   const button = document.getElementById(PANELS[panel].button)!
   const close = () => closePanel(true)
   // On small screens the filters are a sheet over the page.
-  const passing = getComputedStyle(box).position !== 'fixed'
+  const passing = panel === 'month' || !document.documentElement.classList.contains('shell-on')
+  if (panel === 'filters') keepBeside(box, passing ? button : null, listening.signal)
   removeLayer = pushLayer({ box, onEscape: close, passing, tabStops: true, ...(!passing && { onBack: close }) })
   const onClick = (event: Event) => {
     const path = event.composedPath()
@@ -52,4 +54,16 @@ function openPanel(panel: Panel): void {
   }
   document.addEventListener('click', onClick, { signal: listening.signal })
   box.querySelector<HTMLElement>('input, [aria-pressed="true"]')?.focus({ preventScroll: true })
+}
+
+function keepBeside(box: HTMLElement, button: HTMLElement | null, signal: AbortSignal): void {
+  box.removeAttribute('style')
+  if (!button) return
+  const place = (event?: Event) => {
+    if (event?.target instanceof Node && box.contains(event.target)) return
+    placeBeside(box, button)
+  }
+  place()
+  window.addEventListener('scroll', place, { capture: true, signal })
+  window.addEventListener('resize', place, { signal })
 }

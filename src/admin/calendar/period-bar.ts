@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { button as moneyEye } from '../../shared/business/money.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { onceAllIsThere } from '../../shared/business/rest.ts'
 import { catalog } from '../../shared/business/store.ts'
 import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules/calendar.ts'
 import { periodLabel } from '../../shared/rules/calendar-period.ts'
@@ -18,7 +19,7 @@ const MODES: { value: Totals; label: string }[] = [
 const hasDay = (job: JobRecord) => !job.undated
 
 /** Which days are shown, and what their jobs bring in and take. */
-export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult {
+export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): TemplateResult {
   const timed = jobs
     .filter(hasDay)
     .map((job) => ({ status: job.status, total: job.total, plannedMinutes: minutesOf(job) }))
@@ -28,8 +29,8 @@ export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult 
     <div class="cal-period-text">
       <h2 id="cal-period-label">${periodLabel(period)}</h2>
       <p class="cal-figures">
-        <strong id="cal-period-revenue">${calendarMoney(total)}</strong>
-        <span id="cal-period-hours" class="money">${hidden ? '••••' : formatHours(minutes)}</span>
+        <strong id="cal-period-revenue">${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
+        <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>
       </p>
     </div>
     <div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
@@ -52,8 +53,8 @@ export function periodBar({ jobs, period, minutesOf }: Drawing): TemplateResult 
 }
 
 /** What the period's money is for. */
-export function breakdown({ jobs }: Drawing): TemplateResult | typeof nothing {
-  if (state.calTotals !== 'lineitems') return nothing
+export function breakdown({ jobs, isWhole }: Drawing): TemplateResult | typeof nothing {
+  if (state.calTotals !== 'lineitems' || !isWhole) return nothing
   const { rows, total } = lineItemBreakdown(jobs.filter(hasDay))
   return html`<div id="cal-breakdown" class="card cal-breakdown">
     ${rows.length ? nothing : html`<p>No jobs in this period.</p>`}

@@ -1,13 +1,22 @@
+import { fmtTime } from '../../shared/business/formats.ts'
 import { minutesOf } from '../../shared/rules/clock.ts'
 import { slotFinder } from '../../shared/rules/prefs-calendar.ts'
 
-/** Where the present moment lies among the slots, counted in rows; null outside the calendar's hours. */
-export function rowOfNow(slots: readonly string[], now = new Date()): number | null {
-  const minutes = now.getHours() * 60 + now.getMinutes()
+/** Where a moment of the day lies among the slots, counted in rows; null outside the calendar's hours. */
+function rowAt(slots: readonly string[], minutes: number): number | null {
   const first = minutesOf(slots[0]) ?? 0
   const step = slots.length > 1 ? (minutesOf(slots[1]) ?? 0) - first : 60
   const row = (minutes - first) / step
   return row >= 0 && row < slots.length ? row : null
+}
+
+export const rowOfNow = (slots: readonly string[], now = new Date()) =>
+  rowAt(slots, now.getHours() * 60 + now.getMinutes())
+
+/** The time of what begins outside the calendar's hours: it stands at their edge, where nothing else tells when it is. */
+export function timeOutside(slots: readonly string[], time: string | null | undefined): string {
+  const minutes = minutesOf(time)
+  return time && minutes !== null && rowAt(slots, minutes) === null ? fmtTime(time) : ''
 }
 
 /** The rows that a job takes: from the slot its time falls in until it ends, or to the end of the day. */

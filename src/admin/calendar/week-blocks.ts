@@ -9,7 +9,7 @@ import { isWorkDay, sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
-import { rowOfNow, rowsOfJob } from './time-line.ts'
+import { rowOfNow, rowsOfJob, timeOutside } from './time-line.ts'
 import type { WeekDay } from './week.ts'
 
 type Block = Placed<Span & { job?: JobRecord; event?: CalendarEvent }>
@@ -54,8 +54,10 @@ function block(
 ): TemplateResult | typeof nothing {
   const place = `--from: ${from}; --length: ${to - from}; --at: ${lane}; --of: ${lanes}`
   const className = to - from > 1 ? 'cal-block' : 'cal-block is-short'
-  if (event) return eventChip(event, className, place)
+  const time = timeOutside(slots, (event ?? job)?.time)
+  if (event) return eventChip(event, { className, place, time })
   if (!job) return nothing
   // Where a block begins is as exact as the slots are.
-  return jobChip(job, className, place, job.time === slots[from] ? '' : fmtTime(job.time))
+  const note = time || job.time === slots[from] ? '' : fmtTime(job.time)
+  return jobChip(job, { className, place, time, note })
 }

@@ -5,7 +5,7 @@ import { isWorkDay, sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
-import { rowOfNow } from './time-line.ts'
+import { rowOfNow, timeOutside } from './time-line.ts'
 import type { WeekDay } from './week.ts'
 
 /** A row for each slot that grows with what starts in it. */
@@ -19,7 +19,9 @@ export function slotRows(days: WeekDay[], { slots, today }: Drawing): TemplateRe
       ${days.map(({ date }, index) => {
         const { jobs, starting, running } = filled[index]![row]!
         return html`<div class="cal-week-cell ${isWorkDay(date) ? '' : 'is-off'}">
-          ${jobs.map((job) => jobChip(job))} ${[...starting, ...running].map((event) => eventChip(event))}
+          ${jobs.map((job) => jobChip(job, { time: timeOutside(slots, job.time) }))}
+          ${starting.map((event) => eventChip(event, { time: timeOutside(slots, event.time) }))}
+          ${running.map((event) => eventChip(event))}
           ${hasNow && sameDay(date, today) ? html`<i class="cal-now" style="--part: ${now - row}"></i>` : nothing}
         </div>`
       })}

@@ -37,5 +37,8 @@ export function weekStrip({ view, today }: Drawing): TemplateResult | typeof not
 
 function goTo(date: Date): void {
   selectDay(date)
-  document.querySelector(`[data-agenda-day="${dayOfDate(date)}"]`)?.scrollIntoView()
+  const day = document.querySelector(`[data-agenda-day="${dayOfDate(date)}"]`)
+  // The earlier days may have been folded away by hand.
+  day?.closest('details')?.toggleAttribute('open', true)
+  day?.scrollIntoView()
 }

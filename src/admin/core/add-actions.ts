@@ -1,6 +1,9 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentRole } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { screens } from '../../shared/business/screens.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { toggleMenu } from '../../shared/ui/menu.ts'
 import { ADD_ACTIONS, addActionsFor } from './add-action-rules.ts'
 import { switchView } from './views.ts'
 
@@ -12,4 +15,27 @@ export async function runFabAction(name: string): Promise<void> {
   // Gift cards are made on their own view.
   if (name === 'giftcard') await switchView('giftcards')
   screens[chosen.opener]?.()
+}
+
+/** Stands in the desktop's bar, where it covers nothing. */
+export function addButton(): TemplateResult | typeof nothing {
+  const actions = myAddActions()
+  if (actions.length === 0) return nothing
+  const open = (event: Event) =>
+    toggleMenu(
+      event.currentTarget as HTMLElement,
+      actions.map(({ action, label, icon }) => ({ label, icon, onPick: () => void runFabAction(action) })),
+      'Create new',
+    )
+  return html`<button
+    type="button"
+    id="fab-main"
+    class="btn btn-primary fr-add"
+    aria-label="Create new"
+    aria-haspopup="menu"
+    aria-expanded="false"
+    @click=${open}
+  >
+    ${icon('plus')}<span>Create new</span>
+  </button>`
 }

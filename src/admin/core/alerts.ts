@@ -1,16 +1,22 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { onChange } from '../../shared/business/store.ts'
+import { deviceStore } from '../../shared/platform/device-store.ts'
+import { listOf } from '../../shared/rules/stored.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { icon } from '../../shared/ui/icons.ts'
 
-/** What waits for the person: cards in panels above the views on wide screens, behind the bell on phones. */
+/**
+ * What waits for the person: one line each above the views on wide screens, so that today's work stays in sight, and
+ * cards behind the bell on phones.
+ */
 export interface AlertSource {
   /** Begins the ids of the panel (`<id>-panel`) and its list (`<id>-list`). */
   id: string
   /** The heading of the panel. */
   title: string
-  count(): number
+  /** The database ids of what waits. */
+  ids(): string[]
   /** The cards, drawn in both places; without any there is no panel. */
   cards(): TemplateResult[]
 }
@@ -26,7 +32,8 @@ export function provideAlerts(source: AlertSource): void {
 /** The cards of one area, for lists that show them too; undefined while the area is not there. */
 export const alertsOf = (id: string) => sources.find((source) => source.id === id)
 
-export const alertCount = () => sources.reduce((sum, source) => sum + source.count(), 0)
+const waitingIds = () => sources.flatMap((source) => source.ids())
+export const alertCount = () => waitingIds().length
 
 /** Draws the panels, the bell's dot and its list. */
 function refreshAlerts(): void {
@@ -44,30 +51,30 @@ export function initShellBellRefresh(element: HTMLElement): void {
 
 onChange(refreshAlerts)
 
-/** How many alerts stood there when the person folded them away. One more unfolds them. */
-let folded = 0
+/** What waited when the person folded the alerts away on this device. Anything new unfolds them. */
+const FOLDED_KEY = 'tovrena.alerts.folded'
 
 function panelsView(): TemplateResult | typeof nothing {
-  const count = alertCount()
-  const open = count > folded
-  // Answered ones no longer count, so that the next new one unfolds the panels.
-  folded = open ? 0 : count
-  if (count === 0) return nothing
+  const waiting = sources.map((source) => ({ source, cards: source.cards() })).filter(({ cards }) => cards.length > 0)
+  if (waiting.length === 0) return nothing
+  const ids = waitingIds()
+  const folded = new Set(listOf(deviceStore.getJson(FOLDED_KEY)))
+  const open = ids.some((id) => !folded.has(id))
   const turn = () => {
-    folded = open ? count : 0
+    deviceStore.setJson(FOLDED_KEY, open ? ids : [])
     refreshAlerts()
   }
   return html`<button type="button" class="al-fold" aria-expanded=${open} aria-controls="al-panels" @click=${turn}>
-      ${icon(open ? 'chevu' : 'chev', 'sm')} ${count === 1 ? '1 thing waits for you' : `${count} things wait for you`}
+      ${icon(open ? 'chev' : 'chevr', 'sm')}
+      ${waiting.map(({ source, cards }) => html`<span>${source.title} <span class="chip-count">${cards.length}</span></span>`)}
     </button>
-    <div id="al-panels" ?hidden=${!open}>${sources.map(panel)}</div>`
-}
-
-function panel(source: AlertSource): TemplateResult | typeof nothing {
-  const cards = source.cards()
-  if (cards.length === 0) return nothing
-  return html`<section id="${source.id}-panel" class="al-panel" aria-labelledby="${source.id}-h">
-    <h2 id="${source.id}-h">${source.title}</h2>
-    <div id="${source.id}-list" class="al-list">${cards}</div>
-  </section>`
+    <div id="al-panels" ?hidden=${!open}>
+      ${waiting.map(
+        ({ source, cards }) =>
+          html`<section id="${source.id}-panel" aria-labelledby="${source.id}-h">
+            <h2 id="${source.id}-h" class="sr-only">${source.title}</h2>
+            <div id="${source.id}-list">${cards}</div>
+          </section>`,
+      )}
+    </div>`
 }

@@ -1,19 +1,19 @@
 import './frame.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
+import { provideRest } from '../../shared/business/rest.ts'
 import { dataState, onChange } from '../../shared/business/store.ts'
 import { keepClockFocus } from '../../shared/shell/clock-block.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { toggleMenu } from '../../shared/ui/menu.ts'
-import { myAddActions, runFabAction } from './add-actions.ts'
 import { rememberView } from './browser-history.ts'
 import { loadDashboard } from './deep-links.ts'
+import { shellIdentity } from './identity.ts'
 import { entryOf, TEAM_TABS } from './navigation.ts'
 import { sideMenu } from './side-menu.ts'
 import { topBar } from './top-bar.ts'
-import { activeView, isOpenable, switchView, TEAM_VIEWS, whenSwitched } from './views.ts'
+import { activeView, isOpenable, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from './views.ts'
 
 /** What stands around the views on wide screens; below 1,024 pixels the shell takes its place. */
 
@@ -45,15 +45,16 @@ export function showDashboard(): void {
 
 export function drawFrame(): void {
   if (at('dashboard').hidden) return
+  document.title = `${VIEW_TITLES[activeView()]} | ${shellIdentity().businessName || 'Tovrena'}`
   render(topBar(), at('top-bar'))
   render(sideMenu(ownStatus), at('side-menu'))
   render(teamTabs(), at('emp-tabs'))
   render(loadState(), at('load-state'))
-  render(addButton(), at('fab'))
   at('alerts').hidden = at('views').hidden = dataState.now !== 'ready'
 }
 
 onChange(drawFrame)
+provideRest(loadDashboard)
 document.addEventListener('appConfigLoaded', drawFrame)
 document.addEventListener('tovrena:theme', drawFrame)
 whenSwitched((view) => {
@@ -61,6 +62,12 @@ whenSwitched((view) => {
   TovrenaShell.setView(entryOf(view))
   drawFrame()
   window.scrollTo(0, 0)
+})
+
+// A link's own way to its target would stand in the history as a page of its own.
+at('skip-link').addEventListener('click', (event) => {
+  event.preventDefault()
+  at('content').focus()
 })
 
 function teamTabs(): TemplateResult | typeof nothing {
@@ -92,26 +99,4 @@ function loadState(): TemplateResult | typeof nothing {
     <p>Nothing is lost. Check your connection and try again.</p>
     <button type="button" class="btn btn-primary" @click=${() => loadDashboard()}>Try again</button>
   </div>`
-}
-
-function addButton(): TemplateResult | typeof nothing {
-  const actions = myAddActions()
-  if (actions.length === 0) return nothing
-  const open = (event: Event) =>
-    toggleMenu(
-      event.currentTarget as HTMLElement,
-      actions.map(({ action, label, icon }) => ({ label, icon, onPick: () => void runFabAction(action) })),
-      'Create new',
-    )
-  return html`<button
-    type="button"
-    id="fab-main"
-    class="btn btn-primary fr-add"
-    aria-label="Create new"
-    aria-haspopup="menu"
-    aria-expanded="false"
-    @click=${open}
-  >
-    ${icon('plus', 'lg')}
-  </button>`
 }

@@ -1,7 +1,7 @@
 import { screens } from '../../shared/business/screens.ts'
 import type { ShellEntry } from '../../shared/shell/options.ts'
 import { viewBefore } from './browser-history.ts'
-import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, type ViewName } from './views.ts'
+import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, VIEW_TITLES, type ViewName } from './views.ts'
 
 /** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */
 
@@ -12,27 +12,29 @@ interface Entry extends ShellEntry {
   view: Destination
 }
 
+const entry = (view: ViewName, icon: Entry['icon']): Entry => ({ view, label: VIEW_TITLES[view], icon })
+
 export const SECTIONS: readonly Entry[] = [
-  { view: 'calendar', label: 'Calendar', icon: 'cal' },
-  { view: 'jobs', label: 'Jobs', icon: 'jobs' },
-  { view: 'proposals', label: 'Proposals', icon: 'estimate' },
-  { view: 'customers', label: 'Customers', icon: 'users' },
-  { view: 'payments', label: 'Payments', icon: 'card' },
+  entry('calendar', 'cal'),
+  entry('jobs', 'jobs'),
+  entry('proposals', 'estimate'),
+  entry('customers', 'users'),
+  entry('payments', 'card'),
 ]
 
 export const MANAGE: readonly Entry[] = [
-  { view: 'employees', label: 'Employees', icon: 'team' },
-  { view: 'products', label: 'Products & Services', icon: 'tag' },
+  entry('employees', 'team'),
+  entry('products', 'tag'),
   { view: 'virtualshop', label: 'Virtual Shop', icon: 'shop' },
-  { view: 'giftcards', label: 'eGift Cards', icon: 'gift' },
-  { view: 'discounts', label: 'Discounts', icon: 'discount' },
-  { view: 'campaigns', label: 'Campaigns', icon: 'megaphone' },
-  { view: 'activity', label: 'Activity', icon: 'activity' },
-  { view: 'analytics', label: 'Analytics', icon: 'chart' },
-  { view: 'preferences', label: 'Preferences', icon: 'filter' },
+  entry('giftcards', 'gift'),
+  entry('discounts', 'discount'),
+  entry('campaigns', 'megaphone'),
+  entry('activity', 'activity'),
+  entry('analytics', 'chart'),
+  entry('preferences', 'filter'),
 ]
 
-export const FOOT: readonly Entry[] = [{ view: 'settings', label: 'Settings', icon: 'settings' }]
+export const FOOT: readonly Entry[] = [entry('settings', 'settings')]
 
 export const TEAM_TABS: readonly { view: ViewName; label: string }[] = [
   { view: 'employees', label: 'Team' },

@@ -1,7 +1,8 @@
 import { withTrueDates } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
-import { searchAdmin } from '../../shared/rules/search.ts'
+import { today } from '../../shared/business/today.ts'
+import { comingFirst, searchAdmin } from '../../shared/rules/search.ts'
 import type { SearchResult } from '../../shared/shell/options.ts'
 
 /** Finds what the console holds in memory and says how each result opens. */
@@ -15,14 +16,16 @@ export function search(text: string): SearchResult[] {
         phone: row.phone,
       }))
     : []
-  return searchAdmin(text, customers, openJob ? withTrueDates(JOBS) : []).map(({ kind, key, title, subtitle }) => ({
-    kind,
-    title,
-    subtitle,
-    open: () => {
-      if (kind === 'customer') return openCustomer?.(key)
-      const job = JOBS.find((job) => job.jobNumber === key)
-      if (job) openJob?.(job.id)
-    },
-  }))
+  return searchAdmin(text, customers, openJob ? comingFirst(withTrueDates(JOBS), today()) : []).map(
+    ({ kind, key, title, subtitle }) => ({
+      kind,
+      title,
+      subtitle,
+      open: () => {
+        if (kind === 'customer') return openCustomer?.(key)
+        const job = JOBS.find((job) => job.jobNumber === key)
+        if (job) openJob?.(job.id)
+      },
+    }),
+  )
 }

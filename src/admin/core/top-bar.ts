@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { pendingBookings } from '../../shared/business/store.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { logo } from '../../shared/ui/logo.ts'
+import { addButton } from './add-actions.ts'
 import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
 import { canGoTo, goToView, isCurrent, SECTIONS } from './navigation.ts'
@@ -27,6 +28,8 @@ export function topBar(): TemplateResult {
     <span id="booking-badge" class="badge badge-accent" role="img" aria-label=${waiting} title=${waiting} ?hidden=${!pending}>
       ${icon('calcheck', 'sm')}${pending}
     </span>
+    <span class="fr-gap"></span>
+    ${addButton()}
     <button type="button" id="logout-btn" class="btn btn-text fr-out" @click=${doLogout}>${icon('out')}Log out</button>`
 }
 

@@ -1,33 +1,41 @@
+import { render } from 'lit-html'
 import { canAccessView } from '../../shared/business/person.ts'
+import { isRestMissing, waitForRest } from '../../shared/business/rest.ts'
 import { dataState, onChange } from '../../shared/business/store.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
 
 /** The console shows one view at a time. Views load when they are first opened and draw only while they are shown. */
 
-export type ViewName =
-  | 'calendar'
-  | 'jobs'
-  | 'proposals'
-  | 'customers'
-  | 'payments'
-  | 'employees'
-  | 'schedule'
-  | 'timesheets'
-  | 'mileage'
-  | 'products'
-  | 'giftcards'
-  | 'discounts'
-  | 'campaigns'
-  | 'activity'
-  | 'analytics'
-  | 'preferences'
-  | 'settings'
+/** Every view with the name that menus and the window's title give it. */
+export const VIEW_TITLES = {
+  calendar: 'Calendar',
+  jobs: 'Jobs',
+  proposals: 'Proposals',
+  customers: 'Customers',
+  payments: 'Payments',
+  employees: 'Employees',
+  schedule: 'Schedule',
+  timesheets: 'Timesheets',
+  mileage: 'Mileage',
+  products: 'Products & Services',
+  giftcards: 'eGift Cards',
+  discounts: 'Discounts',
+  campaigns: 'Campaigns',
+  activity: 'Activity',
+  analytics: 'Analytics',
+  preferences: 'Preferences',
+  settings: 'Settings',
+} as const
+
+export type ViewName = keyof typeof VIEW_TITLES
 
 export interface View {
   /** Draws the whole view into its section; called again whenever the working set changed. */
   draw(host: HTMLElement): void
   /** Called each time the person comes to the view, before it is drawn. */
   opened?(): void
+  /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
+  needsAll?: true
 }
 
 /** The views above which the team's tab bar stands, in the order in which they stand in for each other. */
@@ -72,7 +80,10 @@ export async function switchView(name: ViewName): Promise<void> {
 /** Draws what is on the screen. The views are hidden until the working set is there. */
 export function redraw(): void {
   const view = loaded.get(active)
-  if (view && dataState.now === 'ready') view.draw(sectionOf(active))
+  if (!view || dataState.now !== 'ready') return
+  const section = sectionOf(active)
+  if (view.needsAll && isRestMissing()) render(waitForRest(VIEW_TITLES[active]), section)
+  else view.draw(section)
 }
 
 onChange(redraw)

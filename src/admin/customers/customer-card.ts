@@ -7,6 +7,7 @@ import { fmt } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, JOBS, onChange } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
@@ -67,11 +68,14 @@ function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJo
     ${section('Vehicles', customer.vehicles.map(vehicle))}
     ${customer.notes?.trim() ? html`<section><h3 class="fld-label">Notes</h3><p class="cc-notes">${customer.notes.trim()}</p></section>` : nothing}
     <section>
-      <h3 class="fld-label">Jobs <span class="chip-count">${jobs.length}</span></h3>
+      <h3 class="fld-label">Jobs <span class="chip-count">${onceAllIsThere(jobs.length)}</span></h3>
+      ${restNotice('jobs')}
       ${
         jobs.length
           ? html`<div class="lists-grid">${jobs.map((job) => jobRow(job, openJob))}</div>`
-          : html`<p class="cc-quiet">No jobs yet.</p>`
+          : isRestMissing()
+            ? nothing
+            : html`<p class="cc-quiet">No jobs yet.</p>`
       }
       ${
         screens.openNewJob && canDo('jobs', 'create')

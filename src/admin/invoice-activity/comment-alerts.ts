@@ -5,6 +5,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { JOBS, UNREAD_COMMENTS, type UnreadComment } from '../../shared/business/store.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
+import { icon } from '../../shared/ui/icons.ts'
 
 export function jobForInvoice(invoiceId: string): JobRecord | undefined {
   return JOBS.find((job) => job.invoiceHistory.some(({ id }) => id === invoiceId))
@@ -32,7 +33,8 @@ function alert(job: JobRecord, comments: UnreadComment[]): TemplateResult {
     screens.openJob?.(job.id)
   }
   const count = comments.length > 1 ? ` (${comments.length})` : ''
-  return html`<button type="button" class="card bell-comment" data-comment-job=${job.id} @click=${open}>
+  return html`<button type="button" class="bell-comment" data-comment-job=${job.id} @click=${open}>
+    ${icon('message', 'sm')}
     <strong>${last.author_name || 'Customer'} commented${count} · Job #${job.jobNumber}</strong>
     <span class="pp-body">${last.body}</span>
     <time class="row-sub" datetime=${last.created_at}>${formatEventTime(last.created_at)}</time>

@@ -15,7 +15,7 @@ export function install(): void {
   provideAlerts({
     id: 'comment-alerts',
     title: 'New Customer Comments',
-    count: () => UNREAD_COMMENTS.length,
+    ids: () => UNREAD_COMMENTS.map(({ id }) => id),
     cards: commentAlerts,
   })
   provideJobCard({ order: 70, draw: renderJobCustomerExtras })

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
@@ -74,7 +75,7 @@ function view(): TemplateResult {
       </div>
       ${sortButton()}
     </div>
-    ${chips(jobs, filter)} ${filter === 'bookings' ? requests() : cards(jobs, filter)}`
+    ${chips(jobs, filter)} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
 }
 
 const redrawSoon = debounce(redraw, 120)
@@ -116,13 +117,14 @@ function sortButton(): TemplateResult {
 function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
   const counts = countByStatus(jobs)
   const requests = alertsOf('booking-requests')
-  const chip = (filter: Filter, label: string, count: number) =>
+  const chip = (filter: Filter, label: string, count: number | string) =>
     html`<button type="button" class="chip" aria-pressed=${String(filter === chosen)} @click=${() => setJobsFilter(filter)}>
       ${label} <span class="chip-count">${count}</span>
     </button>`
   return html`<div class="chips jl-chips" role="toolbar" aria-label="Filter jobs">
-    ${chip('all', 'All', counts.all)} ${STATUSES.map((status) => chip(status, statusLabel(status), counts[status]))}
-    ${requests ? chip('bookings', 'Online bookings', requests.count()) : nothing}
+    ${chip('all', 'All', onceAllIsThere(counts.all))}
+    ${STATUSES.map((status) => chip(status, statusLabel(status), onceAllIsThere(counts[status])))}
+    ${requests ? chip('bookings', 'Online bookings', requests.ids().length) : nothing}
   </div>`
 }
 
@@ -134,6 +136,8 @@ function requests(): TemplateResult {
 function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
   const found = sortJobs(filterJobs(jobs, { status, query: list.query }), list.direction)
   if (!found.length) {
+    // It may be among those that are on their way.
+    if (isRestMissing()) return html``
     return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
   }
   const minutesOf = minutesRule()

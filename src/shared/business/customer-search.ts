@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { field } from '../ui/edit-sheet.ts'
 import { customerName, findCustomers } from './customers.ts'
 import type { CustomerRecord } from './records/customer.ts'
+import { isRestMissing, restNotice } from './rest.ts'
 
 /** Choosing one of the business's customers inside a form. */
 
@@ -25,21 +26,7 @@ export function customerSearch({ id, query, optional, onQuery, onChoose }: Custo
       attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
       onInput: onQuery,
     })}
-    ${
-      query.trim()
-        ? html`<div class="lists-grid">
-          ${found.map(
-            (customer) => html`<button type="button" class="row" @click=${() => onChoose(customer)}>
-              <span class="row-main">
-                <span class="row-title">${customerName(customer)}</span>
-                <span class="row-sub">${[customer.phone, vehicleCount(customer)].filter(Boolean).join(' · ')}</span>
-              </span>
-            </button>`,
-          )}
-          ${found.length ? nothing : html`<p class="cs-no-match" role="status">No customers match.</p>`}
-        </div>`
-        : nothing
-    }
+    ${query.trim() ? html`${results(found, onChoose)} ${restNotice('customers')}` : nothing}
   </div>`
 
   /** Enter takes the first match; it would save the form around the search otherwise. */
@@ -49,6 +36,27 @@ export function customerSearch({ id, query, optional, onQuery, onChoose }: Custo
     const [first] = findCustomers(event.target.value)
     if (first) onChoose(first)
   }
+}
+
+function results(
+  found: CustomerRecord[],
+  onChoose: CustomerSearchOptions['onChoose'],
+): TemplateResult | typeof nothing {
+  if (!found.length) {
+    // The customer may be among those who are on their way.
+    if (isRestMissing()) return nothing
+    return html`<div class="lists-grid"><p class="cs-no-match" role="status">No customers match.</p></div>`
+  }
+  return html`<div class="lists-grid">
+    ${found.map(
+      (customer) => html`<button type="button" class="row" @click=${() => onChoose(customer)}>
+        <span class="row-main">
+          <span class="row-title">${customerName(customer)}</span>
+          <span class="row-sub">${[customer.phone, vehicleCount(customer)].filter(Boolean).join(' · ')}</span>
+        </span>
+      </button>`,
+    )}
+  </div>`
 }
 
 function vehicleCount({ vehicles }: CustomerRecord): string {

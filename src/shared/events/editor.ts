@@ -4,7 +4,7 @@ import { html, nothing } from 'lit-html'
 import { canDo, isManagerRole } from '../business/person.ts'
 import { assignable } from '../business/records/employee.ts'
 import type { Screens } from '../business/screens.ts'
-import { activeEmployees } from '../business/store.ts'
+import { activeEmployees, onChange } from '../business/store.ts'
 import { today } from '../business/today.ts'
 import { dayOfDate } from '../rules/days.ts'
 import {
@@ -65,7 +65,9 @@ function open(form: EventForm, row: EventRow | null): void {
       return answer !== null
     },
     onSave: () => whileBusy(() => saveEvent(form, row, scope, newId)),
+    onClose: () => stop(),
   })
+  const stop = onChange(() => sheet.redraw())
   if (!canEdit) sheet.setFooterHidden(true)
   const picker = TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#ev-assign')!, {
     idp: 'ev-assign',

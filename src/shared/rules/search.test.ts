@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { searchAdmin } from './search.ts'
+import { comingFirst, searchAdmin } from './search.ts'
 
 const customers = [
   { key: 'id:1', name: 'Jabari Cole', email: '', phone: '(404) 555-0142' },
@@ -42,4 +42,14 @@ it('gives the twenty best, whatever their place in the list', () => {
   const many = Array.from({ length: 30 }, (_, n) => ({ key: `${n}`, name: n < 25 ? 'Crabb' : 'Abby' }))
   const found = searchAdmin('ab', many, null)
   expect([found.length, found[0]?.key, found[5]?.key]).toEqual([20, '25', '0'])
+})
+
+it('puts what is to be done before what was done, each from today on', () => {
+  const today = new Date(2026, 2, 5)
+  const jobs = [new Date(2025, 0, 1), new Date(2026, 2, 4), null, new Date(2026, 2, 5), new Date(2027, 0, 1)]
+  const order = comingFirst(
+    jobs.map((date, place) => ({ date, place })),
+    today,
+  )
+  expect(order.map(({ place }) => place)).toEqual([3, 4, 2, 1, 0])
 })

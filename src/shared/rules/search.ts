@@ -64,6 +64,20 @@ function jobResult(job: SearchJob, score: number): SearchResult {
   }
 }
 
+/** What is to be done before what was done: the next job first, then those without a day, then the past from its end. */
+export function comingFirst<J extends { date?: Date | null }>(jobs: readonly J[], today: Date): J[] {
+  const now = today.getTime()
+  const behindAll = Number.MAX_SAFE_INTEGER / 2
+  const place = (date: Date | null | undefined) => {
+    const ahead = date ? date.getTime() - now : behindAll
+    return ahead < 0 ? behindAll - ahead : ahead
+  }
+  return jobs
+    .map((job) => ({ job, at: place(job.date) }))
+    .sort((a, b) => a.at - b.at)
+    .map(({ job }) => job)
+}
+
 /** The best results first: word starts before other matches, and customers before jobs. */
 export function searchAdmin(
   query: string,

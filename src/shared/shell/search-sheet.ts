@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isRestMissing, restNotice } from '../business/rest.ts'
 import { debounce } from '../ui/debounce.ts'
 import { icon } from '../ui/icons.ts'
 import type { SearchResult, ShellOptions } from './options.ts'
@@ -18,12 +19,19 @@ interface SearchActions {
 
 let asked = ''
 let results: readonly SearchResult[] = []
+/** Whether everything was there when the results were found. */
+let foundInAll = false
 
 const look = debounce((text: string, { search, redraw }: SearchActions) => {
   asked = text.length < SHORTEST ? '' : text
-  results = asked ? search(asked) : []
+  find(search)
   redraw()
 }, QUIET_MS)
+
+function find(search: SearchActions['search']): void {
+  foundInAll = !isRestMissing()
+  results = asked ? search(asked) : []
+}
 
 export function forgetSearch(): void {
   look.cancel()
@@ -32,7 +40,8 @@ export function forgetSearch(): void {
 }
 
 export function searchContent(actions: SearchActions): TemplateResult {
-  const note = !asked ? SEARCH_HINT : results.length ? '' : `No matches for “${asked}”`
+  if (asked && !foundInAll && !isRestMissing()) find(actions.search)
+  const note = !asked ? SEARCH_HINT : results.length || !foundInAll ? '' : `No matches for “${asked}”`
   return html`<div class="sheet-grip"></div>
     <div class="shell-search-box">
       ${icon('search')}
@@ -52,6 +61,7 @@ export function searchContent(actions: SearchActions): TemplateResult {
     </div>
     <div id="shell-search-results" class="shell-results">
       <p class="shell-note" role="status">${note}</p>
+      ${asked ? restNotice('customers and jobs') : nothing}
       ${results.map(
         (result) =>
           html`<button type="button" class="shell-item" @click=${() => actions.leaveFor(result.open)}>

@@ -61,7 +61,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
   // Inside a dialog the menu belongs to it: everything outside is hidden from screen readers.
   const dialog = trigger.closest('[aria-modal="true"]')
   ;(dialog?.parentElement ?? document.body).append(menu)
-  place(menu, trigger)
+  placeBeside(menu, trigger)
   trigger.ariaExpanded = 'true'
   openTrigger = trigger
 
@@ -79,7 +79,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
     if (!menu.contains(target as Node) && !trigger.contains(target as Node)) closeOpenMenu?.(false)
   }
   const follow = ({ target }: Event) => {
-    if (target !== menu) place(menu, trigger)
+    if (target !== menu) placeBeside(menu, trigger)
   }
   document.addEventListener('pointerdown', leave, { capture: true, signal: outside.signal })
   window.addEventListener('scroll', follow, { capture: true, signal: outside.signal })
@@ -92,7 +92,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
 }
 
 /** Below its button and in line with it, above it where there is more room, and never off the screen. */
-function place(menu: HTMLElement, trigger: HTMLElement): void {
+export function placeBeside(menu: HTMLElement, trigger: HTMLElement): void {
   menu.style.maxHeight = ''
   const at = trigger.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = menu

@@ -1,0 +1,67 @@
+import './rest.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type NoticeOptions, noticeBar } from '../ui/notice.ts'
+import { placeholderRows } from '../ui/placeholder.ts'
+import { changed, dataState, onChange } from './store.ts'
+
+/**
+ * The days around today are there first, all other jobs and the customers follow. Whatever adds up, searches or lists
+ * more than those days says so meanwhile, and offers another try when they did not come.
+ */
+
+/** Faster than this, nobody needs to know that anything was on its way. */
+const QUIET_MS = 500
+
+let timer: ReturnType<typeof setTimeout> | undefined
+let isSlow = false
+let load: () => unknown = () => undefined
+
+onChange(() => {
+  if (isRestMissing() && dataState.rest === 'loading') {
+    timer ??= setTimeout(() => {
+      isSlow = true
+      changed()
+    }, QUIET_MS)
+    return
+  }
+  clearTimeout(timer)
+  timer = undefined
+  isSlow = false
+})
+
+/** The page says how all jobs and customers are asked for again. */
+export function provideRest(again: () => unknown): void {
+  load = again
+}
+
+export const isRestMissing = () => dataState.now === 'ready' && dataState.rest !== 'ready'
+
+/** One line about `things`, such as "jobs"; nothing when they are all there or will be in a moment. */
+export function restNotice(things: string): TemplateResult | typeof nothing {
+  const notice = isRestMissing() && noticeAbout(things)
+  return notice ? html`<div class="rest-notice" role="status">${noticeBar(notice)}</div>` : nothing
+}
+
+function noticeAbout(things: string): NoticeOptions | false {
+  if (dataState.rest === 'failed') {
+    const action = { label: 'Try again', onPress: load }
+    return { tone: 'warn', text: `Not all ${things} could be loaded.`, action }
+  }
+  return isSlow && { text: `Still loading ${things}…` }
+}
+
+/** Stands for a figure that counts everything. */
+export function onceAllIsThere<Figure>(figure: Figure): Figure | string {
+  if (!isRestMissing()) return figure
+  return dataState.rest === 'failed' ? '—' : '…'
+}
+
+/** In place of a page that makes no sense with a part of the business. */
+export function waitForRest(title: string): TemplateResult {
+  const isLoading = dataState.rest === 'loading'
+  return html`<h1>${title}</h1>
+    <div class="rest-wait">
+      ${isLoading ? nothing : restNotice('jobs and customers')}
+      ${isLoading && isSlow ? placeholderRows('Loading all jobs and customers…') : nothing}
+    </div>`
+}
