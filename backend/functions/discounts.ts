@@ -2,7 +2,7 @@ import { usd } from '../../src/shared/rules/usd.ts'
 import type { Call, ServerFunction } from './call.ts'
 import { businessOf, dayText } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
-import { sendMail } from './lib/mail.ts'
+import { sendMailOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
 import { rowOf } from './lib/rows.ts'
 
@@ -29,7 +29,7 @@ async function sendCode(call: Call) {
   const customer = individual ? await rowOf<{ email: string | null }>(call.db, 'customers', code.customer_id) : null
   const to = mailAddress(customer ? customer.email : call.body.email)
   const value = discount.kind === 'percent' ? `${discount.value}%` : usd(discount.value)
-  await sendMail(call, business, {
+  await sendMailOnce(call, business, {
     to,
     subject: `${value} off at ${business.name}`,
     body: [

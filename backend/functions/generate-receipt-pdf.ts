@@ -1,8 +1,9 @@
+import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
 import { addressOf, dayText, moneyText, todayOf } from './lib/business.ts'
 import { text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber } from './lib/invoices.ts'
-import { jobToTellOf, serviceOf } from './lib/jobs.ts'
+import { jobNumberText, jobToTellOf, serviceOf } from './lib/jobs.ts'
 import { onePagePdf, PAGE, type PdfText } from './lib/pdf.ts'
 import { callerOnJob } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
@@ -59,7 +60,7 @@ const receipt: ServerFunction = async (call) => {
   )
   const sold = lines.length
     ? lines.map((line): [string, number] => [
-        line.qty > 1 ? `${line.name} × ${line.qty}` : line.name,
+        line.qty > 1 ? `${packageLabel(line.name)} × ${line.qty}` : packageLabel(line.name),
         line.qty * line.unit_price,
       ])
     : [[serviceOf(job), totals.subtotal + totals.addons_total] as [string, number]]
@@ -85,7 +86,7 @@ const receipt: ServerFunction = async (call) => {
     left(88, addressOf(business)),
     left(102, [business.phone, business.email].filter(Boolean).join('  ')),
     left(140, 'Receipt', { size: 14, bold: true }),
-    left(158, [invoice && invoiceNumber(invoice), `Job #${job.job_number}`, date].filter(Boolean).join('  ')),
+    left(158, [invoice && invoiceNumber(invoice), `Job ${jobNumberText(job)}`, date].filter(Boolean).join('  ')),
     left(186, customer?.full_name || recipients.name, { bold: true }),
     left(200, job.vehicle ?? ''),
     left(214, payment?.reference_number ? `Reference: ${payment.reference_number}` : ''),

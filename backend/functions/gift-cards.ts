@@ -5,7 +5,7 @@ import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
 import { jobToPay } from './lib/jobs.ts'
 import { giftLink } from './lib/links.ts'
-import { sendMail } from './lib/mail.ts'
+import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 import { refundCard } from './lib/square.ts'
@@ -49,7 +49,7 @@ async function send(call: Call) {
   const to = mailAddress(call.body.email)
   if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
   const business = await businessOf(call.db, card.business_id)
-  await sendMail(call, business, {
+  await sendMailOnce(call, business, {
     to,
     subject: `A gift card from ${business.name}`,
     body: [

@@ -2,7 +2,7 @@ import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { byAction } from './lib/fields.ts'
 import { jobToTellOf, serviceOf, templateValues } from './lib/jobs.ts'
 import { inspectionLink } from './lib/links.ts'
-import { sendMail } from './lib/mail.ts'
+import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob } from './lib/people.ts'
 import { find } from './lib/rows.ts'
 
@@ -16,7 +16,7 @@ async function send(call: Call) {
   const addresses = told.recipients.emails.slice(0, MOST_ADDRESSES)
   if (!addresses.length) throw new Refusal(400, 'The customer has no email address.')
   for (const to of addresses) {
-    await sendMail(call, told.business, {
+    await sendMailOnce(call, told.business, {
       to,
       subject: `Your vehicle inspection from ${told.business.name}`,
       body: [

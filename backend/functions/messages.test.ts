@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, INVOICE, JOB, TOKEN } from '../seed/ids.ts'
+import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, GIFT_CARD, INVOICE, JOB, TOKEN } from '../seed/ids.ts'
+import type { ServerFunction } from './call.ts'
 import discounts from './discounts.ts'
+import giftCards from './gift-cards.ts'
 import inspectionReport from './inspection-report.ts'
 import { TestDesk } from './lib/test-desk.ts'
 import sendCampaign from './send-campaign.ts'
@@ -75,6 +77,18 @@ describe('texts', () => {
     ])
   })
 
+  it("name the job, its service and its day as the business's screens do", async () => {
+    const body = '{job_number}, {service}, {date}'
+    const prefs = { templates: [{ key: 'omw', name: 'On my way', body }] }
+    await desk.rows(`update business_settings set job_prefs = $1 where business_id = 'demo'`, [JSON.stringify(prefs)])
+    await desk.rows(`update jobs set service_date = '2031-05-04' where id = $1`, [JOB.todayConfirmed])
+    const preview = sms('on_my_way', { jobId: JOB.todayConfirmed, preview: true })
+    expect(await desk.ask(sendSms, 'tech', preview)).toEqual({
+      body: expect.stringMatching(/^#0\d\d, Premium Detail, May 4$/),
+    })
+    await desk.rows(`update business_settings set job_prefs = null where business_id = 'demo'`)
+  })
+
   it('with an id go out once, also when asked for twice at once', async () => {
     const omw = { id: randomUUID(), ...sms('on_my_way', { jobId: JOB.todayConfirmed, etaMinutes: 20 }) }
     const legs = () => desk.rows('select from drive_legs where job_id = $1 and minutes = 20', [JOB.todayConfirmed])
@@ -135,7 +149,7 @@ describe('mails', () => {
       customerName: 'Nora',
       customerEmail: 'nora@example.com',
       service: 'Premium',
-      date: '2026-05-04',
+      date: '2031-05-04',
       time: '8:00 AM',
       total: 1234.5,
       lineItems: null,
@@ -149,7 +163,7 @@ describe('mails', () => {
     expect(mail).toMatchObject({
       payload: { from: expect.stringMatching(/^Demo Detailing Co </), reply_to: 'hello@example.com' },
     })
-    expect(mail?.body).toContain('Monday, May 4, 2026 at 8:00 AM')
+    expect(mail?.body).toContain('May 4, 2031 at 8:00 AM')
     expect(mail?.body).toContain('Total: $1,234.50')
     await desk.rows(
       `update business_settings set email_toggles = '{"job_confirmed": false}' where business_id = 'demo'`,
@@ -188,6 +202,23 @@ describe('mails', () => {
     expect(await desk.ask(discounts, 'manager', body(CODE.thanks))).toEqual({ to: 'ruth@example.com' })
     expect(await desk.ask(discounts, 'manager', body(CODE.spring))).toEqual({ to: 'group@example.com' })
     expect(await desk.ask(discounts, 'tech', body(CODE.spring))).toBe('403 You may not do this.')
+  })
+
+  it('that are no letters of their own go out once for each id, too', async () => {
+    const letters: [ServerFunction, Record<string, unknown>][] = [
+      [giftCards, { action: 'send', giftCardId: GIFT_CARD.unused, email: 'june@example.com' }],
+      [discounts, { action: 'send_code', codeId: CODE.spring, email: 'june@example.com' }],
+      [inspectionReport, { action: 'send', jobId: JOB.paidByCard }],
+    ]
+    const id = randomUUID()
+    for (const [run, body] of letters) {
+      desk.switches.set({ email: 'fail' })
+      expect(await desk.ask(run, 'manager', { ...body, id })).toMatch(/^502 /)
+      const answers = await Promise.all([1, 2].map(() => desk.ask(run, 'manager', { ...body, id })))
+      expect(answers[0]).toEqual(answers[1])
+      expect(answers[0]).toBeTypeOf('object')
+    }
+    expect(await outbox()).toHaveLength(letters.length)
   })
 
   it('with an inspection report need a completed inspection', async () => {

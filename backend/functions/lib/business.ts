@@ -54,11 +54,18 @@ export function moneyText(business: Business, amount: unknown): string {
   return Locale.formatMoney(amount)
 }
 
-/** A day, or the business's day at a moment, in words. */
+/** A day, or the business's day at a moment, as the console writes it. */
 export function dayText(business: Business, day: unknown): string {
   inFormatsOf(business)
   const moment = typeof day === 'string' && day.length > 10 ? Date.parse(day) : Number.NaN
-  return Locale.formatDate(dateOfDay(Number.isNaN(moment) ? day : todayOf(business, moment)), 'long')
+  const date = dateOfDay(Number.isNaN(moment) ? day : todayOf(business, moment))
+  return Locale.formatListDate(date, Number(todayOf(business).slice(0, 4)))
+}
+
+/** The same without a year, for the business's own text templates. */
+export function shortDayText(business: Business, day: unknown): string {
+  inFormatsOf(business)
+  return Locale.formatDate(dateOfDay(day), 'short')
 }
 
 export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.today(TovrenaTZ.of(business), at)

@@ -1,8 +1,9 @@
+import { packageLabel } from '../../../src/shared/rules/catalog-names.ts'
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/contacts.ts'
 import { firstName } from '../../../src/shared/rules/job.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/place.ts'
 import { type Call, Refusal } from '../call.ts'
-import { type Business, businessOf, dayText, timeText } from './business.ts'
+import { type Business, businessOf, shortDayText, timeText } from './business.ts'
 import { text } from './fields.ts'
 import { callerOnJob, callerWith, type Person } from './people.ts'
 import { type Database, find, rowOf } from './rows.ts'
@@ -78,7 +79,9 @@ export async function jobToPay(call: Call, business: string, given: unknown): Pr
   return { job, person: await callerOnJob(call, job, 'payments.create') }
 }
 
-export const serviceOf = (job: Job) => job.package || job.title || job.category || 'Service'
+export const serviceOf = (job: Job) => packageLabel(job.package || job.category || '') || job.title || 'Service'
+
+export const jobNumberText = (job: Job) => `#${String(job.job_number).padStart(3, '0')}`
 
 /** What the placeholders of the business's text templates stand for. */
 export function templateValues({ job, business, recipients, place }: JobToTellOf): Record<string, string> {
@@ -87,9 +90,9 @@ export function templateValues({ job, business, recipients, place }: JobToTellOf
     name: recipients.name,
     business: business.name || 'your detailer',
     address: placeLine(place),
-    date: dayText(business, job.service_date),
+    date: shortDayText(business, job.service_date),
     time: timeText(business, job.service_time),
     service: serviceOf(job),
-    job_number: `#${job.job_number}`,
+    job_number: jobNumberText(job),
   }
 }

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto'
 import type { Call, ServerFunction } from '../call.ts'
+import type { Business } from './business.ts'
 import { dataOf, id } from './fields.ts'
+import { type Mail, sendMail } from './mail.ts'
 import { once } from './once.ts'
 
 /** What makes it another message. Figures in it, such as the minutes to arrival, may have changed when it is repeated. */
@@ -9,6 +11,8 @@ const WHAT = [
   'customerId',
   'invoiceId',
   'proposalId',
+  'giftCardId',
+  'codeId',
   'to',
   'toPhone',
   'customerEmail',
@@ -18,21 +22,44 @@ const WHAT = [
   'comment',
 ]
 
+interface Message<Answer> {
+  /** Where one request writes to several people, whom. */
+  to?: string
+  work: () => Promise<Answer>
+  isSent: (answer: Answer) => boolean
+}
+
 /**
  * A message whose call carries an `id` goes out once, however often the call is repeated. Only what was sent counts:
  * after a refusal or a skipped message the same call tries again.
  */
+function sendOnce<Answer extends object>(call: Call, { to, work, isSent }: Message<Answer>): Promise<Answer> {
+  const { action, id: messageId } = call.body
+  const { userId } = call.caller
+  const data: Record<string, unknown> = { ...call.body, ...dataOf(call) }
+  if (!messageId || !userId || data.preview === true) return work()
+  const fields = WHAT.map((name) => data[name] ?? null)
+  const what = createHash('sha256').update(JSON.stringify([action, ...fields, to]))
+  return once(call.db, {
+    key: `message ${userId} ${id(messageId)} ${what.digest('hex')}`,
+    work,
+    isDone: isSent,
+  })
+}
+
 export function sentOnce(send: ServerFunction): ServerFunction {
-  return async (call: Call) => {
-    const { action, id: messageId } = call.body
-    const { userId } = call.caller
-    const data = dataOf(call)
-    if (!messageId || !userId || data.preview === true) return send(call)
-    const what = createHash('sha256').update(JSON.stringify([action, ...WHAT.map((name) => data[name] ?? null)]))
-    return once(call.db, {
-      key: `message ${userId} ${id(messageId)} ${what.digest('hex')}`,
-      work: () => send(call),
-      isDone: (answer) => 'sent' in answer && answer.sent === true,
-    })
-  }
+  return async (call) =>
+    sendOnce(call, { work: () => send(call), isSent: (answer) => 'sent' in answer && answer.sent === true })
+}
+
+/** One of the letters that a request stands for. */
+export async function sendMailOnce(call: Call, business: Business, mail: Mail): Promise<void> {
+  await sendOnce(call, {
+    to: mail.to,
+    work: async () => {
+      await sendMail(call, business, mail)
+      return {}
+    },
+    isSent: () => true,
+  })
 }

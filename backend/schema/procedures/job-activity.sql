@@ -4,6 +4,14 @@ create function app.dollars(p_amount numeric) returns text
 language sql immutable
 as $$ select '$' || to_char(p_amount, 'FM999,999,999,990.00') $$;
 
+-- Services from before the catalog had names of its own are stored under these keys.
+create function app.package_label(p_name text) returns text
+language sql immutable
+as $$
+  select coalesce('{"essential": "Essential Detail", "premium": "Premium Detail", "interior": "Interior Only",
+    "exterior": "Exterior Only"}'::jsonb ->> p_name, p_name)
+$$;
+
 create function app.log_job(p_job uuid, p_action text, p_text text, p_by_email text default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -18,7 +26,7 @@ begin
   values (
     job.business_id,
     app.name_of_person(job.business_id, actor), actor, 'job', p_action, job.id::text, ref,
-    left('Job ' || ref || coalesce(' · ' || nullif(coalesce(job.package, job.title, job.category), ''), '')
+    left('Job ' || ref || coalesce(' · ' || app.package_label(coalesce(nullif(job.package, ''), nullif(job.category, ''))), '')
       || ' — ' || p_text, 500)
   );
 end $$;

@@ -1,5 +1,6 @@
 import { labelOf } from '../rules/clock.ts'
-import { formatDate, formatTime, get } from '../rules/locale.ts'
+import * as Locale from '../rules/locale.ts'
+import { formatDate, formatTime } from '../rules/locale.ts'
 
 /** Dates and times as the console's screens write them, in the business's formats. */
 
@@ -12,14 +13,8 @@ export const formatAgendaDate = (date: Date) => formatDate(date, 'agenda')
 /** "Wednesday, October 21, 2026" */
 export const formatLongDate = (date: Date) => formatDate(date, 'long')
 
-/** The short date, with its year when that is not the present one. */
-export function formatListDate(date: Date): string {
-  const short = formatShortDate(date)
-  const order = get().date_order
-  // A year-first date holds its year already.
-  if (order === 'ymd' || date.getFullYear() === new Date().getFullYear()) return short
-  return `${short}${order === 'mdy' ? ',' : ''} ${date.getFullYear()}`
-}
+/** "Oct 21", or "Oct 21, 2025" in another year */
+export const formatListDate = (date: Date) => Locale.formatListDate(date, new Date().getFullYear())
 
 /** "Oct 21, 7:30 AM" for a stored instant. */
 export function formatEventTime(instant: string | null | undefined): string {

@@ -56,6 +56,14 @@ export function formatDate(date: unknown, style?: DateStyle): string {
   return order === 'dmy' ? `${day} ${mon}` : `${year} ${mon} ${day}`
 }
 
+/** The short date, with its year when that is not the present one. */
+export function formatListDate(date: unknown, thisYear: number): string {
+  const short = formatDate(date, 'short')
+  // A year-first date holds its year already.
+  if (!(date instanceof Date) || formats.date_order === 'ymd' || date.getFullYear() === thisYear) return short
+  return short && `${short}${formats.date_order === 'mdy' ? ',' : ''} ${date.getFullYear()}`
+}
+
 /** A stored clock label ("7:30 AM") on the business's clock. */
 export function formatTime(label: string | null | undefined): string {
   if (!label) return ''
