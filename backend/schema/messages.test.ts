@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { SERVICE } from '../identity.ts'
 import { EMPLOYEE, seedId } from '../seed/ids.ts'
@@ -119,6 +120,15 @@ describe('team chat', () => {
     ["somebody else's photo", 'tech2', '', `demo/team/${EMPLOYEE.manager}/1.jpg`, 'photo'],
   ] as const)('refuses %s', async (_, to, body, photo, message) => {
     await expect(send('tech', to, body, photo)).rejects.toThrow(message)
+  })
+
+  it('with an id goes out once, and never under the id of another message', async () => {
+    const id = randomUUID()
+    const sent = (body: string) =>
+      staff.value(staff.who('tech'), 'select team_send($1, $2, null, $3)', [EMPLOYEE.tech2, body, id])
+    expect(await sent('On my way')).toEqual(await sent('On my way'))
+    await expect(sent('Something else')).rejects.toThrow('already made with other details')
+    expect(await staff.rows(null, `select from team_messages where body = 'On my way'`)).toHaveLength(1)
   })
 
   it('keeps a photo as a list', async () => {

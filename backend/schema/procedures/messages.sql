@@ -204,7 +204,8 @@ as $$
   order by e.created_at, e.id
 $$;
 
-create function public.team_send(p_to uuid, p_body text, p_media text default null) returns json
+-- A call repeated with its `p_id` after a lost answer sends nothing again.
+create function public.team_send(p_to uuid, p_body text, p_media text default null, p_id uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -212,6 +213,7 @@ declare
   business constant text := app.business();
   text_sent constant text := btrim(coalesce(p_body, ''), E' \t\r\n');
   photo constant text := nullif(p_media, '');
+  photos constant jsonb := case when photo is not null then jsonb_build_array(photo) end;
   peer employees;
   sent team_messages;
 begin
@@ -229,9 +231,17 @@ begin
     -- A message opens its photo to both people, so nobody may name a picture that isn't theirs.
     perform app.refuse('This photo can''t be sent. Please attach it again.');
   end if;
-  insert into team_messages (business_id, sender_id, recipient_id, body, media)
-  values (business, person, p_to, text_sent, case when photo is not null then jsonb_build_array(photo) end)
+  insert into team_messages (id, business_id, sender_id, recipient_id, body, media)
+  values (coalesce(p_id, gen_random_uuid()), business, person, p_to, text_sent, photos)
+  on conflict (id) do nothing
   returning * into sent;
+  if not found then
+    select * into sent from team_messages where id = p_id and sender_id = person and recipient_id = p_to
+      and body = text_sent and media is not distinct from photos;
+    if not found then
+      perform app.refuse('This request was already made with other details. Please start again.');
+    end if;
+  end if;
   return json_build_object('id', sent.id, 'created_at', sent.created_at, 'sender_id', sent.sender_id,
     'recipient_id', sent.recipient_id, 'body', sent.body, 'media', sent.media);
 end $$;

@@ -1236,7 +1236,7 @@ export type Database = {
       sms_unread_count: { Args: never; Returns: number }
       team_mark_read: { Args: { p_peer: string | null }; Returns: undefined }
       team_members: { Args: never; Returns: { id: string | null; name: string | null; role: string | null; active: boolean | null }[] }
-      team_send: { Args: { p_to: string | null; p_body: string | null; p_media?: string | null }; Returns: unknown }
+      team_send: { Args: { p_to: string | null; p_body: string | null; p_media?: string | null; p_id?: string | null }; Returns: unknown }
       team_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; a: string | null; b: string | null; last_at: string | null; last_body: string | null; last_sender: string | null; unread: number | null; mine: boolean | null }[] }
       team_unread_count: { Args: never; Returns: number }
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
