@@ -13,7 +13,12 @@ async function openActivity(page: Page, person = 'owner'): Promise<void> {
   await expect(rows(page)).toHaveCount(50)
 }
 
-test('a second page that fails keeps its button, and comes without repeating a line', async ({ page, local }) => {
+test('a second page that fails keeps its button, and comes without repeating a line', async ({
+  page,
+  local,
+  owner,
+}) => {
+  const { count } = await owner.from('activity_log').select('id', { count: 'exact', head: true })
   await openActivity(page)
   await local('switches', { 'rest:activity_log': '500!' })
   await loadMore(page).click()
@@ -25,8 +30,10 @@ test('a second page that fails keeps its button, and comes without repeating a l
   await page.getByRole('button', { name: 'Dismiss' }).first().click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Dismiss' }).click()
   await expect(page.getByRole('button', { name: 'Dismiss' })).toHaveCount(1)
-  await loadMore(page).click()
-  await expect(rows(page)).toHaveCount(70)
+  for (let shown = 50; shown < count!; shown += 50) {
+    await loadMore(page).click()
+    await expect(rows(page)).toHaveCount(Math.min(shown + 50, count!))
+  }
   await expect(loadMore(page)).toBeHidden()
   await expect(page.getByText('More activity could not be loaded.')).toBeHidden()
 })

@@ -5,8 +5,6 @@ import { CUSTOMER, EMPLOYEE, ESTIMATE } from './ids.ts'
 import type { Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 
-const LINES = 70
-
 const PEOPLE = { owner: 'Olivia Hart', manager: 'Marcus Bell', tech: 'Tessa Ruiz' }
 
 function line(who: keyof typeof PEOPLE, at: string, entity: string, action: string, message: string, more: Row = {}) {
@@ -24,11 +22,10 @@ function line(who: keyof typeof PEOPLE, at: string, entity: string, action: stri
   }
 }
 
-/** The story of the last weeks, enough of it to need a second page. */
+/** The story of the last weeks: something of every job, and enough to need further pages. */
 export async function seedActivity(db: Database, calendar: Calendar, plans: readonly Plan[]): Promise<void> {
   const lines = [...(await jobLines(db, calendar, plans)), ...(await officeLines(db, calendar))]
-  lines.sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)))
-  await insert(db, 'activity_log', lines.slice(0, LINES))
+  await insert(db, 'activity_log', lines)
 }
 
 async function jobLines(db: Database, calendar: Calendar, plans: readonly Plan[]): Promise<Row[]> {
@@ -74,6 +71,9 @@ async function officeLines(db: Database, calendar: Calendar): Promise<Row[]> {
   }
   const sent = estimate('sent')
   const draft = estimate('draft')
+  const [since] = (
+    await db.query<{ created_at: Date }>('select created_at from customers where id = $1', [CUSTOMER.hannah])
+  ).rows
   const hannah = { entity_id: CUSTOMER.hannah, entity_ref: 'Hannah Lindqvist' }
   const contractor = { entity_id: EMPLOYEE.contractor, entity_ref: 'Cody Lane' }
   return [
@@ -86,7 +86,14 @@ async function officeLines(db: Database, calendar: Calendar): Promise<Row[]> {
       `${sent.name} sent to hannah@example.com`,
       sent.target,
     ),
-    line('manager', calendar.past(-2, 11.6), 'customer', 'created', 'Customer Hannah Lindqvist created', hannah),
+    line(
+      'manager',
+      String(since?.created_at.toISOString()),
+      'customer',
+      'created',
+      'Customer Hannah Lindqvist created',
+      hannah,
+    ),
     line('owner', calendar.past(-3, 18.4), 'settings', 'saved', 'Calendar preferences saved'),
     line('owner', calendar.past(-4, 8.5), 'employee', 'created', 'Cody Lane added as Contractor', contractor),
     line(

@@ -65,6 +65,15 @@ export const FLEET_WASH = {
   minutes: 60,
 } satisfies CatalogEntry
 
+/** Not taxed, unlike everything else. */
+export const CHILD_SEAT = {
+  id: ADDON.untaxed,
+  category: 'interior',
+  name: 'Child Seat Cleaning',
+  price: 35,
+  minutes: 20,
+} satisfies CatalogEntry
+
 const single = (
   key: keyof typeof SERVICE,
   category: keyof typeof CATEGORY,
@@ -124,12 +133,12 @@ export async function seedCatalog(db: Database, calendar: Calendar): Promise<voi
   await insert(db, 'business_addons', [
     ...demoAddons,
     {
-      id: ADDON.untaxed,
+      id: CHILD_SEAT.id,
       business_id: DEMO_ID,
-      name: 'Child Seat Cleaning',
-      price: 35,
-      category: 'interior',
-      duration_minutes: 20,
+      name: CHILD_SEAT.name,
+      price: CHILD_SEAT.price,
+      category: CHILD_SEAT.category,
+      duration_minutes: CHILD_SEAT.minutes,
       taxable: false,
       sort_order: 20,
     },

@@ -17,25 +17,29 @@ const person = (key: Name, full_name: string, last4: string, place: PlaceName | 
   ...more,
 })
 
+/** An address as the customer form keeps it, with its parts. */
+function addressEntry(label: string, name: PlaceName, more: Row): Row {
+  const { address, lat, lng } = PLACES[name]
+  const [street, city, region = ''] = address.split(', ')
+  const [state, zip] = region.split(' ')
+  return { label, address, street, city, state, zip, place_id: `local-${name}`, lat, lng, ...more }
+}
+
 const CUSTOMERS: Row[] = [
   person('nora', 'Nora Whitfield', '0121', 'nora', {
     stage: 'existing',
     notes: 'Gate code 4471. The dog is friendly.',
+    phones: [
+      { label: 'Mobile', number: '(732) 555-0121' },
+      { label: 'Work', number: '(732) 555-0161' },
+    ],
+    emails: [
+      { label: 'Home', email: 'nora@example.com' },
+      { label: 'Work', email: 'n.whitfield@harborlaw.example.com' },
+    ],
     addresses: [
-      {
-        label: 'Home',
-        address: PLACES.nora.address,
-        place_id: 'local-nora',
-        lat: PLACES.nora.lat,
-        lng: PLACES.nora.lng,
-      },
-      {
-        label: 'Office',
-        address: PLACES.noraOffice.address,
-        place_id: 'local-noraOffice',
-        lat: PLACES.noraOffice.lat,
-        lng: PLACES.noraOffice.lng,
-      },
+      addressEntry('Home', 'nora', { notes: 'Gate code 4471', isDefault: true }),
+      addressEntry('Office', 'noraOffice', { notes: 'Ask at the desk for the garage.' }),
     ],
   }),
   person('siobhan', "Siobhán O'Keefe", '0122', 'siobhan'),
@@ -95,6 +99,7 @@ const vehicle = (key: keyof typeof VEHICLE, owner: Name, vehicle_type: string, n
     business_id: DEMO_ID,
     customer_id: CUSTOMER[owner],
     vehicle_type,
+    vehicle_class: 'auto',
     year,
     make,
     model: model.join(' '),
@@ -117,6 +122,7 @@ const VEHICLES: Row[] = [
     ...decoded('5TDKZRFH2PS900101'),
     color: 'Blue',
     license_plate: 'DEMO 21',
+    extra_plates: ['NORA 1'],
   }),
   vehicle('noraBoat', 'nora', 'Boat', '2019 Lakeline 21 Sport', {
     vehicle_class: 'marine',
@@ -158,7 +164,7 @@ const VEHICLES: Row[] = [
 export async function seedCustomers(db: Database, calendar: Calendar, only?: readonly Name[]): Promise<void> {
   const wanted = only && new Set(only.map((name) => CUSTOMER[name]))
   const kept = (column: string) => (row: Row) => !wanted || wanted.has(String(row[column]))
-  const customers = CUSTOMERS.map((row, index) => ({ ...row, created_at: calendar.at(-120 + index * 7, 10) }))
+  const customers = CUSTOMERS.map((row, index) => ({ ...row, created_at: calendar.at(-150 + index * 7, 10) }))
   await insert(db, 'customers', customers.filter(kept('id')))
   await insert(db, 'customer_contacts', CONTACTS.filter(kept('customer_id')))
   await insert(db, 'vehicles', VEHICLES.filter(kept('customer_id')))

@@ -122,7 +122,7 @@ export const BOOKING = named(11, ['withDeposit', 'shop', 'converted', 'dismissed
 
 export const ESTIMATE = named(12, ['draft', 'sent', 'expired', 'declined', 'approved'])
 
-export const INVOICE = named(13, ['pastDue', 'opened', 'draft', 'paid', 'refunded'])
+export const INVOICE = named(13, ['pastDue', 'opened', 'draft', 'paid', 'refunded', 'estimateDeposit'])
 
 export const GIFT_CARD = named(14, ['unused', 'partial', 'used', 'expired', 'void', 'online', 'deposit'])
 
@@ -140,7 +140,7 @@ export const SHIFT = named(20, ['leftOpen', 'estimated', 'corrected'])
 
 export const PAYMENT = named(21, ['card', 'cancelledDeposit', 'cancelledRefund'])
 
-export const INVOICE_PAYMENT = named(22, ['card', 'refunded', 'opened'])
+export const INVOICE_PAYMENT = named(22, ['card', 'refunded', 'opened', 'estimateDeposit'])
 
 /** What the links in mails and texts carry. */
 export const TOKEN = named(23, [

@@ -1,6 +1,7 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
 import { labelOf } from '../../src/shared/rules/clock.ts'
 import { CUSTOMER, EMPLOYEE, JOB, VEHICLE } from './ids.ts'
+import { SIGNATURE } from './photo.ts'
 import { PLACES } from './places.ts'
 import type { Line, Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
@@ -60,7 +61,7 @@ function jobRow(plan: Plan, calendar: Calendar): Row {
   }
 }
 
-function lineRow(plan: Plan, { vehicle, entry, addon }: Line, sort: number): Row {
+function lineRow(plan: Plan, { vehicle, entry, addon, qty = 1, price = entry.price }: Line, sort: number): Row {
   return {
     business_id: DEMO_ID,
     job_id: plan.id,
@@ -70,8 +71,8 @@ function lineRow(plan: Plan, { vehicle, entry, addon }: Line, sort: number): Row
     service_id: addon ? null : entry.id,
     addon_id: addon ? entry.id : null,
     name: entry.name,
-    qty: 1,
-    unit_price: entry.price,
+    qty,
+    unit_price: price,
     list_price: entry.price,
     regular_price: entry.regular ?? null,
     duration_minutes: entry.minutes,
@@ -113,9 +114,6 @@ const CHECKLIST = {
   odor: { ok: true, note: '' },
   personal_items: { ok: true, note: '' },
 }
-/** One transparent pixel. */
-export const SIGNATURE =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
 
 /** What happened around the jobs besides money: inspections, the drop-off, the job that nobody ended. */
 export async function seedJobEvents(db: Database, calendar: Calendar): Promise<void> {

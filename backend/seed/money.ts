@@ -183,6 +183,15 @@ async function seedInvoices(db: Database, calendar: Calendar, total: (job: strin
         amount_paid: total(JOB.paidByCard),
         original_service_name: 'premium',
       }),
+      // The deposit that the customer paid when she approved the estimate.
+      invoice('estimateDeposit', JOB.nextWeek, 'nora', -1, {
+        status: 'Paid',
+        sent_at: null,
+        paid_at: calendar.past(-1, 16),
+        final_amount: quarter(total(JOB.nextWeek)),
+        amount_paid: quarter(total(JOB.nextWeek)),
+        original_service_name: 'essential',
+      }),
       invoice('draft', JOB.todayInProgress, 'siobhan', -1, {
         status: 'Draft',
         sent_at: null,
@@ -207,6 +216,13 @@ async function seedInvoices(db: Database, calendar: Calendar, total: (job: strin
         square_payment_id: 'sqp_demo_deposit',
         amount: deposit,
         created_at: calendar.at(-5, 17.5),
+      },
+      {
+        id: INVOICE_PAYMENT.estimateDeposit,
+        invoice_id: INVOICE.estimateDeposit,
+        square_payment_id: 'sqp_demo_estimate',
+        amount: quarter(total(JOB.nextWeek)),
+        created_at: calendar.past(-1, 16),
       },
     ]),
   )
@@ -302,6 +318,9 @@ async function seedPayments(
         id: PAYMENT.cancelledRefund,
         reference_number: 'sqr_demo_deposit',
       }),
+      payment(JOB.nextWeek, -1, quarter(total(JOB.nextWeek)), 'Square', 'Deposit', {
+        reference_number: 'sqp_demo_estimate',
+      }),
       payment(JOB.giftDeposit, -2, quarter(total(JOB.giftDeposit)), 'Gift card', 'Deposit', {
         redemption_id: REDEMPTION.deposit,
       }),
@@ -310,7 +329,7 @@ async function seedPayments(
   await db.query(
     `update jobs set deposit = (select coalesce(sum(amount), 0) from payments p
     where p.job_id = jobs.id and payment_type = 'Deposit') where id = any ($1)`,
-    [[JOB.giftDeposit, JOB.cancelled]],
+    [[JOB.giftDeposit, JOB.cancelled, JOB.nextWeek]],
   )
   await insert(db, 'job_pay', own([{ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech, commission_pct: 12 }]))
 }

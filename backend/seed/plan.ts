@@ -1,6 +1,6 @@
 import { weekdayOf } from '../../src/shared/rules/days.ts'
 import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
-import { type CatalogEntry, CERAMIC, demoAddon, demoService, FLEET_WASH } from './catalog.ts'
+import { type CatalogEntry, CERAMIC, CHILD_SEAT, demoAddon, demoService, FLEET_WASH } from './catalog.ts'
 import { CONTACT, type CUSTOMER, type EMPLOYEE, JOB, SHOP, seedId, type VEHICLE } from './ids.ts'
 import type { PlaceName } from './places.ts'
 import type { Calendar, Row } from './rows.ts'
@@ -11,6 +11,9 @@ export interface Line {
   vehicle?: keyof typeof VEHICLE
   entry: CatalogEntry
   addon?: boolean
+  qty?: number
+  /** What was agreed instead of the catalog's price. */
+  price?: number
 }
 
 export interface Plan {
@@ -102,6 +105,7 @@ const NOTABLE_JOBS: Plan[] = [
       { vehicle: 'fleet2', entry: FLEET_WASH },
       { vehicle: 'fleet3', entry: FLEET_WASH },
     ],
+    more: { title: 'Monthly fleet wash' },
   },
   {
     id: JOB.paidByCard,
@@ -214,7 +218,8 @@ const NOTABLE_JOBS: Plan[] = [
     hour: 10,
     status: 'Confirmed',
     people: ['contractor'],
-    lines: [service('victorTruck', 'premium', LARGE)],
+    lines: [{ ...service('victorTruck', 'premium', LARGE), price: 350 }],
+    more: { title: 'Truck before the trade show' },
   },
   {
     id: JOB.nextWeek,
@@ -223,8 +228,14 @@ const NOTABLE_JOBS: Plan[] = [
     hour: 9,
     status: 'Confirmed',
     people: ['tech'],
-    lines: [service('noraSuv', 'essential', SUV)],
+    // As its customer approved it online.
+    lines: [
+      service('noraSuv', 'essential', SUV),
+      { vehicle: 'noraSuv', entry: CHILD_SEAT, addon: true, qty: 2 },
+      addon('noraSuv', 'Ozone Treatment'),
+    ],
     place: 'noraOffice',
+    more: { title: 'Ready for the road trip', created_by: null },
   },
   {
     id: JOB.oldQuote,

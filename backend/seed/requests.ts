@@ -1,7 +1,9 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { type CatalogEntry, CERAMIC, demoAddon, demoService } from './catalog.ts'
+import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
+import { includedTotal, items, totalOf } from '../../src/shared/rules/estimates.ts'
+import { type CatalogEntry, CERAMIC, CHILD_SEAT, demoAddon, demoService } from './catalog.ts'
 import { BOOKING, CUSTOMER, ESTIMATE, JOB, SHOP, TOKEN, VEHICLE } from './ids.ts'
-import { SIGNATURE } from './jobs.ts'
+import { SIGNATURE } from './photo.ts'
 import { PLACES } from './places.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 
@@ -79,19 +81,23 @@ async function seedBookings(db: Database, calendar: Calendar): Promise<void> {
 async function seedEstimates(db: Database, calendar: Calendar): Promise<void> {
   const line = (id: string, entry: CatalogEntry, more: Row = {}): Row => ({
     id,
-    name: entry.name,
+    name: packageLabel(entry.name),
     description: null,
     qty: 1,
     price: entry.price,
     optional: false,
+    taxable: true,
+    ...(entry.regular && { regular_price: entry.regular }),
     ...more,
   })
+  const service = (id: string, entry: CatalogEntry) => line(id, entry, { service_id: entry.id })
+  const extra = (id: string, entry: CatalogEntry) => line(id, entry, { addon_id: entry.id, optional: true })
   const estimate = (
     key: keyof typeof ESTIMATE,
     customer: keyof typeof CUSTOMER,
     name: string,
     day: number,
-    items: Row[],
+    lines: Row[],
     more: Row,
   ): Row => ({
     id: ESTIMATE[key],
@@ -100,56 +106,62 @@ async function seedEstimates(db: Database, calendar: Calendar): Promise<void> {
     customer_id: CUSTOMER[customer],
     customer_name: name,
     customer_email: `${customer}@example.com`,
-    items,
-    service_description: items.map((item) => item.name).join(', '),
-    price: items.reduce((sum, item) => sum + (item.optional ? 0 : Number(item.price)), 0),
+    items: lines,
+    service_description: lines
+      .filter((item) => !item.optional)
+      .map((item) => item.name)
+      .join(' + '),
+    price: includedTotal({ items: lines }),
     valid_until: calendar.day(day + 14),
     created_at: calendar.past(day, 12),
     ...more,
   })
   const full = demoService('premium', 'Large SUVs/Trucks')
   const ozone = demoAddon('Ozone Treatment')
+  const approved = [
+    service('a', demoService('essential', 'Mid-Size/Compact SUVs')),
+    line('b', CHILD_SEAT, { addon_id: CHILD_SEAT.id, qty: 2, taxable: false }),
+    extra('c', ozone),
+  ]
+  const agreed = totalOf(items({ items: approved }))
   const sent = (day: number) => ({ status: 'Sent', sent_at: calendar.past(day, 12.2) })
   await insert(db, 'proposals', [
-    estimate('expired', 'owen', 'Owen Fairchild', -45, [line('a', demoService('essential', SEDAN))], {
+    estimate('expired', 'owen', 'Owen Fairchild', -45, [service('a', demoService('essential', SEDAN))], {
       ...sent(-45),
       public_token: TOKEN.estimateExpired,
     }),
-    estimate('declined', 'imani', 'Imani Brooks', -18, [line('a', full), line('b', ozone, { optional: true })], {
+    estimate('declined', 'imani', 'Imani Brooks', -18, [service('a', full), extra('b', ozone)], {
       ...sent(-18),
       status: 'Declined',
       public_token: TOKEN.estimateDeclined,
       declined_at: calendar.at(-16, 18),
       decline_reason: 'We sold the car.',
     }),
-    estimate('approved', 'victor', 'Victor Salas', -6, [line('a', full, { service_id: full.id })], {
-      ...sent(-6),
+    estimate('approved', 'nora', 'Nora Whitfield', -3, [...approved, extra('d', demoAddon('Black Trim Restoration'))], {
+      ...sent(-3),
       status: 'Accepted',
+      title: 'Ready for the road trip',
+      notes: 'We bring our own water.',
+      customer_phone: '(732) 555-0121',
       public_token: TOKEN.estimateApproved,
-      vehicle: '2020 Ford F-150',
-      vehicle_id: VEHICLE.victorTruck,
-      accepted_at: calendar.at(-5, 9),
-      accepted_total: full.price,
+      vehicle: '2023 Toyota Highlander XLE',
+      vehicle_id: VEHICLE.noraSuv,
+      accepted_at: calendar.past(-1, 16),
+      accepted_total: agreed,
+      deposit_amount: Math.round(agreed * 25) / 100,
       signature_png: SIGNATURE,
-      selected_options: [],
-      converted_to_job_id: JOB.daySix,
+      selected_options: ['c'],
+      converted_to_job_id: JOB.nextWeek,
     }),
-    estimate(
-      'sent',
-      'hannah',
-      'Hannah Lindqvist',
-      -2,
-      [line('a', CERAMIC, { service_id: CERAMIC.id }), line('b', ozone, { optional: true, addon_id: ozone.id })],
-      {
-        ...sent(-2),
-        title: 'Ceramic coating for the new car',
-        public_token: TOKEN.estimateSent,
-        vehicle: '2024 Toyota Camry',
-        vehicle_id: VEHICLE.hannahSedan,
-        customer_phone: '(732) 555-0129',
-      },
-    ),
-    estimate('draft', 'walt', 'Walt Jernigan', -1, [line('a', full)], { customer_email: null }),
+    estimate('sent', 'hannah', 'Hannah Lindqvist', -2, [service('a', CERAMIC), extra('b', ozone)], {
+      ...sent(-2),
+      title: 'Ceramic coating for the new car',
+      public_token: TOKEN.estimateSent,
+      vehicle: '2024 Toyota Camry',
+      vehicle_id: VEHICLE.hannahSedan,
+      customer_phone: '(732) 555-0129',
+    }),
+    estimate('draft', 'walt', 'Walt Jernigan', -1, [service('a', full)], { customer_email: null }),
   ])
 }
 

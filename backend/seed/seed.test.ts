@@ -52,6 +52,22 @@ describe('the demo business', () => {
     expect(unfinished).toEqual([{ id: JOB.leftRunning }])
   })
 
+  it('tells of every job, and of nothing before its customer was known', async () => {
+    const silent = await ask(`select job_number from jobs where id::text not in (select entity_id from activity_log
+      where entity = 'job')`)
+    expect(silent).toEqual([])
+    const early = await ask(`select job_number from jobs j join customers c on c.id = j.customer_id
+      where j.created_at < c.created_at`)
+    expect(early).toEqual([])
+  })
+
+  it('has an estimate whose job is what its customer approved and paid on', async () => {
+    const [approved] =
+      await ask(`select accepted_total = subtotal + addons_total as lines, deposit_amount = deposit as paid
+      from proposals p join jobs j on j.id = converted_to_job_id where accepted_at is not null`)
+    expect(approved).toEqual({ lines: true, paid: true })
+  })
+
   it('has gift cards whose balance is what their moves left', async () => {
     const wrong = await ask(`select name from gift_cards card where balance <> initial_amount
       + coalesce((select sum(amount) from gift_card_redemptions where gift_card_id = card.id), 0)`)
