@@ -273,6 +273,18 @@ describe('lines', () => {
     await expect(rows('select app.reprice($1)', [job], tech)).rejects.toThrow('permission denied')
   })
 
+  it('are finished by those who only make jobs while the job is new', async () => {
+    const job = await newJob()
+    const rights = (prefs: string | null) =>
+      rows(`update business_settings set role_prefs = $1 where business_id = 'demo'`, [prefs])
+    await rights('{"Manager": {"jobs": {"update": false}}}')
+    await saveLines(job, [service(WASH, 100)])
+    await rows(`update jobs set created_at = now() - interval '11 minutes' where id = $1`, [job])
+    await expect(saveLines(job, [service(WASH, 1)])).rejects.toThrow('You may not do this.')
+    await rights(null)
+    expect(await money(job, 'total')).toEqual({ total: 100 })
+  })
+
   it('discards a broken new job, but none that money hangs on', async () => {
     const broken = await newJob()
     const paid = await newJob({ subtotal: 10 })

@@ -87,6 +87,19 @@ describe('contacts of a company', () => {
     }
   })
 
+  it('are filled in once by people who may only make customers', async () => {
+    const company = await newCompany('demo')
+    const rights = `update business_settings set role_prefs = $1 where business_id = 'demo'`
+    await staff.value(null, rights, ['{"Manager": {"customers": {"update": false}}}'])
+    const first = [{ id: randomUUID(), name: 'Ann' }]
+    const saved = (list: object[]) => staff.value(staff.who('manager'), save, [company, JSON.stringify(list)])
+    for (let time = 0; time < 2; time++) await saved(first)
+    await expect(saved([{ ...first[0], name: 'Bo' }])).rejects.toThrow('You may not do this.')
+    await expect(saved([...first, { name: 'Bo' }])).rejects.toThrow('You may not do this.')
+    await staff.value(null, rights, [null])
+    expect(await contacts(company)).toMatchObject(first)
+  })
+
   it('are never taken from another customer, and nothing is half-saved', async () => {
     const manager = staff.who('manager')
     const [company, other, foreign] = [await newCompany('demo'), await newCompany('demo'), await newCompany('harbor')]

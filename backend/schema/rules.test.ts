@@ -196,7 +196,10 @@ describe('jobs', () => {
       priced: true,
     })
     await expect(write(tech, `update jobs set price_override = 1`)).rejects.toThrow('You may not change this job.')
-    await expect(write(tech, `insert into jobs (title) values ('x')`)).rejects.toMatchObject({ code: '42501' })
+    await expect(write(tech, `insert into jobs (title) values ('x')`)).rejects.toMatchObject({
+      code: '42501',
+      message: 'You may not do this.',
+    })
   })
 
   test('numbers, tokens and computed amounts are never the client’s', async () => {
@@ -334,6 +337,12 @@ describe('money rows', () => {
     expect(card!.code).not.toBe('AAAAAAAAAAAA')
     expect(await write(owner, `update gift_cards set balance = 900, name = 'Gift'`)).toBe(1)
     expect(await stored('select name, balance::float from gift_cards')).toEqual({ name: 'Gift', balance: 50 })
+
+    await db.exec(`insert into gift_card_redemptions (business_id, gift_card_id, kind, place, amount)
+      select 'alpha', id, 'adjust', 'admin', 5 from gift_cards`)
+    await expect(write(owner, 'delete from gift_cards')).rejects.toThrow(
+      "This gift card was used, so it can't be deleted.",
+    )
   })
 })
 

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import giftCards from '../functions/gift-cards.ts'
 import { TestDesk } from '../functions/lib/test-desk.ts'
 import { CUSTOMER, ESTIMATE, GIFT_CARD, GIFT_CODE, GIFT_PRODUCT, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
+import { SIGNATURE } from '../seed/photo.ts'
 import { customerSide } from './customer-side.ts'
 
 let desk: TestDesk
@@ -17,13 +18,29 @@ async function customer(path: string, body: Record<string, unknown>): Promise<un
 }
 
 it('an estimate is approved once, with the extras that were ticked', async () => {
-  const accept = { token: TOKEN.estimateSent, decision: 'accept', options: ['b'] }
+  const accept = { token: TOKEN.estimateSent, decision: 'accept', options: ['b'], signature: SIGNATURE }
+  for (const signature of ['javascript:alert(1)', `${SIGNATURE}" onload="alert(1)`]) {
+    expect(await customer('estimate', { ...accept, signature })).toMatch(/^400 /)
+  }
   const answer = await customer('estimate', accept)
   expect(answer).toMatchObject({ total: 924 })
   const { jobId } = answer as { jobId: string }
   expect(await desk.job(jobId)).toMatchObject({ total: 924 })
-  const [made] = await desk.rows('select status, vehicle, customer_id from jobs where id = $1', [jobId])
-  expect(made).toEqual({ status: 'Quote', vehicle: '2024 Toyota Camry', customer_id: CUSTOMER.hannah })
+  const [made] = await desk.rows(
+    `select j.status, j.vehicle, j.customer_id, j.package, j.category, signature_png,
+        (select json_agg(duration_minutes order by sort) from job_items where job_id = j.id) as minutes
+      from jobs j join proposals on converted_to_job_id = j.id where j.id = $1`,
+    [jobId],
+  )
+  expect(made).toEqual({
+    status: 'Quote',
+    vehicle: '2024 Toyota Camry',
+    customer_id: CUSTOMER.hannah,
+    package: 'Ceramic Coating',
+    category: 'exterior',
+    minutes: [480, null],
+    signature_png: SIGNATURE,
+  })
   expect(await customer('estimate', accept)).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateExpired })).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateDeclined })).toMatch(/^400 /)

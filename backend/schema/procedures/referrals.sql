@@ -68,6 +68,15 @@ begin
   end loop;
 end $$;
 
+-- For a job that is no longer the customer's: a reward that it had taken waits for the next one, and its customer can be
+-- referred again.
+create function app.give_back_referrals(p_job uuid) returns void
+language sql security definer set search_path = public, pg_temp
+as $$
+  update customer_referrals set status = 'pending', reward_job_id = null where reward_job_id = p_job;
+  delete from customer_referrals where job_id = p_job and status = 'pending';
+$$;
+
 create function app.jobs_cancel_referral() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -80,6 +89,6 @@ create trigger cancel_referral after update of status on jobs
   for each row when (new.status = 'Cancelled' and old.status is distinct from new.status)
   execute function app.jobs_cancel_referral();
 
-revoke execute on function app.referral_discount, app.reward_referrer from public;
+revoke execute on function app.referral_discount, app.reward_referrer, app.give_back_referrals from public;
 revoke execute on function job_referral_set from public;
 grant execute on function job_referral_set to authenticated;

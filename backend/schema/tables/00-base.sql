@@ -26,6 +26,13 @@ begin
   end if;
 end $$;
 
+-- The last word of a row rule: row-level security would refuse the row, too, but with a message for engineers.
+create function app.refuse_row() returns boolean
+language plpgsql as $$
+begin
+  raise insufficient_privilege using message = 'You may not do this.';
+end $$;
+
 -- Whether a person writes the table directly. Procedures run as their owner and are not held to client rules.
 -- Triggers that ask this must not be "security definer" themselves.
 create function app.by_client() returns boolean
@@ -49,7 +56,7 @@ declare
 begin
   execute format('create policy %I on public.%I for %s to authenticated ', on_table || '_' || operation, on_table, operation)
     || case when operation <> 'insert' then format('using (' || rule || ') ', allowed) else '' end
-    || case when operation in ('insert', 'update') then format('with check (' || rule || ')', coalesce(after, allowed)) else '' end;
+    || case when operation in ('insert', 'update') then format('with check (' || rule || ' or app.refuse_row())', coalesce(after, allowed)) else '' end;
 end $$;
 
 -- Trigger: columns that only the server writes. The argument names them with the value a client's new row gets;

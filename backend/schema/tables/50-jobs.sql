@@ -298,7 +298,8 @@ create index on public.proposals (business_id, created_at);
 
 call app.allow('select', 'proposals', $$(select app.can('proposals', 'view'))$$);
 call app.allow('insert', 'proposals', $$(select app.can('proposals', 'create'))$$);
-call app.allow('update', 'proposals', $$(select app.can('proposals', 'update'))$$);
+-- What a customer approved on the estimate page is an agreement and never changes.
+call app.allow('update', 'proposals', $$accepted_at is null and (select app.can('proposals', 'update'))$$);
 
 -- The customer's own decision on the estimate page.
 create trigger b_server_columns before insert or update on public.proposals for each row

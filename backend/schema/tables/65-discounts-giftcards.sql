@@ -137,6 +137,19 @@ create table public.gift_card_redemptions (
   invoice_id uuid references public.invoices on delete set null,
   returned_redemption_id uuid unique references public.gift_card_redemptions
 );
+-- The foreign key would refuse it, too, but not in words for the person.
+create function app.keep_used_gift_card() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if exists (select from gift_card_redemptions where gift_card_id = old.id) then
+    raise foreign_key_violation using message = 'This gift card was used, so it can''t be deleted.';
+  end if;
+  return old;
+end $$;
+create trigger b_keep_used before delete on public.gift_cards for each row when (app.by_client())
+execute function app.keep_used_gift_card();
+
 call app.allow('select', 'gift_card_redemptions',
   $$(select app.can('giftcards', 'view') or app.can('payments', 'update') or app.is_manager())$$);
 

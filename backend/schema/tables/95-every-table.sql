@@ -31,7 +31,8 @@ begin
       linked := row_now ->> tg_argv[i];
       if linked is not null and row_now -> tg_argv[i] is distinct from row_before -> tg_argv[i]
         and not app.belongs(tg_argv[i + 1], tg_argv[i + 2], linked, new.business_id) then
-        raise foreign_key_violation using message = format('%s names no row of this business.', tg_argv[i]);
+        raise foreign_key_violation
+          using message = 'Not found.', detail = format('%s names no row of this business.', tg_argv[i]);
       end if;
     end loop;
   end if;

@@ -19,6 +19,14 @@ interface Estimate extends EstimateRow {
   notes: string | null
 }
 
+interface Service {
+  id: string
+  category: string
+  duration_minutes: number | null
+}
+
+const SIGNATURE = /^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/
+
 const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
   and converted_to_job_id is null and (valid_until is null or valid_until >= app.today(business_id))`
 
@@ -26,6 +34,8 @@ export async function estimatePage(call: Call) {
   const token = text(call.body.token)
   const { decision } = call.body
   if (decision !== 'accept' && decision !== 'decline') throw new Refusal(400, '"decision" is accept or decline.')
+  const signature = text(call.body.signature) || null
+  if (signature && !SIGNATURE.test(signature)) throw new Refusal(400, 'The signature could not be read.')
   return call.db.transaction(async (tx) => {
     const [row] = await find<Estimate>(tx, 'proposals', `${OPEN_ESTIMATE} for update`, [token])
     if (!row) throw new Refusal(400, 'This estimate can no longer be answered.')
@@ -36,7 +46,7 @@ export async function estimatePage(call: Call) {
       )
       return {}
     }
-    return approve(tx, row, listOf(call.body.options).map(text))
+    return approve(tx, row, listOf(call.body.options).map(text), signature)
   })
 }
 
@@ -44,25 +54,40 @@ export async function estimatePage(call: Call) {
  * The approved lines become a job without a date, priced as the customer saw them. The job and a new customer take the
  * estimate's id, as they do when the console converts it, so that there is never a second one.
  */
-async function approve(tx: Transaction, row: Estimate, options: string[]) {
+async function approve(tx: Transaction, row: Estimate, options: string[], signature: string | null) {
   const lines = items(row).filter((line) => !line.optional || options.includes(line.id))
   const chosen = lines.filter((line) => line.optional).map((line) => line.id)
   const total = totalOf(lines)
   const customer = row.customer_id ?? (await newCustomer(tx, row))
-  const { rows } = await tx.query<{ id: string }>(
-    `insert into jobs (id, business_id, customer_id, title, package, category, notes, subtotal, source)
-      values ($1, $2, $3, $4, $5, $5, $6, $7, 'team') returning id`,
-    [row.id, row.business_id, customer, row.title, row.service_description, row.notes, total],
+  const catalog = await find<Service>(tx, 'business_services', 'business_id = $1 and id::text = any ($2)', [
+    row.business_id,
+    lines.map((line) => line.service_id),
+  ])
+  const serviceOf = (line: EstimateLine) => catalog.find(({ id }) => id === line.service_id)
+  const main = lines.map(serviceOf).find(Boolean)
+  await tx.query(
+    `insert into jobs (id, business_id, customer_id, title, category, notes, source)
+      values ($1, $2, $3, $4, $5, $6, 'team')`,
+    [row.id, row.business_id, customer, row.title, main?.category, row.notes],
   )
-  const job = rows[0]?.id
-  for (const [sort, line] of lines.entries()) await addLine(tx, row, job, line, sort)
-  await tx.query('select app.job_vehicles_from_lines(jobs), app.reprice(id) from jobs where id = $1', [job])
+  await tx.query('select app.write_lines(jobs, $2) from jobs where id = $1', [
+    row.id,
+    JSON.stringify(
+      lines.map((line) => ({
+        ...line,
+        kind: line.addon_id ? 'addon' : 'service',
+        vehicle_id: row.vehicle_id,
+        unit_price: line.price,
+        duration_minutes: serviceOf(line)?.duration_minutes,
+      })),
+    ),
+  ])
   await tx.query(
     `update proposals set status = 'Accepted', accepted_at = now(), accepted_total = $2, selected_options = $3,
-      converted_to_job_id = $4, customer_id = $5 where id = $1`,
-    [row.id, total, JSON.stringify(chosen), job, customer],
+      converted_to_job_id = id, customer_id = $4, signature_png = $5 where id = $1`,
+    [row.id, total, JSON.stringify(chosen), customer, signature],
   )
-  return { jobId: job, total }
+  return { jobId: row.id, total }
 }
 
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
@@ -74,25 +99,3 @@ async function newCustomer(tx: Transaction, row: Estimate): Promise<string | und
   )
   return rows[0]?.id
 }
-
-const addLine = (tx: Transaction, row: Estimate, job: string | undefined, line: EstimateLine, sort: number) =>
-  tx.query(
-    `insert into job_items (business_id, job_id, sort, vehicle_id, kind, service_id, addon_id, name, qty, unit_price,
-        regular_price, taxable)
-      values ($1, $2, $3, $4, $5, (select id from business_services where id = $6), (select id from business_addons
-        where id = $7), $8, $9, $10, $11, $12)`,
-    [
-      row.business_id,
-      job,
-      sort,
-      row.vehicle_id,
-      line.addon_id ? 'addon' : 'service',
-      line.service_id ?? null,
-      line.addon_id ?? null,
-      line.name,
-      line.qty,
-      line.price,
-      line.regular_price,
-      line.taxable ?? true,
-    ],
-  )

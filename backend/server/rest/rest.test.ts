@@ -161,7 +161,7 @@ describe('writing', () => {
     expect(await update(owner).select().single()).toMatchObject({ status: 406 })
     expect(await owner.from('employee_pay').insert({ ...demo, employee_id: JOB.todayConfirmed })).toMatchObject({
       status: 409,
-      error: { code: '23503', message: expect.any(String), details: null, hint: null },
+      error: { code: '23503', message: 'Not found.', details: expect.stringContaining('employee_id'), hint: null },
     })
     const twice = { ...demo, email: 'Tech@example.com', role: 'Technician' }
     const duplicate = await owner.from('employees').insert(twice)

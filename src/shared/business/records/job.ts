@@ -50,6 +50,7 @@ const JOB_FIELDS = [
   'total',
   'price_override',
   'price_override_reason',
+  'vehicle',
 ] as const
 const LINE_FIELDS = [
   'id',
@@ -207,7 +208,8 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     serviceSummary: summaryOf(lines),
     items: lines.map(lineFromRow),
     addons: row.job_addons.map(({ name, price }) => ({ name, price: num(price) })),
-    vehicle: '—',
+    // The text outlives a vehicle that was deleted.
+    vehicle: row.vehicle || '—',
     vehicleType: row.job_vehicles[0]?.vehicle_type || '',
     vehicleIds: row.job_vehicles.map(({ vehicle_id }) => vehicle_id),
     vehicleRows: [],
@@ -264,7 +266,7 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
     createdAt: customer.created_at ? new Date(customer.created_at) : null,
   }
   job.vehicleRows = vehicles
-  job.vehicle = first && hasName(first) ? vehicleLabel(first) : '—'
+  if (first && hasName(first)) job.vehicle = vehicleLabel(first)
   job.vehicleType ||= first?.vehicle_type || ''
   job.address = job.serviceAddress || customer.address || ''
 }

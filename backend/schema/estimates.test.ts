@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { Staff } from './staff.ts'
+
+let staff: Staff
+beforeAll(async () => {
+  staff = await Staff.open()
+})
+afterAll(() => staff.db.close())
+
+type Row = Record<string, unknown>
+const manager = () => staff.who('manager')
+
+async function newEstimate(columns: Row = {}): Promise<string> {
+  const row = { business_id: 'demo', customer_name: 'Ann', price: 100, ...columns }
+  const names = Object.keys(row)
+  const sql = `insert into proposals (${names}) values (${names.map((_, i) => `$${i + 1}`)}) returning id`
+  return staff.value(null, sql, Object.values(row))
+}
+/** How many rows a console's change reached. */
+const change = async (id: string, set: string, where = 'true') =>
+  (await staff.rows(manager(), `update proposals set ${set} where id = $1 and ${where} returning id`, [id])).length
+const stored = async (id: string, columns = 'status') =>
+  (await staff.rows(null, `select ${columns} from proposals where id = $1`, [id]))[0]
+
+const UNANSWERED = 'converted_to_job_id is null and accepted_at is null'
+const MOMENT = '2026-05-04T12:00:00Z'
+
+describe('an estimate', () => {
+  it('keeps its first link and sending, whatever a console writes later', async () => {
+    const id = await newEstimate()
+    const send = (token: string) => `public_token = '${token}', sent_at = '${MOMENT}', status = 'Sent'`
+    const unsent = `public_token is null and status in ('Draft', 'Sent')`
+    expect(await change(id, send('first'), unsent)).toBe(1)
+    expect(await change(id, send('second'), unsent)).toBe(0)
+    await change(id, `public_token = 'third', sent_at = now(), status = 'Draft', title = 'New'`)
+    await change(id, 'public_token = null, sent_at = null')
+    expect(await stored(id, 'public_token, sent_at, status, title')).toEqual({
+      public_token: 'first',
+      sent_at: new Date(MOMENT),
+      status: 'Sent',
+      title: 'New',
+    })
+  })
+
+  it.each([
+    { was: 'new', columns: {}, back: 'Draft' },
+    { was: 'sent', columns: { status: 'Sent', public_token: 'sent', sent_at: MOMENT }, back: 'Sent' },
+    { was: 'declined', columns: { status: 'Declined', sent_at: MOMENT, declined_at: MOMENT }, back: 'Declined' },
+  ])('that was $was gets its state back from a conversion that broke off', async ({ columns, back }) => {
+    const id = await newEstimate(columns)
+    expect(await change(id, `status = 'Accepted'`, UNANSWERED)).toBe(1)
+    expect(await stored(id)).toEqual({ status: 'Accepted' })
+    // A page may remember that it was a draft when it opened.
+    expect(await change(id, `status = 'Draft'`, UNANSWERED)).toBe(1)
+    expect(await stored(id)).toEqual({ status: back })
+  })
+
+  it('approved by its customer never changes', async () => {
+    const id = await newEstimate({ status: 'Accepted', accepted_at: MOMENT })
+    for (const set of [`items = '[]', price = 1`, `customer_name = 'Bo'`, `status = 'Sent'`]) {
+      expect(await change(id, set), set).toBe(0)
+    }
+    expect(await stored(id, 'customer_name, price::int, status')).toEqual({
+      customer_name: 'Ann',
+      price: 100,
+      status: 'Accepted',
+    })
+  })
+})
+
+describe('the job of an estimate', () => {
+  const convert = (id: string, who = manager()) =>
+    staff.value<number>(who, `insert into jobs (id, title) values ($1, 'Estimate') returning job_number`, [id])
+
+  it('is one, however many consoles convert it, and keeps it accepted', async () => {
+    const id = await newEstimate()
+    await convert(id)
+    expect(await stored(id, 'status, converted_to_job_id')).toEqual({ status: 'Accepted', converted_to_job_id: id })
+    await expect(convert(id)).rejects.toMatchObject({ code: '23505' })
+    expect(await change(id, `status = 'Sent'`, UNANSWERED)).toBe(0)
+    await change(id, `status = 'Sent', converted_to_job_id = null`)
+    expect(await stored(id, 'status, converted_to_job_id')).toEqual({ status: 'Accepted', converted_to_job_id: id })
+  })
+
+  it('is not made where another job stands for it, nor by people who may not change estimates', async () => {
+    const job = await staff.value<string>(manager(), `insert into jobs (title) values ('First') returning id`)
+    const converted = await newEstimate({ converted_to_job_id: job, status: 'Accepted' })
+    await expect(convert(converted)).rejects.toThrow(/^This estimate already became job #\d+\.$/)
+
+    await staff.rows(
+      null,
+      `update business_settings set role_prefs = '{"Manager": {"proposals": {"update": false}}}' where business_id = 'demo'`,
+    )
+    const open = await newEstimate()
+    await expect(convert(open)).rejects.toThrow('You may not do this.')
+    expect(await stored(open, 'status, converted_to_job_id')).toEqual({ status: 'Draft', converted_to_job_id: null })
+  })
+})
