@@ -1,23 +1,48 @@
+import { execFileSync } from 'node:child_process'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 
-/** Process ids come back after a restart of the machine: one in a file proves nothing about this process. */
 const held = new Set<string>()
 
-function isRunning(id: number): boolean {
-  if (id === process.pid || !id) return false
+interface Holder {
+  id: number
+  /** When the process began, as the system tells it: ids are given anew, moments are not. */
+  began: string
+}
+
+function beganAt(id: number): string {
   try {
-    return process.kill(id, 0)
-  } catch (error) {
-    // Another user's process can't be signalled, but it is there.
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+    if (process.platform !== 'linux')
+      return execFileSync('ps', ['-o', 'lstart=', '-p', String(id)], {
+        env: { ...process.env, LC_ALL: 'C', TZ: 'UTC' },
+      })
+        .toString()
+        .trim()
+    const stat = readFileSync(`/proc/${id}/stat`, 'utf8')
+    // The second field is the program's name in brackets, which may hold anything; the moment is the 22nd.
+    return stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19] ?? ''
+  } catch {
+    return ''
   }
 }
 
-function holderOf(file: string): number {
+function isRunning({ id, began }: Holder): boolean {
+  if (id === process.pid || !id) return false
   try {
-    return Number(readFileSync(file, 'utf8'))
+    process.kill(id, 0)
+  } catch (error) {
+    // Another user's process can't be signalled, but it is there.
+    if ((error as NodeJS.ErrnoException).code !== 'EPERM') return false
+  }
+  const now = beganAt(id)
+  return !began || !now || began === now
+}
+
+function holderOf(file: string): Holder {
+  try {
+    const [id, ...began] = readFileSync(file, 'utf8').split(' ')
+    return { id: Number(id), began: began.join(' ') }
   } catch {
-    return 0
+    return { id: 0, began: '' }
   }
 }
 
@@ -27,14 +52,14 @@ function holderOf(file: string): number {
 export function lock(file: string): { heldBy: number } | undefined {
   if (held.has(file)) return { heldBy: process.pid }
   try {
-    writeFileSync(file, String(process.pid), { flag: 'wx' })
+    writeFileSync(file, `${process.pid} ${beganAt(process.pid)}`, { flag: 'wx' })
     held.add(file)
     return undefined
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
   }
-  const heldBy = holderOf(file)
-  if (isRunning(heldBy)) return { heldBy }
+  const holder = holderOf(file)
+  if (isRunning(holder)) return { heldBy: holder.id }
   rmSync(file, { force: true })
   return lock(file)
 }
