@@ -47,3 +47,14 @@ it('that cannot be opened can be reset', async () => {
   await data.close()
   expect(await names()).toBe('Harbor Auto Spa')
 })
+
+it('is counted again after large writes', async () => {
+  const data = new Data(undefined, 'empty', async () => {})
+  const db = await data.open
+  await db.exec(`insert into customers (business_id) select 'demo' from generate_series(1, 1000)`)
+  data.written()
+  const known = async () =>
+    (await db.query(`select reltuples::int as rows from pg_class where oid = 'customers'::regclass`)).rows
+  await expect.poll(known, { timeout: 5000 }).toEqual([{ rows: 1000 }])
+  await data.close()
+})

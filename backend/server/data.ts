@@ -6,8 +6,12 @@ import * as TovrenaTZ from '../../src/shared/rules/tz.ts'
 import { keptCopy, versionOf, withImports } from '../copies.ts'
 import { openDatabase, schemaVersion } from '../database.ts'
 import { type SeedKind, seed } from '../seed/index.ts'
+import { upkeep } from '../upkeep.ts'
 
 export const SEED_KINDS: readonly SeedKind[] = ['demo', 'test', 'empty']
+
+/** Many writes that follow each other are looked after together. */
+const UPKEEP_AFTER_MS = 500
 
 const SEED = fileURLToPath(new URL('../seed/index.ts', import.meta.url))
 
@@ -17,6 +21,7 @@ function seededCopy(kind: SeedKind): Promise<Blob> {
   return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${day}`, async () => {
     const db = await openDatabase()
     await seed(db, kind)
+    await upkeep(db)
     return db
   })
 }
@@ -25,6 +30,7 @@ function seededCopy(kind: SeedKind): Promise<Blob> {
 export class Data {
   /** Settles when the database can be asked; a reset puts a new promise here. */
   open: Promise<PGlite>
+  private upkeep?: NodeJS.Timeout
 
   constructor(
     /** Where the data stays over restarts; without a folder it lives in memory. */
@@ -44,7 +50,9 @@ export class Data {
     const version = `${folder}.schema`
     if (!existsSync(version) || readFileSync(version, 'utf8') !== schemaVersion())
       console.warn('The database was made with an older schema. "npm run reset" makes a new one.')
-    return this.use(await openDatabase({ folder }))
+    const db = await openDatabase({ folder })
+    await upkeep(db)
+    return this.use(db)
   }
 
   /** Replaces what the folder holds. One that was broken off on the way is begun anew at the next start. */
@@ -63,6 +71,15 @@ export class Data {
   private async use(db: PGlite): Promise<PGlite> {
     await this.opened(db)
     return db
+  }
+
+  /** To be told after every request that may have written. */
+  written(): void {
+    this.upkeep ??= setTimeout(() => {
+      this.upkeep = undefined
+      // Without it everything works, only slower; a reset or the server's end may close the database under it.
+      this.open.then(upkeep).catch(() => {})
+    }, UPKEEP_AFTER_MS).unref()
   }
 
   async reset(kind: SeedKind): Promise<void> {

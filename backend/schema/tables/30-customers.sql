@@ -22,6 +22,7 @@ create table public.customers (
   payment_terms text check (payment_terms in ('due_on_receipt', 'net_15', 'net_30')),
   fleet_discount_percent numeric(6, 2) check (fleet_discount_percent between 0 and 100)
 );
+create index on public.customers (business_id, created_at);
 create index on public.customers (business_id, full_name);
 create index on public.customers (business_id, lower(email));
 

@@ -16,6 +16,7 @@ create table public.payments (
   -- The deposit of a booking can stand only once.
   unique (booking_id, payment_method)
 );
+create index on public.payments (business_id, created_at);
 
 call app.allow('select', 'payments', $$
   ((select app.can('payments', 'view')) and ((select app.all_jobs()) or job_id in (select app.seen_jobs())))
