@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { packed } from './packing.ts'
 
 export const MEGABYTE = 1024 * 1024
 
@@ -32,17 +33,13 @@ const CORS = {
   'Access-Control-Max-Age': '600',
 }
 
-export function send(res: ServerResponse, answer: Answer): void {
-  const { status, headers, body } = answer
+export async function send(res: ServerResponse, { status, headers, body }: Answer): Promise<void> {
+  if (body === undefined) return void res.writeHead(status, { ...CORS, ...headers }).end()
   const json = typeof body === 'object' && !(body instanceof Uint8Array)
-  const bytes = body === undefined ? undefined : Buffer.from(json ? JSON.stringify(body) : body)
-  res.writeHead(status, {
-    ...CORS,
-    ...(json && { 'Content-Type': 'application/json; charset=utf-8' }),
-    ...(bytes && { 'Content-Length': String(bytes.length) }),
-    ...headers,
-  })
-  res.end(bytes)
+  const own = { ...(json && { 'Content-Type': 'application/json; charset=utf-8' }), ...headers }
+  const bytes = Buffer.from(json ? JSON.stringify(body) : body)
+  const travelling = await packed(res.req, own['Content-Type'] ?? '', bytes)
+  res.writeHead(status, { ...CORS, ...own, ...travelling.headers }).end(travelling.bytes)
 }
 
 /** Reads the whole body. One that is too large is read to its end and dropped, so that the sender hears the refusal. */

@@ -8,6 +8,7 @@ import { Data } from './data.ts'
 import { functions } from './functions.ts'
 import { type Answer, Failure, send } from './http.ts'
 import { Realtime } from './realtime.ts'
+import { isDatabaseError } from './rest/failures.ts'
 import { rest } from './rest/rest.ts'
 import { maps } from './stand-ins/maps.ts'
 import { PUBLIC_PAGES, publicPage, script } from './stand-ins/pages.ts'
@@ -67,6 +68,8 @@ const SERVICES: Record<string, Service> = {
   ...Object.fromEntries(Object.keys(PUBLIC_PAGES).map((start) => [start, { answer: publicPage, error: plainError }])),
 }
 
+const READS = ['GET', 'HEAD', 'OPTIONS']
+
 const REALTIME = '/realtime/v1/websocket'
 
 export interface LocalServer {
@@ -97,10 +100,11 @@ export function createBackend(options: BackendOptions): LocalServer {
       if (!service) return false
       try {
         const path = url.pathname.slice(prefix.length)
-        send(res, req.method === 'OPTIONS' ? { status: 204 } : await service.answer(backend, req, path, url))
+        await send(res, req.method === 'OPTIONS' ? { status: 204 } : await service.answer(backend, req, path, url))
+        if (!READS.includes(req.method ?? '')) data.written()
       } catch (error) {
         if (error instanceof ConnectionLost) res.destroy()
-        else sendFailure(res, service, error)
+        else await sendFailure(res, service, error)
       }
       return true
     },
@@ -122,15 +126,18 @@ function addressOf(req: IncomingMessage): URL | undefined {
   return URL.canParse(address) ? new URL(address) : undefined
 }
 
-function sendFailure(res: ServerResponse, service: Service, error: unknown): void {
+async function sendFailure(res: ServerResponse, service: Service, error: unknown): Promise<void> {
   const failure = error instanceof Failure ? error : failureOf(error)
   if (res.headersSent) res.destroy()
-  else send(res, { status: failure.status, body: service.error(failure) })
+  else await send(res, { status: failure.status, body: service.error(failure) })
 }
 
 function failureOf(error: unknown): Failure {
-  // A broken percent sign in the address; everything else is a mistake of ours.
+  // A broken percent sign in the address.
   if (error instanceof URIError) return new Failure(400, 'The address is not readable.', 'InvalidRequest')
+  // What no column can hold, such as a NUL character or the 31st of February. Everything else is a mistake of ours.
+  if (isDatabaseError(error) && error.code.startsWith('22'))
+    return new Failure(400, 'One of the values is not possible.', 'InvalidRequest')
   console.error(error)
   return new Failure(500, 'Something went wrong on the server.', 'XX000')
 }

@@ -74,6 +74,28 @@ describe('reading', () => {
       .select('*', { count: 'exact', head: true })
       .like('full_name', 'Row %')
     expect(count).toBe(1010)
+    const counted = (from: number) =>
+      owner.from('customers').select('id', { count: 'exact' }).like('full_name', 'Row %').range(from, from)
+    expect(await counted(1009)).toMatchObject({ count: 1010, data: [expect.any(Object)] })
+    expect(await counted(1011)).toMatchObject({ status: 416, error: { code: 'PGRST103' } })
+  })
+
+  it('packs long answers for those who can read them', async () => {
+    const { data } = await owner.auth.getSession()
+    const read = async (encoding: string) => {
+      const answer = await fetch(`${server.origin}/rest/v1/jobs?select=*`, {
+        headers: {
+          authorization: `Bearer ${data.session?.access_token}`,
+          'x-tovrena-business': 'demo',
+          'accept-encoding': encoding,
+        },
+      })
+      return { packed: answer.headers.get('content-encoding'), body: await answer.json() }
+    }
+    const plain = await read('identity')
+    expect(plain.packed).toBeNull()
+    expect(await read('gzip, br;q=0')).toEqual({ packed: 'gzip', body: plain.body })
+    expect(await read('gzip, deflate, br')).toEqual({ packed: 'br', body: plain.body })
   })
 
   it('gives one row, none or an error when one is asked for', async () => {

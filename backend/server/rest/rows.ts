@@ -13,7 +13,7 @@ import {
   parseSelect,
   type Selected,
 } from './query.ts'
-import { asJson, orderSql, Parameters, returningSql, selectSql, whereSql } from './sql.ts'
+import { asJson, neededSql, orderSql, Parameters, selectSql, whereSql } from './sql.ts'
 
 /** More rows than this are never answered at once. */
 export const ROW_LIMIT = 1000
@@ -111,10 +111,15 @@ export async function answerRead(tx: Transaction, catalog: Catalog, request: Row
   }
   if (request.method === 'HEAD') return { status: 200, headers: { 'Content-Range': `*/${total ?? '*'}` } }
 
+  if (total !== undefined && offset > total)
+    throw new Failure(416, 'Requested range not satisfiable', 'PGRST103', `There are only ${total} rows.`)
+
+  // The page is cut first: what hangs on a row is read for the rows that are answered and for no skipped one.
   const parameters = new Parameters()
-  const statement =
-    `select ${selectSql(catalog, table, 't', select)} ${source(parameters)}` +
+  const page =
+    `select ${neededSql(table, 't', select)} ${source(parameters)}` +
     `${orderSql(table, 't', request.order)} limit ${limit} offset ${offset}`
+  const statement = `select ${selectSql(catalog, table, 'page', select)} from (${page}) as page`
   const found = await readRows(tx, asJson(statement), parameters.values)
   const range = found.rows ? `${offset}-${offset + found.rows - 1}` : '*'
   const partial = total !== undefined && found.rows < total
@@ -134,7 +139,7 @@ async function change(
     await tx.query(statement, values)
     return { body: '[]', rows: 0 }
   }
-  const changed = `with changed as (${statement} returning ${returningSql(table, 't', select)}) `
+  const changed = `with changed as (${statement} returning ${neededSql(table, 't', select)}) `
   return readRows(tx, asJson(`select ${selectSql(catalog, table, 'changed', select)} from changed`, changed), values)
 }
 

@@ -85,8 +85,8 @@ function embedSql(catalog: Catalog, parent: Table, alias: string, name: string, 
   return `select coalesce(json_agg(${inner}r), '[]') from (${rows}${orderSql(table, inner)}) as ${inner}r`
 }
 
-/** The columns a changed row must hand back so that `selectSql` can be read from it. */
-export function returningSql(table: Table, alias: string, select: Selected[]): string {
+/** The columns of a table that `selectSql` is read from: those asked for, and those that embedded rows hang on. */
+export function neededSql(table: Table, alias: string, select: Selected[]): string {
   if (select.some((entry) => entry.kind === 'all')) return `${alias}.*`
   const names = select.flatMap((entry) => {
     if (entry.kind === 'embed') return linkTo(table, entry.table).columns.map(([here]) => here)
@@ -97,5 +97,6 @@ export function returningSql(table: Table, alias: string, select: Selected[]): s
 
 /** Wraps a statement that gives rows so that the database writes the JSON: numbers stay numbers, days stay days. */
 export function asJson(rows: string, before = ''): string {
-  return `${before}select coalesce(json_agg(answer), '[]')::text as body, count(*)::int as rows from (${rows}) as answer`
+  const list = `'[' || coalesce(string_agg(row_to_json(answer)::text, ','), '') || ']'`
+  return `${before}select ${list} as body, count(*)::int as rows from (${rows}) as answer`
 }

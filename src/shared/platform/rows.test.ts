@@ -1,16 +1,51 @@
 import { expect, it } from 'vitest'
 import { changedRows, readAll } from './rows.ts'
 
-const table = (size: number) => (from: number, to: number) =>
-  Promise.resolve({
-    data: Array.from({ length: Math.max(0, Math.min(to + 1, size) - from) }, (_, i) => from + i),
-    error: null,
-  })
+/** Answers as the back end does; `asked` runs before each answer. */
+function table(rows: number[], asked: (from: number) => void = () => {}) {
+  return (from: number, to: number) => {
+    const answer = async (count: boolean) => {
+      asked(from)
+      if (from > rows.length) return { data: null, error: { code: 'PGRST103' } as never }
+      return { data: rows.slice(from, to + 1), error: null, count: count ? rows.length : null }
+    }
+    return {
+      setHeader: (name: string, value: string) => answer(name === 'Prefer' && value === 'count=exact'),
+      // biome-ignore lint/suspicious/noThenProperty: the client library's questions are sent by awaiting them
+      then: ((done, failed) => answer(false).then(done, failed)) as Promise<Awaited<ReturnType<typeof answer>>>['then'],
+    }
+  }
+}
 
-it.each([0, 999, 1000, 1001, 6000])('reads all of %i rows in their order', async (size) => {
-  const rows = await readAll(table(size))
-  expect(rows).toHaveLength(size)
-  expect(rows.every((row, i) => row === i)).toBe(true)
+const upTo = (size: number) => Array.from({ length: size }, (_, i) => i)
+
+it.each([
+  [0, 1],
+  [999, 1],
+  [1000, 1],
+  [1001, 2],
+  [6000, 6],
+])('reads all of %i rows in their order with %i questions', async (size, questions) => {
+  const asked: number[] = []
+  expect(await readAll(table(upTo(size), (from) => asked.push(from)))).toEqual(upTo(size))
+  expect(asked).toHaveLength(questions)
+})
+
+it.each([
+  ['added at the front', (rows: number[]) => rows.unshift(-1)],
+  ['added at the end', (rows: number[]) => rows.push(2000)],
+  ['deleted', (rows: number[]) => rows.splice(0, 1001)],
+])('misses and repeats no row when some are %s meanwhile', async (_, change) => {
+  const rows = upTo(2000)
+  let changed = false
+  const found = await readAll(
+    table(rows, (from) => {
+      if (!from || changed) return
+      changed = true
+      change(rows)
+    }),
+  )
+  expect(found).toEqual(rows)
 })
 
 it('takes a write that changed nothing for a failure', async () => {

@@ -2,33 +2,47 @@ import type { PostgrestError } from '@supabase/supabase-js'
 
 /** The back end answers at most this many rows a request. */
 const PAGE_ROWS = 1000
+/** What the back end says to a page that begins behind the last row. */
+const NO_SUCH_RANGE = 'PGRST103'
 /** Longer lists of ids would make an address that servers refuse. */
 const IDS_PER_READ = 100
-const PAGES_AT_ONCE = 4
+/** How often a list that changes while it is read is begun anew. */
+const TRIES = 3
 
 interface Answer<T> {
   data: T[] | null
   error: PostgrestError | null
+  /** How many rows the whole question has, when that was asked for. */
+  count?: number | null
+}
+
+/** A page that was asked for but not yet sent, as the client library gives it. */
+interface Page<T> extends PromiseLike<Answer<T>> {
+  setHeader?(name: string, value: string): PromiseLike<Answer<T>>
 }
 
 /**
- * Reads every row of a question, page by page. The question must have a fixed order that ends in a unique column,
- * else rows could stand on two pages or on none.
+ * Reads every row of a question: the first page tells how many there are, and the others are asked for together. The
+ * question must have a fixed order that ends in a unique column, else rows could stand on two pages or on none.
  */
-export async function readAll<T>(page: (from: number, to: number) => PromiseLike<Answer<T>>): Promise<T[]> {
-  const read = async (index: number) => rowsOf(await page(index * PAGE_ROWS, (index + 1) * PAGE_ROWS - 1))
-  const rows = await read(0)
-  let next = 1
-  let complete = rows.length < PAGE_ROWS
-  while (!complete) {
-    const pages = await Promise.all(Array.from({ length: PAGES_AT_ONCE }, (_, i) => read(next + i)))
-    next += PAGES_AT_ONCE
-    for (const found of pages) {
-      rows.push(...found)
-      complete ||= found.length < PAGE_ROWS
-    }
+export async function readAll<T>(page: (from: number, to: number) => Page<T>): Promise<T[]> {
+  const read = async (index: number) => {
+    const asked = page(index * PAGE_ROWS, (index + 1) * PAGE_ROWS - 1)
+    const answer = await (asked.setHeader?.('Prefer', 'count=exact') ?? asked)
+    // The list became shorter than where this page begins.
+    if (index && answer.error?.code === NO_SUCH_RANGE) return { rows: [], total: -1 }
+    const rows = rowsOf(answer)
+    if (rows.length === PAGE_ROWS && answer.count == null)
+      throw new Error('The answer does not say how many rows follow.')
+    return { rows, total: answer.count ?? rows.length }
   }
-  return rows
+  for (let tried = 1; ; tried++) {
+    const first = await read(0)
+    const further = Math.ceil(first.total / PAGE_ROWS) - 1
+    const pages = [first, ...(await Promise.all(Array.from({ length: Math.max(0, further) }, (_, i) => read(i + 1))))]
+    // A row that came or went meanwhile moves those behind it to another page, past a reader.
+    if (tried === TRIES || pages.every(({ total }) => total === first.total)) return pages.flatMap(({ rows }) => rows)
+  }
 }
 
 /** Reads the rows of many ids, in groups that fit into an address. */
