@@ -61,7 +61,12 @@ async function sources(server: Server): Promise<Site> {
   const { createServer: createVite } = await import('vite')
   const vite = await createVite({
     configFile: fileURLToPath(new URL('../vite.config.ts', import.meta.url)),
-    server: { middlewareMode: true, hmr: { server } },
+    server: {
+      middlewareMode: true,
+      hmr: { server },
+      // The first four are its own; `.data` holds the business and the key that signs sessions.
+      fs: { deny: ['.env', '.env.*', '*.{crt,pem}', '**/.git/**', '**/.data/**'] },
+    },
   })
   return { pages: vite.middlewares, close: () => vite.close() }
 }

@@ -1,6 +1,8 @@
-import { createReadStream, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
+import { packed } from './server/packing.ts'
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -27,7 +29,7 @@ function stat(path: string) {
 export function staticSite(folder: string) {
   const root = resolve(folder)
 
-  return (req: IncomingMessage, res: ServerResponse): void => {
+  return async (req: IncomingMessage, res: ServerResponse): Promise<void> => {
     const refuse = (status: number) => res.writeHead(status, { 'Content-Type': 'text/plain' }).end(`${status}\n`)
     if (req.method !== 'GET' && req.method !== 'HEAD') return void refuse(405)
 
@@ -50,14 +52,13 @@ export function staticSite(folder: string) {
     const file = folderAsked ? join(wanted, 'index.html') : wanted
     const found = stat(file)
     if (!found?.isFile()) return void refuse(404)
+    const type = TYPES[extname(file)] ?? 'application/octet-stream'
+    const { bytes, headers } = await packed(req, type, await readFile(file))
     res.writeHead(200, {
-      'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
-      'Content-Length': found.size,
+      'Content-Type': type,
       'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'max-age=31536000, immutable' : 'no-cache',
+      ...headers,
     })
-    if (req.method === 'HEAD') return void res.end()
-    createReadStream(file)
-      .on('error', () => res.destroy())
-      .pipe(res)
+    res.end(bytes)
   }
 }
