@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { lock, unlock } from './lock.ts'
@@ -11,14 +11,14 @@ import { createBackend } from './server/server.ts'
 import { newSigningKey } from './server/tokens.ts'
 import { staticSite } from './static-site.ts'
 
-const DATA = fileURLToPath(new URL('../.data/', import.meta.url))
-
 const { values: options } = parseArgs({
   options: {
     port: { type: 'string', default: process.env.PORT || '5173' },
     host: { type: 'string', default: '127.0.0.1' },
     /** Serve this built site instead of the sources. */
     site: { type: 'string' },
+    /** Where the business is kept. */
+    data: { type: 'string', default: fileURLToPath(new URL('../.data', import.meta.url)) },
     memory: { type: 'boolean', default: false },
     seed: { type: 'string', default: 'demo' },
     'reset-only': { type: 'boolean', default: false },
@@ -37,16 +37,17 @@ const seed = SEED_KINDS.find((kind) => kind === options.seed) ?? fail(`--seed is
 
 /** Two processes on the same files would destroy them. */
 function claimData(): void {
-  mkdirSync(DATA, { recursive: true })
-  const file = join(DATA, 'process')
+  mkdirSync(options.data, { recursive: true })
+  const file = join(options.data, 'process')
   const taken = lock(file)
-  if (taken) fail(`Process ${taken.heldBy} is using the data in .data. Stop it first, or start with --memory.`)
+  if (taken)
+    fail(`Process ${taken.heldBy} is using the data in ${options.data}. Stop it first, or start with --memory.`)
   process.on('exit', () => unlock(file))
 }
 
 /** Made once for each data folder, so that people stay signed in over a restart. */
 function signingKey(): string {
-  const file = join(DATA, 'signing-key')
+  const file = join(options.data, 'signing-key')
   if (!existsSync(file)) writeFileSync(file, newSigningKey(), { mode: 0o600 })
   return readFileSync(file, 'utf8')
 }
@@ -64,14 +65,14 @@ async function sources(server: Server): Promise<Site> {
     server: {
       middlewareMode: true,
       hmr: { server },
-      // The first four are its own; `.data` holds the business and the key that signs sessions.
-      fs: { deny: ['.env', '.env.*', '*.{crt,pem}', '**/.git/**', '**/.data/**'] },
+      // The first four are its own; the data holds the business and the key that signs sessions.
+      fs: { deny: ['.env', '.env.*', '*.{crt,pem}', '**/.git/**', '**/.data/**', join(resolve(options.data), '**')] },
     },
   })
   return { pages: vite.middlewares, close: () => vite.close() }
 }
 
-const folder = options.memory ? undefined : join(DATA, 'database')
+const folder = options.memory ? undefined : join(options.data, 'database')
 if (folder) claimData()
 
 if (folder && options['reset-only']) {
@@ -79,7 +80,7 @@ if (folder && options['reset-only']) {
   const { ready, close } = createBackend({ folder, seed, origin: () => '' })
   await ready
   await close()
-  console.log(`The data in .data is new (seed "${seed}").`)
+  console.log(`The data in ${options.data} is new (seed "${seed}").`)
   process.exit(0)
 }
 

@@ -1,0 +1,19 @@
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { expect, it } from 'vitest'
+import { RunningSystem } from '../tests/running-system.ts'
+
+it('serves the sources, and nothing of the kept data', async () => {
+  const system = await RunningSystem.start(['--memory'], [])
+  try {
+    const status = async (path: string) => (await fetch(system.url + path)).status
+    expect(await status('/admin/main.ts')).toBe(200)
+    const copies = fileURLToPath(new URL('../.data/copies/', import.meta.url))
+    const file = `/@fs${copies}${readdirSync(copies)[0]}`
+    expect(await Promise.all(['', '?raw', '?url', '?import&raw'].map((query) => status(file + query)))).toEqual([
+      403, 403, 403, 403,
+    ])
+  } finally {
+    await system.stop()
+  }
+})
