@@ -1,116 +1,151 @@
 /**
- * Enters a large business in Chromium and times what the console's own scripts take: from the stored session to the
- * drawn calendar, for each redraw, and for each keystroke in a search. The local database answers slower than a hosted
- * one, so the whole time of the entry is told but not judged.
+ * Enters a large business in Chromium and prints what people wait for beside the figures to reach. A word picks what
+ * is measured by its name: `npm run bench -- phone`, `freeze`, `redraws`, `rules`.
  */
 
-import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type CDPSession, chromium, type Page } from '@playwright/test'
-import { openDatabase } from '../backend/database.ts'
-import { seed } from '../backend/seed/index.ts'
-import { serve } from '../backend/server/serve.ts'
-import { createBackend } from '../backend/server/server.ts'
-import { staticSite } from '../backend/static-site.ts'
-import { installedChromium } from './chromium.ts'
-import { growDemo, LARGE } from './large-business.ts'
+import { readAll } from '../src/shared/platform/rows.ts'
+import { ownerClient } from '../tests/owner-client.ts'
+import type { RunningSystem } from '../tests/running-system.ts'
+import { type Device, median, Owner, tap, workOf } from './bench-page.ts'
+import { benchRedraws } from './bench-redraws.ts'
+import { businessOf, LARGE, type Size, SMALL } from './large-business.ts'
 
-const FRAME_MS = 16
-const RUNS = 9
-const TYPED = 'walker 12'
-const SITE = '.data/site'
+const RUNS = 3
+const PHONE: Device = { phone: true, slower: 4, fast3G: true }
 
-const folder = mkdtempSync(join(tmpdir(), 'tovrena-bench-'))
-const db = await openDatabase({ folder })
-await seed(db, 'demo')
-await growDemo(db)
-await db.close()
-
-const server = createServer()
-const origin = () => `http://localhost:${(server.address() as AddressInfo).port}`
-const backend = createBackend({ folder, origin })
-serve(server, backend, staticSite(SITE))
-await backend.ready
-await new Promise<void>((listening) => server.listen(0, listening))
-
-const browser = await chromium.launch({ executablePath: installedChromium() })
-try {
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, timezoneId: 'America/New_York' })
-  await bench(page)
-} finally {
-  await browser.close()
-  server.close()
-  server.closeAllConnections()
-  await backend.close()
-  rmSync(folder, { recursive: true, force: true })
+interface Bench {
+  system: RunningSystem
+  owner: Owner
 }
 
-async function bench(page: Page): Promise<void> {
-  console.log(`${LARGE.jobs} jobs, ${LARGE.payments} payments, ${LARGE.customers} customers in Chromium`)
-  page.setDefaultTimeout(120_000)
-  const cdp = await page.context().newCDPSession(page)
-  // Other work on the machine does not count.
-  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' })
+interface Figure {
+  name: string
+  size: Size
+  reach: number
+  unit: 'ms' | '×'
+  measure: (bench: Bench) => Promise<number>
+}
 
-  await page.goto(`${origin()}/app/`)
-  await page.getByRole('textbox', { name: 'Email', exact: true }).fill('owner@example.com')
-  await page.getByLabel('Password', { exact: true }).fill('demo-1234')
-  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
-  const calendar = page.locator('#cal-kpis')
-  await calendar.waitFor()
+async function medianOf(measure: () => Promise<number>): Promise<number> {
+  const values: number[] = []
+  for (let run = 0; run < RUNS; run++) values.push(await measure())
+  return median(values)
+}
 
-  const start = performance.now()
-  await page.reload()
-  await calendar.waitFor()
-  const whole = performance.now() - start
-  console.log(`     ${(await scriptMs(cdp)).toFixed(1).padStart(7)} ms  entry: scripts, of ${whole.toFixed(0)} ms`)
-  await page.waitForLoadState('networkidle')
+const drawn = (owner: Owner, device: Device) => medianOf(() => owner.enter(device, async ({ drawnMs }) => drawnMs))
 
-  // Finding a button by its name runs scripts of the test tool, so it is done before the clock starts.
-  const find = (name: string) => page.getByRole('button', { name, exact: true }).first().elementHandle()
-  const press = async (name: string) => (await find(name))?.evaluate(click)
-  const measure = (name: string, act: (run: number) => Promise<void>) => time(page, cdp, name, act)
-  const turns = async (name: string, ...buttons: string[]) => {
-    const found = await Promise.all(buttons.map(find))
-    await measure(name, async (run) => found[run % found.length]?.evaluate(click))
+/** What the calendar's jobs are made of, read table by table as it stands. */
+async function readFlat({ url }: RunningSystem): Promise<number> {
+  const db = await ownerClient(url)
+  const tables = ['jobs', 'job_items', 'job_vehicles', 'job_addons', 'job_discounts', 'job_charges']
+  const money = ['payments', 'invoices', 'customers', 'vehicles']
+  return medianOf(async () => {
+    const start = performance.now()
+    await Promise.all(
+      [...tables, ...money].map((table) =>
+        readAll((from, to) => db.from(table).select('*').order('created_at').order('id').range(from, to)),
+      ),
+    )
+    return performance.now() - start
+  })
+}
+
+/** The longest time without an answer to the person, from the moment the first jobs are there. */
+const longestFreeze = (owner: Owner) =>
+  medianOf(() =>
+    owner.enter({ slower: 4 }, async ({ page }) => {
+      await page.waitForLoadState('networkidle')
+      await page.waitForTimeout(1000)
+      return page.evaluate(() => {
+        const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+        const first = Math.min(
+          ...answers.filter(({ name }) => /\/rest\/v1\/jobs/.test(name)).map((it) => it.responseStart),
+        )
+        return Math.max(0, ...window.bench.freezes.filter(({ start, ms }) => start + ms > first).map(({ ms }) => ms))
+      })
+    }),
+  )
+
+const openingJobs = (owner: Owner) =>
+  medianOf(() =>
+    owner.enter({ slower: 4 }, async (entered) => {
+      await entered.page.waitForLoadState('networkidle')
+      const button = await entered.page.getByRole('button', { name: 'Jobs', exact: true }).first().elementHandle()
+      return (await workOf(entered, () => button?.evaluate(tap), 2000)).wholeMs
+    }),
+  )
+
+const FIGURES: Figure[] = [
+  {
+    name: 'stored session to drawn calendar, against the same rows read flat',
+    size: LARGE,
+    reach: 2,
+    unit: '×',
+    measure: async ({ system, owner }) => (await drawn(owner, {})) / (await readFlat(system)),
+  },
+  {
+    name: 'cold on a phone (fast 3G, 4 × slower processor): drawn calendar',
+    size: LARGE,
+    reach: 5000,
+    unit: 'ms',
+    measure: ({ owner }) => drawn(owner, PHONE),
+  },
+  {
+    name: 'the same phone with 50 jobs',
+    size: SMALL,
+    reach: 2500,
+    unit: 'ms',
+    measure: ({ owner }) => drawn(owner, PHONE),
+  },
+  {
+    name: 'longest freeze while jobs arrive, 4 × slower processor',
+    size: LARGE,
+    reach: 100,
+    unit: 'ms',
+    measure: ({ owner }) => longestFreeze(owner),
+  },
+  {
+    name: 'opening Jobs, 4 × slower processor',
+    size: LARGE,
+    reach: 200,
+    unit: 'ms',
+    measure: ({ owner }) => openingJobs(owner),
+  },
+]
+
+async function withBusiness(size: Size, use: (bench: Bench) => Promise<void>): Promise<void> {
+  const system = await businessOf(size)
+  try {
+    const owner = await Owner.signIn(system.url)
+    await use({ system, owner }).finally(() => owner.close())
+  } finally {
+    await system.stop()
   }
-  const typing = (name: string, field: string) =>
-    measure(name, (run) => page.locator(field).press(TYPED.charAt(run % TYPED.length)))
-
-  for (const view of ['Agenda', 'Week', 'Month', 'Day']) {
-    await press(view)
-    await turns(`calendar, ${view.toLowerCase()}: another period`, 'Previous period')
-  }
-  await turns('from the calendar to the jobs list and back', 'Jobs', 'Calendar')
-  await typing('jobs list: a keystroke', '#jobs-search')
-  await press('Analytics')
-  await turns('analytics: another range', 'This year', 'This month')
-  await page.setViewportSize({ width: 390, height: 844 })
-  await press('Search customers and jobs')
-  await typing('search for customers and jobs: a keystroke', '#shell-search-input')
 }
 
-function click(element: Node): void {
-  ;(element as HTMLElement).click()
+const asked = process.argv.slice(2).join(' ').toLowerCase()
+const isAsked = (name: string) => name.toLowerCase().includes(asked)
+const chosen = FIGURES.filter(({ name }) => isAsked(name))
+
+if (isAsked('rules')) await import('./bench-rules.ts')
+const measured = new Map<Figure, number>()
+for (const size of [LARGE, SMALL]) {
+  const figures = chosen.filter((figure) => figure.size === size)
+  const redraws = size === LARGE && isAsked('redraws')
+  if (figures.length || redraws)
+    await withBusiness(size, async (bench) => {
+      for (const figure of figures) measured.set(figure, await figure.measure(bench))
+      if (redraws) await bench.owner.enter({}, benchRedraws)
+    })
 }
 
-async function scriptMs(cdp: CDPSession): Promise<number> {
-  const { metrics } = await cdp.send('Performance.getMetrics')
-  return (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0) * 1000
-}
-
-async function time(page: Page, cdp: CDPSession, name: string, act: (run: number) => Promise<void>): Promise<void> {
-  const times: number[] = []
-  for (let run = 0; run < RUNS; run++) {
-    const before = await scriptMs(cdp)
-    await act(run)
-    await page.waitForTimeout(250)
-    times.push((await scriptMs(cdp)) - before)
-  }
-  const ms = times.sort((a, b) => a - b)[RUNS >> 1]!
-  console.log(`${ms > FRAME_MS ? 'SLOW' : ' ok '} ${ms.toFixed(1).padStart(7)} ms  ${name}`)
-  if (ms > FRAME_MS) process.exitCode = 1
+console.log(
+  `\n${LARGE.jobs} jobs, ${LARGE.customers} customers, ${LARGE.jobs * 2} payments and lines, ${LARGE.jobs} invoices`,
+)
+for (const figure of chosen) {
+  const { name, reach, unit } = figure
+  const value = measured.get(figure) ?? Number.NaN
+  const text = (amount: number) => `${unit === '×' ? amount.toFixed(1) : amount.toFixed(0)} ${unit}`.padStart(9)
+  console.log(`${value <= reach ? ' ok ' : 'SLOW'} ${text(value)}  (to reach: ${text(reach).trim()})  ${name}`)
+  if (!(value <= reach)) process.exitCode = 1
 }

@@ -1,47 +1,115 @@
-import type { PGlite } from '@electric-sql/pglite'
-import { DEMO_ID } from '../src/shared/platform/demo-tenant.ts'
+import { randomUUID } from 'node:crypto'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { versionOf } from '../backend/copies.ts'
+import { schemaVersion } from '../backend/database.ts'
+import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/days.ts'
+import * as TovrenaTZ from '../src/shared/rules/tz.ts'
+import { ownerClient } from '../tests/owner-client.ts'
+import { RunningSystem } from '../tests/running-system.ts'
 
-export const LARGE = { jobs: 5000, payments: 10_000, customers: 3000 }
+export interface Size {
+  jobs: number
+  customers: number
+}
+
+export const LARGE: Size = { jobs: 5000, customers: 2000 }
+export const SMALL: Size = { jobs: 50, customers: 20 }
+
+const ROWS_PER_WRITE = 500
+const FIRST = ['José', 'Ann', 'Marcus', 'Priya', 'Chloë', 'Dwayne', 'Lena', 'Tom']
+const STATUS = ['Confirmed', 'Completed', 'Completed', 'Confirmed', 'Cancelled']
+const TIMES = ['8:00 AM', '9:30 AM', '1:00 PM', '3:30 PM']
+const TEAM = [EMPLOYEE.tech, EMPLOYEE.tech2, EMPLOYEE.contractor, EMPLOYEE.manager]
+
+const pick = <T>(list: readonly T[], n: number) => list[n % list.length]!
+const many = <T>(length: number, make: (n: number) => T) => Array.from({ length }, (_, n) => make(n))
 
 /**
- * Lets the demo business grow to the size that the console is built for. The database's own triggers are left out:
- * they would take minutes, and the rows come with their totals.
+ * Lets the demo business grow through the client library, as its people would: every job has two lines, two payments
+ * and an invoice.
  */
-export async function growDemo(db: PGlite): Promise<void> {
-  await db.exec(`
-    set session_replication_role = replica;
+async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
+  const insert = async (table: string, rows: object[]) => {
+    for (let at = 0; at < rows.length; at += ROWS_PER_WRITE)
+      await owner
+        .from(table)
+        .insert(rows.slice(at, at + ROWS_PER_WRITE))
+        .throwOnError()
+  }
+  const customers = many(size.customers, (n) => ({
+    id: randomUUID(),
+    full_name: `${pick(FIRST, n)} Walker ${n}`,
+    phone: `(404) 555-${String(n).padStart(4, '0')}`,
+    email: `person${n}@example.com`,
+    address: `${n} Elm Street, Decatur, GA 30030`,
+  }))
+  const vehicles = customers.map(({ id }) => ({
+    id: randomUUID(),
+    customer_id: id,
+    year: '2021',
+    make: 'Honda',
+    model: 'Accord',
+    vehicle_type: 'Cars/Sedans',
+  }))
+  const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
+  const jobs = many(size.jobs, (n) => ({
+    id: randomUUID(),
+    customer_id: pick(customers, n * 7).id,
+    category: 'full',
+    package: 'Premium Detail',
+    status: pick(STATUS, n),
+    // Two years back and a month ahead.
+    service_date: addDays(today, 30 - Math.floor((n * 760) / size.jobs)),
+    service_time: pick(TIMES, n),
+    service_address: `${n} Elm Street, Decatur, GA 30030`,
+    assigned_employee_ids: [pick(TEAM, n)],
+    subtotal: 250,
+    total: 250,
+  }))
 
-    create temp table person as
-      select gen_random_uuid() as id, gen_random_uuid() as vehicle, n from generate_series(0, ${LARGE.customers - 1}) n;
-    insert into customers (id, business_id, full_name, phone, email, address)
-      select id, '${DEMO_ID}',
-        (array['José', 'Ann', 'Marcus', 'Priya', 'Chloë', 'Dwayne', 'Lena', 'Tom'])[1 + n % 8] || ' Walker ' || n,
-        '(404) 555-' || lpad(n::text, 4, '0'), 'person' || n || '@example.com', n || ' Elm Street, Decatur, GA 30030'
-      from person;
-    insert into vehicles (id, business_id, customer_id, year, make, model, vehicle_type)
-      select vehicle, '${DEMO_ID}', id, '2021', 'Honda', 'Accord', 'Cars/Sedans' from person;
+  await insert('customers', customers)
+  await insert('vehicles', vehicles)
+  await insert('jobs', jobs)
+  for (const [n, job] of jobs.entries()) {
+    const vehicle_id = pick(vehicles, n * 7).id
+    const lines = [
+      { kind: 'service', name: 'Premium Detail', unit_price: 250, duration_minutes: 180, vehicle_id },
+      { kind: 'addon', name: 'Pet Hair Removal', unit_price: 50, duration_minutes: 15, vehicle_id },
+    ]
+    await owner.rpc('job_save_items', { p_job: job.id, p_items: lines }).throwOnError()
+  }
+  await insert(
+    'payments',
+    jobs.flatMap(({ id, service_date }) =>
+      [75, 225].map((amount) => ({ job_id: id, amount, payment_method: 'Card', payment_date: service_date })),
+    ),
+  )
+  await insert(
+    'invoices',
+    jobs.map(({ id, customer_id }) => ({ job_id: id, customer_id, status: 'Sent', original_amount: 300 })),
+  )
+}
 
-    create temp table work as
-      select gen_random_uuid() as id, job.n, person.id as customer, vehicle
-      from generate_series(0, ${LARGE.jobs - 1}) job (n) join person on person.n = job.n * 7 % ${LARGE.customers};
-    insert into jobs (id, business_id, job_number, customer_id, category, package, status, service_date, service_time,
-        service_address, assigned_employee_ids, subtotal, total)
-      select id, '${DEMO_ID}', 1000 + n, customer, 'full', 'Premium Detail',
-        (array['Confirmed', 'Completed', 'Completed', 'In Progress', 'Cancelled'])[1 + n % 5],
-        app.today('${DEMO_ID}') - 700 + n % 730, (array['8:00 AM', '9:30 AM', '1:00 PM', '3:30 PM'])[1 + n % 4],
-        n || ' Elm Street, Decatur, GA 30030',
-        array(select id from employees where business_id = '${DEMO_ID}' order by email offset n % 4 limit 1), 250, 250
-      from work;
-    insert into job_items (business_id, job_id, kind, name, unit_price, duration_minutes)
-      select '${DEMO_ID}', id, 'service', 'Premium Detail', 250, 180 from work;
-    insert into job_vehicles (business_id, job_id, vehicle_id, vehicle_type)
-      select '${DEMO_ID}', id, vehicle, 'Cars/Sedans' from work;
-    insert into payments (business_id, job_id, amount, payment_method, payment_type, payment_date)
-      select '${DEMO_ID}', id, 50, 'Card', 'Custom Payment', app.today('${DEMO_ID}') - 700 + n % 700
-      from work, generate_series(1, ${LARGE.payments / LARGE.jobs});
+/**
+ * A running system whose demo business has this size. Filling a large one takes a minute, so that it is kept until the
+ * day or the schema is another.
+ */
+export async function businessOf(size: Size): Promise<RunningSystem> {
+  const folder = fileURLToPath(new URL(`../.data/bench-${size.jobs}`, import.meta.url))
+  const mark = join(folder, 'filled')
+  const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
+  const version = `${today} ${schemaVersion()} ${versionOf([fileURLToPath(import.meta.url)])}`
+  const start = () => RunningSystem.start(['--data', folder, '--seed', 'test'])
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === version) return start()
 
-    update app.counters set value = 1000 + ${LARGE.jobs} where business_id = '${DEMO_ID}' and kind = 'job';
-    set session_replication_role = default;
-    analyze;
-  `)
+  console.log(`Filling a business with ${size.jobs} jobs …`)
+  rmSync(folder, { recursive: true, force: true })
+  const system = await start()
+  await fillBusiness(await ownerClient(system.url), size)
+  writeFileSync(mark, version)
+  return system
 }

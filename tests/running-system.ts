@@ -11,8 +11,8 @@ export class RunningSystem {
     readonly url: string,
   ) {}
 
-  static start(): Promise<RunningSystem> {
-    const child = fork(START, ['--memory', '--port', '0', '--site', SITE], {
+  static start(data = ['--memory'], pages = ['--site', SITE]): Promise<RunningSystem> {
+    const child = fork(START, ['--port', '0', ...pages, ...data], {
       execArgv: ['--import', 'tsx'],
       silent: true,
     })

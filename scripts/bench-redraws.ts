@@ -1,0 +1,44 @@
+import { type Entered, median, tap, type Work, workOf } from './bench-page.ts'
+
+const FRAME_MS = 16
+/** With layout and painting; what takes longer is felt. */
+const WHOLE_MS = 50
+const RUNS = 9
+const TYPED = 'walker 12'
+
+/** Times each redraw of the console: its scripts have to fit into one frame. */
+export async function benchRedraws(entered: Entered): Promise<void> {
+  const { page } = entered
+  await page.waitForLoadState('networkidle')
+  const find = (name: string) => page.getByRole('button', { name, exact: true }).first().elementHandle()
+  const press = async (name: string) => (await find(name))?.evaluate(tap)
+  const measure = async (name: string, act: (run: number) => unknown) => {
+    const works: Work[] = []
+    for (let run = 0; run < RUNS; run++) works.push(await workOf(entered, () => act(run)))
+    const scripts = median(works.map(({ scriptMs }) => scriptMs))
+    const whole = median(works.map(({ wholeMs }) => wholeMs))
+    const slow = scripts > FRAME_MS || whole > WHOLE_MS
+    const figures = [scripts, whole].map((ms) => `${ms.toFixed(1).padStart(7)} ms`).join('')
+    console.log(`${slow ? 'SLOW' : ' ok '}${figures}  ${name}`)
+    if (slow) process.exitCode = 1
+  }
+  const turns = async (name: string, ...buttons: string[]) => {
+    const found = await Promise.all(buttons.map(find))
+    await measure(name, (run) => found[run % found.length]?.evaluate(tap))
+  }
+  const typing = (name: string, field: string) =>
+    measure(name, (run) => page.locator(field).press(TYPED.charAt(run % TYPED.length)))
+
+  console.log(`\nRedraws and keystrokes: scripts (at most ${FRAME_MS} ms), all work (at most ${WHOLE_MS} ms)`)
+  for (const view of ['Agenda', 'Week', 'Month', 'Day']) {
+    await press(view)
+    await turns(`calendar, ${view.toLowerCase()}: another period`, 'Previous period')
+  }
+  await turns('from the calendar to the jobs list and back', 'Jobs', 'Calendar')
+  await typing('jobs list: a keystroke', '#jobs-search')
+  await press('Analytics')
+  await turns('analytics: another range', 'This year', 'This month')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await press('Search customers and jobs')
+  await typing('search for customers and jobs: a keystroke', '#shell-search-input')
+}
