@@ -53,9 +53,8 @@ async function readFlat({ url }: RunningSystem): Promise<number> {
 /** The longest time without an answer to the person, from the moment the first jobs are there. */
 const longestFreeze = (owner: Owner) =>
   medianOf(() =>
-    owner.enter({ slower: 4 }, async ({ page }) => {
-      await page.waitForLoadState('networkidle')
-      await page.waitForTimeout(1000)
+    owner.enter({ slower: 4 }, async ({ page, rested }) => {
+      await rested()
       return page.evaluate(() => {
         const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
         const first = Math.min(
@@ -69,7 +68,7 @@ const longestFreeze = (owner: Owner) =>
 const openingJobs = (owner: Owner) =>
   medianOf(() =>
     owner.enter({ slower: 4 }, async (entered) => {
-      await entered.page.waitForLoadState('networkidle')
+      await entered.rested()
       const button = await entered.page.getByRole('button', { name: 'Jobs', exact: true }).first().elementHandle()
       return (await workOf(entered, () => button?.evaluate(tap), 2000)).wholeMs
     }),
@@ -127,6 +126,12 @@ const asked = process.argv.slice(2).join(' ').toLowerCase()
 const isAsked = (name: string) => name.toLowerCase().includes(asked)
 const chosen = FIGURES.filter(({ name }) => isAsked(name))
 
+if (!chosen.length && !isAsked('rules') && !isAsked('redraws')) {
+  console.error(`Nothing has "${asked}" in its name. There are: rules, redraws, and`)
+  for (const { name } of FIGURES) console.error(`  ${name}`)
+  process.exit(1)
+}
+
 if (isAsked('rules')) await import('./bench-rules.ts')
 const measured = new Map<Figure, number>()
 for (const size of [LARGE, SMALL]) {
@@ -139,9 +144,10 @@ for (const size of [LARGE, SMALL]) {
     })
 }
 
-console.log(
-  `\n${LARGE.jobs} jobs, ${LARGE.customers} customers, ${LARGE.jobs * 2} payments and lines, ${LARGE.jobs} invoices`,
-)
+if (chosen.length)
+  console.log(
+    `\n${LARGE.jobs} jobs, ${LARGE.customers} customers, ${LARGE.jobs * 2} payments and lines, ${LARGE.jobs} invoices`,
+  )
 for (const figure of chosen) {
   const { name, reach, unit } = figure
   const value = measured.get(figure) ?? Number.NaN

@@ -1,9 +1,11 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, type BrowserContextOptions, type CDPSession, chromium, type Page } from '@playwright/test'
 import { signIn } from '../tests/fixtures.ts'
 import { installedChromium } from './chromium.ts'
 
 /** A job of today, so that its customer stands on the first screen of the calendar. */
 const ON_CALENDAR = 'Nora Whitfield'
+const QUIET_MS = 2000
 
 export interface Device {
   phone?: boolean
@@ -30,6 +32,8 @@ export interface Entered {
   cdp: CDPSession
   /** From the first request to the drawn calendar. */
   drawnMs: number
+  /** Settles when everything has arrived: the page asks for the rest after its first screen, with pauses. */
+  rested: () => Promise<void>
 }
 
 /** The Owner's browsers: signed in once, each page begins with a stored session and an empty cache. */
@@ -83,10 +87,18 @@ export class Owner {
           downloadThroughput: 1_600_000 / 8,
           uploadThroughput: 750_000 / 8,
         })
+      let heard = Date.now()
+      for (const event of ['request', 'requestfinished'] as const)
+        page.on(event as 'request', () => {
+          heard = Date.now()
+        })
+      const rested = async () => {
+        while (Date.now() - heard < QUIET_MS) await wait(100)
+      }
       await page.addInitScript(watch, ON_CALENDAR)
       await page.goto('/admin/?b=demo', { waitUntil: 'commit' })
       const drawn = await page.waitForFunction(() => window.bench.drawn)
-      return await use({ page, cdp, drawnMs: await drawn.jsonValue() })
+      return await use({ page, cdp, drawnMs: await drawn.jsonValue(), rested })
     } finally {
       await context.close()
     }

@@ -8,8 +8,8 @@ const TYPED = 'walker 12'
 
 /** Times each redraw of the console: its scripts have to fit into one frame. */
 export async function benchRedraws(entered: Entered): Promise<void> {
-  const { page } = entered
-  await page.waitForLoadState('networkidle')
+  const { page, rested } = entered
+  await rested()
   const find = (name: string) => page.getByRole('button', { name, exact: true }).first().elementHandle()
   const press = async (name: string) => (await find(name))?.evaluate(tap)
   const measure = async (name: string, act: (run: number) => unknown) => {
