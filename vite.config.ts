@@ -60,6 +60,9 @@ const patternPages = () =>
     .filter((name) => name.endsWith('.html'))
     .map((name) => [`patterns/${name}`, at(`src/patterns/${name}`)])
 
+/** Shared files would be named after everything that shares them. */
+const shortName = (name: string) => name.replace(/~.*/, '').replace(/\.\w+$/, '')
+
 export default defineConfig(({ mode }) => {
   const forJourneys = mode === 'journeys'
   return {
@@ -73,6 +76,24 @@ export default defineConfig(({ mode }) => {
       emptyOutDir: true,
       target: 'es2022',
       rollupOptions: {
+        output: {
+          chunkFileNames: ({ name }) => `assets/${shortName(name)}-[hash].js`,
+          assetFileNames: ({ names: [name = ''] }) => `assets/${shortName(name)}-[hash][extname]`,
+          // What a page starts with comes in few files: on a phone each one costs more than its size.
+          strictExecutionOrder: true,
+          codeSplitting: {
+            groups: [
+              { name: 'theme', test: /theme\.css/, priority: 1 },
+              {
+                name: 'start',
+                test: (id) => !id.includes('/patterns/'),
+                tags: ['$initial'],
+                entriesAware: true,
+                entriesAwareMergeThreshold: 30_000,
+              },
+            ],
+          },
+        },
         input: {
           root: at('src/index.html'),
           signIn: at('src/app/index.html'),

@@ -21,37 +21,42 @@ const DAYS_AFTER = 45
 /** The days whose jobs are there first. */
 export const firstDays = () => ({ start: datePlusDays(today(), -DAYS_BEFORE), end: datePlusDays(today(), DAYS_AFTER) })
 
+/** In the order in which they are needed: browsers send only a few questions at once. */
 const askForLists = () => ({
   employees: reads.readEmployees(),
+  events: reads.readEvents(),
   shops: reads.readShops(),
   catalog: reads.readCatalog(),
   bookings: reads.readBookings(),
-  events: reads.readEvents(),
 })
 
-async function takeLists(asked: ReturnType<typeof askForLists>): Promise<(string | null)[]> {
-  return [
-    await taking.take('employees', asked.employees, taking.takeEmployees),
-    await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
-    ...(await taking.takeCatalog(asked.catalog)),
-    await taking.take('bookings', asked.bookings, taking.takeBookings),
-    await taking.take('events', asked.events, taking.takeEvents),
-  ]
-}
+type Lists = ReturnType<typeof askForLists>
+
+/** What a calendar can't be drawn without. */
+const takePeopleAndEvents = async (asked: Lists) => [
+  await taking.take('employees', asked.employees, taking.takeEmployees),
+  await taking.take('events', asked.events, taking.takeEvents),
+]
+
+const takeOthers = async (asked: Lists) => [
+  await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
+  ...(await taking.takeCatalog(asked.catalog)),
+  await taking.take('bookings', asked.bookings, taking.takeBookings),
+]
 
 function askForFirstDays() {
   const { start, end } = firstDays()
   return { jobs: reads.readJobsBetween(dayOfDate(start), dayOfDate(end)), lists: askForLists() }
 }
 
-let early: ReturnType<typeof askForFirstDays> | null = null
+let early: ({ email: string } & ReturnType<typeof askForFirstDays>) | null = null
 
-/** Asks ahead of the first load, while it is still being found out who signs in. */
-export function askEarly(): void {
-  early ??= askForFirstDays()
+/** Asks ahead of the first load, in the name of the person who is about to enter. */
+export function askEarly(email: string): void {
+  if (early?.email !== email) early = { email, ...askForFirstDays() }
 }
 
-/** Forgets answers that were asked for before somebody else signed in. */
+/** Forgets answers that led nowhere. */
 export function forgetEarly(): void {
   early = null
 }
@@ -78,13 +83,15 @@ const loadFirstDays = oneAtATime(async () => {
   const asked = early ?? askForFirstDays()
   early = null
   await loadBusinessPrefs()
-  const missed = await takeLists(asked.lists)
+  const missed = await takePeopleAndEvents(asked.lists)
   const noJobs = await taking.take('jobs', asked.jobs, (rows, at) => {
     if (canDo('jobs', 'view')) records.jobs.take(jobsFromRows(rows, at).filter(isMine), at)
   })
+  setState({ now: noJobs ? 'failed' : 'ready' })
+  missed.push(...(await takeOthers(asked.lists)))
+  changed()
   // With nothing to show, the page itself says so.
   if (!noJobs) tellMissed(missed)
-  setState({ now: noJobs ? 'failed' : 'ready' })
   void loadUnreadComments()
 })
 
@@ -98,7 +105,7 @@ const loadEverything = oneAtATime(async () => {
   const lists = reload ? askForLists() : null
   if (lists) await loadBusinessPrefs()
   const missed = [
-    ...(lists ? await takeLists(lists) : []),
+    ...(lists ? [...(await takePeopleAndEvents(lists)), ...(await takeOthers(lists))] : []),
     await taking.take('customers', customers, taking.takeCustomers),
     await taking.take('jobs', jobs, taking.takeAllJobs),
   ]

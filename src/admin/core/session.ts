@@ -3,6 +3,7 @@ import { enterAs, leave } from '../../shared/business/person.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import type { EmployeeRecord } from '../../shared/business/records/employee.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
+import { storedAddress } from '../../shared/platform/client.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
 import { AppSignIn } from '../../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../../shared/ui/on-demand.ts'
@@ -25,14 +26,24 @@ const signIn = new AppSignIn<EmployeeRecord>({
 
 export function initApp(): void {
   leave()
+  const email = storedAddress()
+  if (email) {
+    // Before the first drawing, which takes longer than the question.
+    void loadBusinessPrefs()
+    askEarly(email)
+  }
   void signIn.start()
 }
 
 /** Who it is, the preferences and the working set are asked for together: only their answers have an order. */
 async function findPerson(email: string): Promise<EmployeeRecord | undefined> {
-  forgetEarly()
-  askEarly()
-  await Promise.all([loadEmployees(), loadBusinessPrefs()])
+  askEarly(email)
+  try {
+    await Promise.all([loadEmployees(), loadBusinessPrefs()])
+  } catch (error) {
+    forgetEarly()
+    throw error
+  }
   return findEmployeeByEmail(email)
 }
 

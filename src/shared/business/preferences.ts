@@ -62,9 +62,18 @@ const known = new Set<PrefGroup>()
  */
 export const isPrefKnown = (group: PrefGroup) => known.has(group)
 
+let reading: Promise<void> | null = null
+
 /** Reads what is not known yet; never fails. */
-export async function loadBusinessPrefs(): Promise<void> {
-  if (known.size === Object.keys(COLUMNS).length) return
+export function loadBusinessPrefs(): Promise<void> {
+  if (known.size === Object.keys(COLUMNS).length) return Promise.resolve()
+  reading ??= readPrefs().finally(() => {
+    reading = null
+  })
+  return reading
+}
+
+async function readPrefs(): Promise<void> {
   const { data, error } = await db.rpc('get_business_prefs')
   if (!error && typeof data === 'object' && data !== null && !Array.isArray(data)) {
     return storePrefs(data as Record<string, unknown>)

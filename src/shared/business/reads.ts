@@ -25,7 +25,9 @@ async function settle<T>(read: () => Promise<T[]>): Promise<Outcome<T>> {
 }
 
 /** Embedded rows make the client's own types too deep to follow, so those reads name their row. */
-const all = <T>(pages: unknown) => settle(() => readAll(pages as Pages<T>))
+const all = <T>(pages: unknown, pageRows?: number) => settle(() => readAll(pages as Pages<T>, pageRows))
+
+const JOBS_A_PAGE = 400
 
 export const readEmployees = () =>
   all<Row<'employees'>>((from: number, to: number) =>
@@ -33,8 +35,10 @@ export const readEmployees = () =>
   )
 
 export const readJobs = () =>
-  all<JobRow>((from: number, to: number) =>
-    db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
+  all<JobRow>(
+    (from: number, to: number) =>
+      db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
+    JOBS_A_PAGE,
   )
 
 /** The jobs of some days with their customers, and the quotes that have no day yet. */

@@ -39,14 +39,14 @@ export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
   store.records.employees.replace(rows.map(employeeFromRow), asked)
 }
 
-const ROWS_AT_ONCE = 200
+const ROWS_AT_ONCE = 100
 
 /** Thousands of jobs are read in portions, so that the page answers in between. */
 export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> {
   const jobs: JobRecord[] = []
   if (canDo('jobs', 'view')) {
     for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
-      if (at) await new Promise((resolve) => setTimeout(resolve))
+      await new Promise((resolve) => setTimeout(resolve))
       jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
     }
   }

@@ -20,6 +20,11 @@ export function connect(businessId?: string): Db {
   })
 }
 
+/** Whose session this device holds. It may have ended, and only the client can renew it. */
+export function storedAddress(): string | undefined {
+  return (deviceStore.getJson(sessionKey()) as { user?: { email?: string } } | null)?.user?.email
+}
+
 /** Signs out on this device alone; the client keeps its session when the server does not answer. */
 export function forgetSession(): void {
   deviceStore.remove(sessionKey())

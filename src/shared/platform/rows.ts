@@ -25,20 +25,24 @@ interface Page<T> extends PromiseLike<Answer<T>> {
  * Reads every row of a question: the first page tells how many there are, and the others are asked for together. The
  * question must have a fixed order that ends in a unique column, else rows could stand on two pages or on none.
  */
-export async function readAll<T>(page: (from: number, to: number) => Page<T>): Promise<T[]> {
+export async function readAll<T>(
+  page: (from: number, to: number) => Page<T>,
+  /** Rows that hold many others come in smaller pages, because a page that is taken in stands still meanwhile. */
+  pageRows = PAGE_ROWS,
+): Promise<T[]> {
   const read = async (index: number) => {
-    const asked = page(index * PAGE_ROWS, (index + 1) * PAGE_ROWS - 1)
+    const asked = page(index * pageRows, (index + 1) * pageRows - 1)
     const answer = await (asked.setHeader?.('Prefer', 'count=exact') ?? asked)
     // The list became shorter than where this page begins.
     if (index && answer.error?.code === NO_SUCH_RANGE) return { rows: [], total: -1 }
     const rows = rowsOf(answer)
-    if (rows.length === PAGE_ROWS && answer.count == null)
+    if (rows.length === pageRows && answer.count == null)
       throw new Error('The answer does not say how many rows follow.')
     return { rows, total: answer.count ?? rows.length }
   }
   for (let tried = 1; ; tried++) {
     const first = await read(0)
-    const further = Math.ceil(first.total / PAGE_ROWS) - 1
+    const further = Math.ceil(first.total / pageRows) - 1
     const pages = [first, ...(await Promise.all(Array.from({ length: Math.max(0, further) }, (_, i) => read(i + 1))))]
     // A row that came or went meanwhile moves those behind it to another page, past a reader.
     if (tried === TRIES || pages.every(({ total }) => total === first.total)) return pages.flatMap(({ rows }) => rows)
