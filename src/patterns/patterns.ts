@@ -13,11 +13,12 @@ import { segmented } from '../shared/ui/segmented.ts'
 import { toggle as toggleTheme } from '../shared/ui/theme.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { openAddressSheet } from './address-sheet.ts'
+import { drawPage } from './pages.ts'
 
 /** Every pattern of the product on one page, for the people who build it. Not part of the production build. */
 
-const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft']
-const TONES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'danger']
+const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft', 'chosen']
+const TONES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'warn', 'danger']
 const SIZES = ['2xl', 'xl', 'lg', 'md', 'sm', 'xs']
 const JOBS = [
   {
@@ -190,6 +191,7 @@ const layers = () => html`
 
 render(
   html`${head()}
+  <section id="pt-page" class="pt-page"></section>
   ${part('Colours', [swatches(COLOURS), swatches(TONES)])}
   ${part(
     'Type',
@@ -199,6 +201,7 @@ render(
   ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
   document.getElementById('patterns')!,
 )
+drawPage()
 enhanceAllDropdowns(document.querySelector<HTMLElement>('#pt-method')!.closest('.card')!)
 TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
   people: [

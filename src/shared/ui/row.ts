@@ -1,0 +1,77 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type IconName, icon } from './icons.ts'
+
+export interface RowOptions {
+  id?: string
+  /** What stands first: an icon's name, an avatar, a seal, a picture. */
+  lead?: IconName | TemplateResult
+  /** Says above the title what it is: "Mobile", "Gate code". */
+  label?: string
+  title: unknown
+  sub?: unknown
+  /** An amount, a badge, a value. */
+  end?: unknown
+  /** The whole row leads there; addresses outside this site open beside it. */
+  href?: string
+  /** The whole row is a button. */
+  onOpen?: (event: Event) => void
+  /** Buttons of their own at the end. */
+  actions?: unknown
+  /** The entry that is open or in force. */
+  current?: boolean
+  disabled?: boolean
+}
+
+/** The one line that lists, cards and settings are made of: a link, a contact, a label with its value, an entry. */
+export function row(options: RowOptions): TemplateResult {
+  const { id, actions, current, label } = options
+  if (!actions) return pressable(options, `row ${label ? 'row-fact' : ''}`, id)
+  return html`<div class="row row-split ${label ? 'row-fact' : ''}" id=${id ?? nothing} aria-current=${current ? 'true' : nothing}>
+    ${pressable({ ...options, current: false }, 'row-open')}<span class="row-actions">${actions}</span>
+  </div>`
+}
+
+/** One framed list. Inside a card it takes the card's frame. */
+export function rows(entries: unknown, label?: string): TemplateResult {
+  return html`<div class="lists-grid" role=${label ? 'group' : nothing} aria-label=${label ?? nothing}>${entries}</div>`
+}
+
+function pressable(options: RowOptions, className: string, id?: string): TemplateResult {
+  const { href, onOpen, current, disabled } = options
+  const mark = current ? 'true' : nothing
+  if (href) {
+    const outside = /^https?:/.test(href)
+    return html`<a
+      class=${className}
+      id=${id ?? nothing}
+      href=${href}
+      target=${outside ? '_blank' : nothing}
+      rel=${outside ? 'noopener' : nothing}
+      aria-current=${mark}
+      >${content(options)}</a
+    >`
+  }
+  if (onOpen) {
+    return html`<button
+      type="button"
+      class=${className}
+      id=${id ?? nothing}
+      aria-current=${mark}
+      ?disabled=${disabled}
+      @click=${onOpen}
+    >
+      ${content(options)}
+    </button>`
+  }
+  return html`<div class=${className} id=${id ?? nothing} aria-current=${mark}>${content(options)}</div>`
+}
+
+function content({ lead, label, title, sub, end, href, onOpen, actions }: RowOptions): TemplateResult {
+  return html`${typeof lead === 'string' ? icon(lead) : lead}<span class="row-main"
+      >${label ? html`<span class="row-label">${label}</span>` : nothing}<span class="row-title">${title}</span>${
+        sub ? html`<span class="row-sub">${sub}</span>` : nothing
+      }</span
+    >${end === undefined ? nothing : html`<span class="row-end">${end}</span>`}${
+      (href || onOpen) && !actions ? html`<span class="row-chev">${icon('chevr', 'sm')}</span>` : nothing
+    }`
+}
