@@ -98,7 +98,7 @@ const settings = () =>
     rows([
       row({ title: 'Language', end: 'English' }),
       row({ lead: 'shop', title: 'Shops and travel fee', sub: 'Main Street Shop, Harbor Bay', onOpen: say('Shops') }),
-      row({ lead: 'link', title: 'Terms of Service', href: 'https://example.com/terms' }),
+      row({ lead: 'link', title: 'Terms of Service', href: 'https://example.com/terms', newTab: true }),
     ]),
   )
 

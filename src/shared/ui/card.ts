@@ -15,7 +15,7 @@ export function card({ id, title, sub, actions }: CardOptions, content: unknown)
     ${
       title
         ? html`<header class="card-head">
-            <h2 class="card-title">${title}</h2>
+            <h2 class="card-title" id=${id ? `${id}-title` : nothing}>${title}</h2>
             ${actions ?? nothing} ${sub ? html`<p class="row-sub">${sub}</p>` : nothing}
           </header>`
         : nothing

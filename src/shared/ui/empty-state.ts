@@ -13,8 +13,8 @@ export interface EmptyStateOptions {
 /** Nothing to show: says why, and what the next step is. */
 export function emptyState({ id, icon: name, title, hint, button }: EmptyStateOptions): TemplateResult {
   return html`<div class="empty" id=${id ?? nothing}>
-    ${icon(name)}<strong>${title}</strong>
-    ${hint ? html`<p>${hint}</p>` : nothing}
+    ${icon(name)}
+    <p><strong>${title}</strong> ${hint ?? nothing}</p>
     ${
       button
         ? html`<button type="button" class="btn ${button.main ? 'btn-primary' : ''}" @click=${button.onPress}>

@@ -4,7 +4,8 @@ import { moveAlong } from './focus.ts'
 export interface Filter<V extends string> {
   value: V
   label: string
-  count?: number
+  /** A text while it is not known yet. */
+  count?: number | string
 }
 
 export interface FiltersOptions<V extends string> {

@@ -11,8 +11,9 @@ export interface RowOptions {
   sub?: unknown
   /** An amount, a badge, a value. */
   end?: unknown
-  /** The whole row leads there; addresses outside this site open beside it. */
+  /** The whole row leads there. */
   href?: string
+  newTab?: boolean
   /** The whole row is a button. */
   onOpen?: (event: Event) => void
   /** Buttons of their own at the end. */
@@ -37,16 +38,15 @@ export function rows(entries: unknown, label?: string): TemplateResult {
 }
 
 function pressable(options: RowOptions, className: string, id?: string): TemplateResult {
-  const { href, onOpen, current, disabled } = options
+  const { href, newTab, onOpen, current, disabled } = options
   const mark = current ? 'true' : nothing
   if (href) {
-    const outside = /^https?:/.test(href)
     return html`<a
       class=${className}
       id=${id ?? nothing}
       href=${href}
-      target=${outside ? '_blank' : nothing}
-      rel=${outside ? 'noopener' : nothing}
+      target=${newTab ? '_blank' : nothing}
+      rel=${newTab ? 'noopener' : nothing}
       aria-current=${mark}
       >${content(options)}</a
     >`
