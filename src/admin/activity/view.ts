@@ -11,6 +11,7 @@ import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { row } from '../../shared/ui/row.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
 import { type ActivityEntry, choice, choose, FILTERS, log } from './log.ts'
@@ -120,16 +121,14 @@ function note(): TemplateResult {
 }
 
 function more(): TemplateResult {
-  return html`<div class="act-more">
-    <p class="status-line is-error" role="status">
-      ${log.failed ? 'More activity could not be loaded. Check your connection and try again.' : nothing}
-    </p>
-    ${
-      log.done
-        ? nothing
-        : html`<button type="button" class="btn" id="act-more" aria-busy=${log.loading === 'more'} @click=${log.readMore}>
-            Load more
-          </button>`
-    }
-  </div>`
+  const failure = log.failed && 'More activity could not be loaded. Check your connection and try again.'
+  return html`<p class="status-line is-error act-failed" role="status">${failure || nothing}</p>
+    ${showMore({
+      id: 'act-more',
+      shown: log.rows.length,
+      isDone: log.done,
+      things: 'entries',
+      label: 'Load more',
+      onMore: log.readMore,
+    })}`
 }

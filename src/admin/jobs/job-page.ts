@@ -3,6 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html'
 import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { rememberOpener } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pushLayer } from '../../shared/ui/layers.ts'
@@ -107,8 +108,8 @@ function cards(job: JobRecord): TemplateResult {
   </div>`
 }
 
-const gone = html`<div class="empty">
-  ${icon('jobs')}
-  <strong>This job is no longer here</strong>
-  <p>It was deleted, or it is not among the jobs that you can see any more.</p>
-</div>`
+const gone = emptyState({
+  icon: 'jobs',
+  title: 'This job is no longer here',
+  hint: 'It was deleted, or it is not among the jobs that you can see any more.',
+})

@@ -11,8 +11,10 @@ import { debounce } from '../../shared/ui/debounce.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
 import { alertsOf } from '../core/alerts.ts'
 import { jobCard } from '../core/job-card.ts'
 import { redraw, switchView, type View } from '../core/views.ts'
@@ -88,10 +90,14 @@ function baseList(): readonly JobRecord[] {
 
 function customerBanner(): TemplateResult {
   const customer = findCustomer(list.customerId)
-  return html`<p id="jobs-filter-banner" class="jl-banner">
-    <span>Showing jobs for <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong></span>
-    <button type="button" class="btn btn-text" @click=${() => change({ customerId: '' })}>Clear filter</button>
-  </p>`
+  return html`<div id="jobs-filter-banner" class="jl-banner">
+    ${noticeBar({
+      icon: 'user',
+      text: html`Showing jobs for
+        <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong>`,
+      action: { label: 'Clear filter', onPress: () => change({ customerId: '' }) },
+    })}
+  </div>`
 }
 
 function sortButton(): TemplateResult {
@@ -141,17 +147,17 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
     return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
   }
   const minutesOf = minutesRule()
-  const left = found.length - list.length
+  const shown = Math.min(found.length, list.length)
   return html`<div class="jl-cards" id="jobs-list">
-      ${found.slice(0, list.length).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${found.slice(0, shown).map((job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
-    ${
-      left > 0
-        ? html`<button type="button" class="btn jl-more" @click=${() => change({ length: list.length + PAGE })}>
-            Show ${Math.min(left, PAGE)} more of ${left}
-          </button>`
-        : nothing
-    }`
+    ${showMore({
+      shown,
+      total: found.length,
+      things: 'jobs',
+      label: `Show ${Math.min(found.length - shown, PAGE)} more`,
+      onMore: () => change({ length: list.length + PAGE }),
+    })}`
 }
 
 const empty = (title: string) => emptyState({ id: 'jobs-empty', icon: 'jobs', title })

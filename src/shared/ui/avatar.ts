@@ -1,10 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { inkOn } from '../rules/brand.ts'
-import { initials } from '../rules/text.ts'
+import { initials } from '../rules/job.ts'
 
 export interface AvatarOptions {
   name: string | null | undefined
+  /** Where the name alone does not tell them. */
+  letters?: string
   /** Tells team members apart; people without a colour stay neutral. */
   colour?: string | null
   photo?: string | null
@@ -14,8 +16,8 @@ export interface AvatarOptions {
 }
 
 /** A person's picture or initials. */
-export function avatar({ name, colour, photo, size, alone }: AvatarOptions): TemplateResult {
-  const letters = initials(name) || '·'
+export function avatar(options: AvatarOptions): TemplateResult {
+  const { name, colour, photo, size, alone, letters = initials(name) } = options
   const fallBack = (event: Event) => (event.currentTarget as HTMLElement).replaceWith(letters)
   const image = html`<img src=${photo} alt="" loading="lazy" @error=${fallBack} />`
   return html`<span
@@ -29,9 +31,12 @@ export function avatar({ name, colour, photo, size, alone }: AvatarOptions): Tem
   >`
 }
 
-/** Several people in little room; the last place counts those who have none. */
+/** Several people in little room; a number counts those who have none. */
 export function avatars(people: readonly AvatarOptions[], most = 3): TemplateResult {
   const more = people.length - most
+  if (!people.length) {
+    return html`<span class="avatars"><span class="avatar avatar-sm avatar-none" role="img" aria-label="Unassigned" title="Unassigned">+</span></span>`
+  }
   return html`<span class="avatars"
     >${people.slice(0, most).map((person) => avatar({ size: 'sm', alone: true, ...person }))}${
       more > 0 ? html`<span class="avatars-more">+${more}</span>` : nothing

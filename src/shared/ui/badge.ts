@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 
-export type Tone = 'ok' | 'warn' | 'danger' | 'accent' | 'neutral'
+export type Tone = 'ok' | 'info' | 'warn' | 'danger' | 'accent' | 'neutral'
 
 /** A state in a word. Jobs have `statusBadge`. */
 export const badge = (label: unknown, tone: Tone = 'neutral'): TemplateResult =>

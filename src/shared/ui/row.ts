@@ -14,10 +14,14 @@ export interface RowOptions {
   /** The whole row leads there. */
   href?: string
   newTab?: boolean
-  /** The whole row is a button. */
+  /** The whole row is a button and leads on. */
   onOpen?: (event: Event) => void
+  /** The whole row is a button and takes this entry. */
+  onPick?: (event: Event) => void
   /** Buttons of their own at the end. */
   actions?: unknown
+  /** Says to those who hear the page what buttons like "Edit" are about. */
+  group?: string
   /** The entry that is open or in force. */
   current?: boolean
   disabled?: boolean
@@ -25,9 +29,15 @@ export interface RowOptions {
 
 /** The one line that lists, cards and settings are made of: a link, a contact, a label with its value, an entry. */
 export function row(options: RowOptions): TemplateResult {
-  const { id, actions, current, label } = options
+  const { id, actions, current, label, group } = options
   if (!actions) return pressable(options, `row ${label ? 'row-fact' : ''}`, id)
-  return html`<div class="row row-split ${label ? 'row-fact' : ''}" id=${id ?? nothing} aria-current=${current ? 'true' : nothing}>
+  return html`<div
+    class="row row-split ${label ? 'row-fact' : ''}"
+    id=${id ?? nothing}
+    role=${group ? 'group' : nothing}
+    aria-label=${group ?? nothing}
+    aria-current=${current ? 'true' : nothing}
+  >
     ${pressable({ ...options, current: false }, 'row-open')}<span class="row-actions">${actions}</span>
   </div>`
 }
@@ -38,7 +48,7 @@ export function rows(entries: unknown, label?: string): TemplateResult {
 }
 
 function pressable(options: RowOptions, className: string, id?: string): TemplateResult {
-  const { href, newTab, onOpen, current, disabled } = options
+  const { href, newTab, onOpen, onPick = onOpen, current, disabled } = options
   const mark = current ? 'true' : nothing
   if (href) {
     return html`<a
@@ -51,14 +61,14 @@ function pressable(options: RowOptions, className: string, id?: string): Templat
       >${content(options)}</a
     >`
   }
-  if (onOpen) {
+  if (onPick) {
     return html`<button
       type="button"
       class=${className}
       id=${id ?? nothing}
       aria-current=${mark}
       ?disabled=${disabled}
-      @click=${onOpen}
+      @click=${onPick}
     >
       ${content(options)}
     </button>`

@@ -12,7 +12,7 @@ export interface SheetHeadOptions {
 
 /** What every sheet begins with. On phones the sheet can be pulled down by it. */
 export function sheetHead({ title, titleId, close, lead }: SheetHeadOptions): TemplateResult {
-  return html`<header class="es-head" @pointerdown=${(event: PointerEvent) => pull(event, () => close('pull'))}>
+  return html`<header class="es-head" @pointerdown=${pullToClose(() => close('pull'))}>
     <div class="sheet-grip es-grab"></div>
     <div class="es-lead">${lead ?? nothing}</div>
     <h2 class="es-title" id=${titleId} tabindex="-1">${title ?? nothing}</h2>
@@ -26,11 +26,12 @@ export function sheetHead({ title, titleId, close, lead }: SheetHeadOptions): Te
 const FAR = 120
 const FLICK = { way: 30, speed: 0.5 }
 
-function pull(start: PointerEvent, close: () => void): void {
+/** Pressing starts to pull the sheet. Given to whatever carries the grip of a sheet at the bottom edge. */
+export const pullToClose = (close: () => void) => (start: PointerEvent) => {
   const head = start.currentTarget as HTMLElement
   const panel = head.closest<HTMLElement>('[role="dialog"]')
   const isDialog = !head.querySelector('.sheet-grip')?.getClientRects().length
-  if (!panel || isDialog || !start.isPrimary || (start.target as Element).closest('button')) return
+  if (!panel || isDialog || !start.isPrimary || (start.target as Element).closest('button, input')) return
   const letGo = new AbortController()
   const { signal } = letGo
   let way = 0
