@@ -44,7 +44,7 @@ test('chips and days narrow the list', async ({ page }) => {
   await expect(rows(page).filter({ hasText: 'Job created' })).toHaveCount(0)
   await expect(rows(page).first()).toContainText(/Payment recorded — \$\d+/)
   await chip(page, 'Team').click()
-  await expect(rows(page)).toHaveText([/Cody Lane added as Contractor.* by Olivia Hart\s+Created/])
+  await expect(rows(page)).toHaveText([/Cody Lane added as Contractor\s.* by Olivia Hart\s+Created/])
 
   const fourDaysAgo = addDays(today(), -4)
   await page.getByLabel('From', { exact: true }).fill(fourDaysAgo)

@@ -17,7 +17,7 @@ import { barChart } from './bar-chart.ts'
 import { bucketLabel, columnChart } from './column-chart.ts'
 import { keyFigures } from './key-figures.ts'
 import { hideTip, markEvents } from './marks.ts'
-import { type DataRow, dataTable } from './table.ts'
+import { type DataRow, figuresTable } from './table.ts'
 
 /** How the business is doing over a period, worked out from what the console holds in memory. */
 export const analyticsView: View = { draw: (host) => render(view(), host), needsAll: true }
@@ -132,6 +132,6 @@ function chartCard({ id, title, subtitle, valueHead, rows, isMoney, chart }: Cha
   </button>`
   return card(
     { id: `an-${id}`, title, sub: subtitle, actions },
-    asTable ? dataTable(title, rows, valueHead, isMoney) : (chart ?? barChart(title, rows, isMoney)),
+    asTable ? figuresTable(title, rows, valueHead, isMoney) : (chart ?? barChart(title, rows, isMoney)),
   )
 }

@@ -77,11 +77,18 @@ function pressable(options: RowOptions, className: string, id?: string): Templat
 }
 
 function content({ lead, label, title, sub, end, href, onOpen, actions }: RowOptions): TemplateResult {
-  return html`${typeof lead === 'string' ? icon(lead) : lead}<span class="row-main"
-      >${label ? html`<span class="row-label">${label}</span>` : nothing}<span class="row-title">${title}</span>${
-        sub ? html`<span class="row-sub">${sub}</span>` : nothing
-      }</span
-    >${end === undefined ? nothing : html`<span class="row-end">${end}</span>`}${
-      (href || onOpen) && !actions ? html`<span class="row-chev">${icon('chevr', 'sm')}</span>` : nothing
+  const leads = (href || onOpen) && !actions
+  // The blanks between the parts are heard, not seen.
+  return html`${typeof lead === 'string' ? icon(lead) : lead}
+    <span class="row-main">
+      ${label ? html`<span class="row-label">${label}</span> ` : nothing}<span class="row-title">${title}</span>
+      ${sub ? html`<span class="row-sub">${sub}</span>` : nothing}
+    </span>
+    ${
+      end === undefined && !leads
+        ? nothing
+        : html`<span class="row-tail">
+            ${end === undefined ? nothing : html`<span class="row-end">${end}</span>`} ${leads ? icon('chevr', 'sm') : nothing}
+          </span>`
     }`
 }
