@@ -61,6 +61,7 @@ test('a line opens its job, and amounts keep hidden where they are', async ({ pa
   await page.addInitScript(() => localStorage.setItem('tovrena.hideMoney', '1'))
   await openActivity(page)
   await chip(page, 'Payments').click()
+  await expect(rows(page).filter({ hasText: 'Job created' })).toHaveCount(0)
   const paid = rows(page).filter({ hasText: 'Payment recorded' }).first()
   await expect(paid).toContainText('$••••')
   const number = (await paid.textContent())?.match(/#\d+/)?.[0]

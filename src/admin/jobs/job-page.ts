@@ -82,11 +82,11 @@ function draw(): void {
 const frame = (job: JobRecord | undefined, close: () => void) => html`
   <div class="jp-scrim" @click=${close}></div>
   <section class="jp-page" role="dialog" aria-modal="true" aria-labelledby="jp-title">
-    <header class="jp-head">
+    <div class="jp-head">
       <h2 class="jp-title" id="jp-title">${job ? title(job) : 'Job'}</h2>
       ${job ? html`<div class="jp-state">${statusButton(job)}<span class="jp-when">${when(job)}</span></div>` : ''}
       <button type="button" class="btn btn-icon jp-close" aria-label="Close job" @click=${close}>${icon('x')}</button>
-    </header>
+    </div>
     <div class="jp-body">${job ? cards(job) : gone}</div>
   </section>
 `

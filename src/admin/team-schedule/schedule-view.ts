@@ -12,6 +12,7 @@ import { activeEmployees, JOBS } from '../../shared/business/store.ts'
 import { datePlusDays, dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules/days.ts'
 import { weekStartDate } from '../../shared/rules/week.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { state as calendar } from '../calendar/state.ts'
@@ -50,7 +51,7 @@ function view(): TemplateResult {
           </tr>
         </thead>
         <tbody>
-          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}><p class="empty">No employees to show.</p></td></tr>`}
+          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}>${emptyState({ icon: 'team', title: 'No employees to show.' })}</td></tr>`}
         </tbody>
       </table>
     </div>`

@@ -44,7 +44,7 @@ export function forgetSearch(): void {
 export function searchContent(actions: SearchActions): TemplateResult {
   if (asked && !foundInAll && !isRestMissing()) find(actions.search)
   const note = !asked ? SEARCH_HINT : results.length || !foundInAll ? '' : `No matches for “${asked}”`
-  return html`<header class="shell-search-head" @pointerdown=${pullToClose(actions.close)}>
+  return html`<div class="shell-search-head" @pointerdown=${pullToClose(actions.close)}>
       <div class="sheet-grip"></div>
       <div class="search">
       ${icon('search')}
@@ -62,7 +62,7 @@ export function searchContent(actions: SearchActions): TemplateResult {
         ${icon('x')}
         </button>
       </div>
-    </header>
+    </div>
     <div id="shell-search-results" class="shell-results">
       <p class="shell-note" role="status">${note}</p>
       ${asked ? restNotice('customers and jobs') : nothing}

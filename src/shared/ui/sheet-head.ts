@@ -12,14 +12,14 @@ export interface SheetHeadOptions {
 
 /** What every sheet begins with. On phones the sheet can be pulled down by it. */
 export function sheetHead({ title, titleId, close, lead }: SheetHeadOptions): TemplateResult {
-  return html`<header class="es-head" @pointerdown=${pullToClose(() => close('pull'))}>
+  return html`<div class="es-head" @pointerdown=${pullToClose(() => close('pull'))}>
     <div class="sheet-grip es-grab"></div>
     <div class="es-lead">${lead ?? nothing}</div>
     <h2 class="es-title" id=${titleId} tabindex="-1">${title ?? nothing}</h2>
     <button type="button" class="btn btn-icon es-close" aria-label="Close" @click=${() => close('close')}>
       ${icon('x')}
     </button>
-  </header>`
+  </div>`
 }
 
 /** Far enough to mean it, in pixels; a quick flick needs less. */
@@ -36,12 +36,14 @@ export const pullToClose = (close: () => void) => (start: PointerEvent) => {
   const { signal } = letGo
   let way = 0
   head.setPointerCapture(start.pointerId)
+  panel.style.transition = 'none'
   const move = (event: PointerEvent) => {
     way = Math.max(0, event.clientY - start.clientY)
     panel.style.translate = `0 ${way}px`
   }
   const end = (event: PointerEvent) => {
     letGo.abort()
+    panel.style.transition = 'translate var(--move) var(--ease)'
     panel.style.translate = ''
     const speed = way / (event.timeStamp - start.timeStamp)
     if (event.type === 'pointerup' && (way > FAR || (way > FLICK.way && speed > FLICK.speed))) close()
