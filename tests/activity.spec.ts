@@ -44,7 +44,7 @@ test('chips and days narrow the list', async ({ page }) => {
   await expect(rows(page).filter({ hasText: 'Job created' })).toHaveCount(0)
   await expect(rows(page).first()).toContainText(/Payment recorded — \$\d+/)
   await chip(page, 'Team').click()
-  await expect(rows(page)).toHaveText([/Cody Lane added as Contractor\s+by Olivia Hart\s+Created/])
+  await expect(rows(page)).toHaveText([/Cody Lane added as Contractor\s.* by Olivia Hart\s+Created/])
 
   const fourDaysAgo = addDays(today(), -4)
   await page.getByLabel('From', { exact: true }).fill(fourDaysAgo)
@@ -61,6 +61,7 @@ test('a line opens its job, and amounts keep hidden where they are', async ({ pa
   await page.addInitScript(() => localStorage.setItem('tovrena.hideMoney', '1'))
   await openActivity(page)
   await chip(page, 'Payments').click()
+  await expect(rows(page).filter({ hasText: 'Job created' })).toHaveCount(0)
   const paid = rows(page).filter({ hasText: 'Payment recorded' }).first()
   await expect(paid).toContainText('$••••')
   const number = (await paid.textContent())?.match(/#\d+/)?.[0]

@@ -41,7 +41,7 @@ test('every range tells what the database holds, as chart and as table', async (
     const jobs = completed.filter(({ service_date }) => service_date >= first)
     const earned = money(Math.round(jobs.reduce((sum, job) => sum + Number(job.total) * 100, 0)) / 100)
     await expect(figure(page, 'Revenue')).toContainText(earned)
-    await expect(figure(page, 'Jobs completed').locator('.an-value')).toHaveText(String(jobs.length))
+    await expect(figure(page, 'Jobs completed').locator('.stat-value')).toHaveText(String(jobs.length))
     if (jobs.length === 0) continue
 
     const columns = revenue.getByRole('img')

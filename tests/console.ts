@@ -11,7 +11,7 @@ export async function openTeamSchedule(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Employees', exact: true }).click()
   // The tab is there as soon as the team has more than one view.
   const heading = page.getByRole('heading', { name: /^Week of/ })
-  await page.getByRole('button', { name: 'Schedule', exact: true }).or(heading).first().click()
+  await page.getByRole('tab', { name: 'Schedule' }).or(heading).first().click()
   await expect(heading).toBeVisible()
 }
 

@@ -237,3 +237,23 @@ test('a dialog of the page gets the keys, the question and the focus of a sheet'
   await expect(page.getByRole('dialog', { name: 'Own' })).toBeHidden()
   await expect(page.locator('#busy')).toBeFocused()
 })
+
+test('on a phone a sheet is pulled down by its head; a short pull lets it spring back', async ({ page }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.getByRole('button', { name: 'Edit address' }).click()
+  const head = page.getByRole('heading', { name: 'Edit address' })
+  const pull = async (way: number) => {
+    const { x, y } = (await head.boundingBox())!
+    await page.mouse.move(x, y)
+    await page.mouse.down()
+    await page.mouse.move(x, y + way, { steps: 4 })
+    await page.waitForTimeout(200)
+    await page.mouse.up()
+  }
+  const before = await head.boundingBox()
+  await pull(60)
+  expect(await head.boundingBox()).toEqual(before)
+  await pull(200)
+  await expect(sheet(page)).toHaveCount(0)
+})

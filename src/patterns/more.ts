@@ -63,21 +63,19 @@ const part = (id: string, label: string, content: unknown) => ({
 })
 
 const table = () => html`
-  <div class="pt-wide">
-    ${dataTable({
-      label: 'Pay of this week',
-      rows: PAY,
-      keyOf: ({ name }) => name,
-      onOpen: ({ name }) => showToast(name),
-      columns: [
-        { label: 'Person', cell: ({ name }) => name },
-        { label: 'Hours', cell: ({ hours }) => TovrenaLocale.formatNumber(hours), isFigure: true, sum: sum('hours') },
-        { label: 'Jobs', cell: ({ jobs }) => jobs, isFigure: true, sum: sum('jobs') },
-        { label: 'Tips', cell: ({ tips }) => money(tips), isFigure: true },
-        { label: 'Pay', cell: ({ pay }) => money(pay), isFigure: true, sum: money(sum('pay')) },
-      ],
-    })}
-  </div>
+  ${dataTable({
+    label: 'Pay of this week',
+    rows: PAY,
+    keyOf: ({ name }) => name,
+    onOpen: ({ name }) => showToast(name),
+    columns: [
+      { label: 'Person', cell: ({ name }) => name },
+      { label: 'Hours', cell: ({ hours }) => TovrenaLocale.formatNumber(hours), isFigure: true, sum: sum('hours') },
+      { label: 'Jobs', cell: ({ jobs }) => jobs, isFigure: true, sum: sum('jobs') },
+      { label: 'Tips', cell: ({ tips }) => money(tips), isFigure: true },
+      { label: 'Pay', cell: ({ pay }) => money(pay), isFigure: true, sum: money(sum('pay')) },
+    ],
+  })}
   ${showMore({
     shown: state.rows,
     total: 8,

@@ -3,21 +3,26 @@ import './patterns.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { APP_CONFIG } from '../shared/platform/config.ts'
 import * as TovrenaAssignPicker from '../shared/ui/assign-picker.ts'
+import { badge } from '../shared/ui/badge.ts'
 import { whileBusy } from '../shared/ui/busy.ts'
 import { enhanceAllDropdowns } from '../shared/ui/dropdown.ts'
 import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
+import { emptyState } from '../shared/ui/empty-state.ts'
 import { icon } from '../shared/ui/icons.ts'
 import { toggleMenu } from '../shared/ui/menu.ts'
+import { row, rows } from '../shared/ui/row.ts'
 import { seal } from '../shared/ui/seal.ts'
 import { segmented } from '../shared/ui/segmented.ts'
 import { toggle as toggleTheme } from '../shared/ui/theme.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { openAddressSheet } from './address-sheet.ts'
+import { drawPage } from './pages.ts'
 
 /** Every pattern of the product on one page, for the people who build it. Not part of the production build. */
 
-const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft']
-const TONES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'danger']
+const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft', 'chosen']
+const STATES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'warn', 'danger']
+const TONES = ['ok', 'info', 'warn', 'danger', 'accent', 'neutral'] as const
 const SIZES = ['2xl', 'xl', 'lg', 'md', 'sm', 'xs']
 const JOBS = [
   {
@@ -123,34 +128,27 @@ const dropdowns = () => html`
 `
 
 const lists = () => html`
-  <div class="chips">
-    <button class="chip" aria-pressed="true">All <span class="chip-count">128</span></button>
-    <button class="chip" aria-pressed="false">Past due <span class="chip-count">4</span></button>
-    <button class="chip" aria-pressed="false">Unpaid</button>
-    <button class="chip" aria-pressed="false">Paid in Full</button>
-  </div>
-  <div class="lists-grid">
-    ${JOBS.map(
-      ({ customer, work, total, state }) => html`<button class="row">
-        ${seal(customer)}
-        <span class="row-main"
-          ><span class="row-title">${customer}</span><span class="row-sub">${work}</span></span
-        >
-        <span class="row-end"
-          ><span class="money">${total}</span><span class="badge badge-${state[0]}">${state[1]}</span></span
-        >
-      </button>`,
-    )}
-  </div>
-  ${line(...['ok', 'warn', 'danger', 'accent', 'neutral'].map((tone) => html`<span class="badge badge-${tone}">${tone}</span>`))}
+  ${rows(
+    JOBS.map(({ customer, work, total, state }) =>
+      row({
+        lead: seal(customer),
+        title: customer,
+        sub: work,
+        end: html`<span class="money">${total}</span><span class="badge badge-${state[0]}">${state[1]}</span>`,
+        onOpen: () => showToast(customer),
+      }),
+    ),
+  )}
+  ${line(...TONES.map((tone) => badge(tone, tone)))}
 `
 
 const states = () => html`
-  <div class="empty">
-    ${icon('jobs')}<strong>No jobs today</strong>
-    <p>Jobs you schedule for today show up here.</p>
-    <button class="btn btn-primary">New job</button>
-  </div>
+  ${emptyState({
+    icon: 'jobs',
+    title: 'No jobs today',
+    hint: 'Jobs you schedule for today show up here.',
+    button: { label: 'New job', icon: 'plus', main: true, onPress: () => showToast('New job') },
+  })}
   <p class="loading">Loading jobs…</p>
   <p class="status-line">Saved ✓</p>
   <p class="status-line is-error">Could not save. Check your connection.</p>
@@ -190,7 +188,8 @@ const layers = () => html`
 
 render(
   html`${head()}
-  ${part('Colours', [swatches(COLOURS), swatches(TONES)])}
+  <section id="pt-page" class="pt-page"></section>
+  ${part('Colours', [swatches(COLOURS), swatches(STATES)])}
   ${part(
     'Type',
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
@@ -199,6 +198,7 @@ render(
   ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
   document.getElementById('patterns')!,
 )
+drawPage()
 enhanceAllDropdowns(document.querySelector<HTMLElement>('#pt-method')!.closest('.card')!)
 TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
   people: [

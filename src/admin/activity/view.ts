@@ -6,7 +6,12 @@ import { formatClock, formatListDate } from '../../shared/business/formats.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { type ActivityTone, activityBadge } from '../../shared/rules/activity.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { badge, type Tone } from '../../shared/ui/badge.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { row } from '../../shared/ui/row.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
 import { type ActivityEntry, choice, choose, FILTERS, log } from './log.ts'
@@ -17,36 +22,24 @@ export const activityView: View = {
   opened: () => void log.readFirst(),
 }
 
-const TONES: Record<ActivityTone, string> = {
-  good: 'badge-completed',
-  bad: 'badge-danger',
-  warn: 'badge-accent',
-  info: 'badge-neutral',
-}
+const TONES: Record<ActivityTone, Tone> = { good: 'ok', bad: 'danger', warn: 'accent', info: 'neutral' }
 
 function view(): TemplateResult {
-  return html`<h1>Activity</h1>
-    <div class="act-bar">
-      <div class="chips" id="act-chips" role="toolbar" aria-label="Filter activity">${FILTERS.map(chip)}</div>
-      <div class="act-dates">
-        ${dateField('from', 'From')}${dateField('to', 'To')}
-        ${choice.from || choice.to ? html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>` : nothing}
-      </div>
-    </div>
+  const chips = filters({
+    id: 'act-chips',
+    label: 'Filter activity',
+    value: choice.filter,
+    onPick: (filter) => choose({ filter }),
+    filters: FILTERS.map(({ key, label }) => ({ value: key, label })),
+  })
+  const clear = html`<button type="button" class="btn btn-text" id="act-clear" @click=${clearDates}>Clear dates</button>`
+  return html`${pageHead({
+    title: 'Activity',
+    filters: html`${chips} ${dateField('from', 'From')} ${dateField('to', 'To')} ${choice.from || choice.to ? clear : nothing}`,
+  })}
     ${log.rows.length ? list() : nothing}
     <div id="act-empty" role="status">${log.rows.length ? nothing : note()}</div>
     ${log.rows.length ? more() : nothing}`
-}
-
-function chip({ key, label }: (typeof FILTERS)[number]): TemplateResult {
-  return html`<button
-    type="button"
-    class="chip"
-    aria-pressed=${key === choice.filter}
-    @click=${() => choose({ filter: key })}
-  >
-    ${label}
-  </button>`
 }
 
 function dateField(which: 'from' | 'to', label: string): TemplateResult {
@@ -75,16 +68,14 @@ function list(): TemplateResult {
 function line(entry: ActivityEntry): TemplateResult {
   const open = openerOf(entry)
   const at = new Date(entry.created_at)
-  const { badge, tone } = activityBadge(entry.action)
-  const content = html`<span class="act-when"><span>${formatListDate(at)}</span> <span>${formatClock(at)}</span></span>
-    <span class="act-what">
-      ${message(activityText(entry.message))}
-      ${entry.actor_name ? html`<span class="row-sub">by ${entry.actor_name}</span>` : nothing}
-    </span>
-    <span class="badge ${TONES[tone]}">${badge}</span>`
-  return open
-    ? html`<button type="button" class="row act-row" @click=${open}>${content}</button>`
-    : html`<div class="row act-row">${content}</div>`
+  const { badge: label, tone } = activityBadge(entry.action)
+  const when = `${formatListDate(at)}, ${formatClock(at)}`
+  return row({
+    title: message(activityText(entry.message)),
+    sub: entry.actor_name ? `${when} · by ${entry.actor_name}` : when,
+    end: badge(label, TONES[tone]),
+    onOpen: open,
+  })
 }
 
 /** The thing that a line is about stands before its first dash. */
@@ -112,36 +103,32 @@ function openerOf({ entity, entity_id }: ActivityEntry): (() => void) | undefine
 function note(): TemplateResult {
   if (log.loading) return html`<p class="loading">Loading activity...</p>`
   if (log.failed) {
-    return html`<div class="empty">
-      ${icon('warn')}
-      <p>Could not load the activity. Check your connection and try again.</p>
-      <button type="button" class="btn" @click=${log.readFirst}>Try again</button>
-    </div>`
+    return emptyState({
+      icon: 'warn',
+      title: 'Could not load the activity.',
+      hint: 'Check your connection and try again.',
+      button: { label: 'Try again', onPress: log.readFirst },
+    })
   }
-  const narrowed = choice.filter !== 'all' || choice.from || choice.to
-  return html`<div class="empty">
-    ${icon('activity')}
-    <p>
-      ${
-        narrowed
-          ? 'Nothing matches these filters.'
-          : 'No activity yet. From now on, changes to jobs, payments, customers, proposals, your team and settings appear here.'
-      }
-    </p>
-  </div>`
+  if (choice.filter !== 'all' || choice.from || choice.to) {
+    return emptyState({ icon: 'activity', title: 'Nothing matches these filters.' })
+  }
+  return emptyState({
+    icon: 'activity',
+    title: 'No activity yet.',
+    hint: 'From now on, changes to jobs, payments, customers, proposals, your team and settings appear here.',
+  })
 }
 
 function more(): TemplateResult {
-  return html`<div class="act-more">
-    <p class="status-line is-error" role="status">
-      ${log.failed ? 'More activity could not be loaded. Check your connection and try again.' : nothing}
-    </p>
-    ${
-      log.done
-        ? nothing
-        : html`<button type="button" class="btn" id="act-more" aria-busy=${log.loading === 'more'} @click=${log.readMore}>
-            Load more
-          </button>`
-    }
-  </div>`
+  const failure = log.failed && 'More activity could not be loaded. Check your connection and try again.'
+  return html`<p class="status-line is-error act-failed" role="status">${failure || nothing}</p>
+    ${showMore({
+      id: 'act-more',
+      shown: log.rows.length,
+      isDone: log.done,
+      things: 'entries',
+      label: 'Load more',
+      onMore: log.readMore,
+    })}`
 }

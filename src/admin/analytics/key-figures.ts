@@ -11,6 +11,7 @@ import {
   kpis,
   previousRange,
 } from '../../shared/rules/analytics.ts'
+import { stats } from '../../shared/ui/stat.ts'
 
 interface Figures {
   jobs: readonly AnalyticsJob[]
@@ -30,18 +31,21 @@ export function keyFigures(figures: Figures, period: AnalyticsRange, today: Date
   const before = valuesIn(figures, previousRange(period, today))
   const tile = (label: string, key: keyof typeof now, write: Write) => {
     const value = now[key]
-    return html`<div class="card">
-      <dt>${label}</dt>
-      <dd class="an-value">${value === null ? '—' : write(value)}</dd>
-      <dd class="an-change">${change(value, before[key])}</dd>
-    </div>`
+    return { label, value: value === null ? '—' : write(value), note: change(value, before[key]) }
   }
-  return html`<dl id="an-kpis">
-    ${tile('Revenue', 'revenue', fmt)} ${tile('Collected', 'collected', fmt)}
-    ${tile('Jobs completed', 'completed', count)} ${tile('Average ticket', 'avgTicket', fmt)}
-    ${tile('New customers', 'newCustomers', count)} ${tile('Proposal acceptance', 'acceptance', percent)}
-    ${tile('Gift card sales', 'giftCards', fmt)} ${tile('Discounts given', 'discounts', fmt)}
-  </dl>`
+  return stats(
+    [
+      tile('Revenue', 'revenue', fmt),
+      tile('Collected', 'collected', fmt),
+      tile('Jobs completed', 'completed', count),
+      tile('Average ticket', 'avgTicket', fmt),
+      tile('New customers', 'newCustomers', count),
+      tile('Proposal acceptance', 'acceptance', percent),
+      tile('Gift card sales', 'giftCards', fmt),
+      tile('Discounts given', 'discounts', fmt),
+    ],
+    'an-kpis',
+  )
 }
 
 function valuesIn({ jobs, proposals, giftCardOrders }: Figures, period: AnalyticsRange) {

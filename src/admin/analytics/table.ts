@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fmt } from '../../shared/business/money.ts'
+import { dataTable } from '../../shared/ui/data-table.ts'
 
 export interface DataRow {
   label: string
@@ -11,7 +12,7 @@ export interface DataRow {
 export const noData = (text = 'No data in this period.') => html`<p class="an-none">${text}</p>`
 
 /** Long tables scroll in their card, with the keyboard too. */
-export function dataTable(
+export function figuresTable(
   title: string,
   rows: readonly DataRow[],
   valueHead: string,
@@ -19,22 +20,14 @@ export function dataTable(
 ): TemplateResult {
   if (rows.length === 0) return noData()
   return html`<div class="an-table" role="region" tabindex="0" aria-label="${title}, table">
-    <table>
-      <thead>
-        <tr>
-          <th scope="col">Item</th>
-          <th scope="col">${valueHead}</th>
-        </tr>
-      </thead>
-      <tbody>
-        ${rows.map(
-          ({ label, value }) =>
-            html`<tr>
-              <th scope="row">${label}</th>
-              <td>${isMoney ? fmt(value) : value}</td>
-            </tr>`,
-        )}
-      </tbody>
-    </table>
+    ${dataTable({
+      label: title,
+      rows,
+      keyOf: (row) => row,
+      columns: [
+        { label: 'Item', cell: ({ label }) => label },
+        { label: valueHead, cell: ({ value }) => (isMoney ? fmt(value) : value), isFigure: true },
+      ],
+    })}
   </div>`
 }

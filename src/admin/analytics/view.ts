@@ -8,13 +8,16 @@ import { today } from '../../shared/business/today.ts'
 import * as TovrenaAnalytics from '../../shared/rules/analytics.ts'
 import { datePlusDays } from '../../shared/rules/days.ts'
 import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import { card } from '../../shared/ui/card.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
 import { giftCardOrders } from '../core/gift-card-orders.ts'
 import { redraw, type View } from '../core/views.ts'
 import { barChart } from './bar-chart.ts'
 import { bucketLabel, columnChart } from './column-chart.ts'
 import { keyFigures } from './key-figures.ts'
 import { hideTip, markEvents } from './marks.ts'
-import { type DataRow, dataTable } from './table.ts'
+import { type DataRow, figuresTable } from './table.ts'
 
 /** How the business is doing over a period, worked out from what the console holds in memory. */
 export const analyticsView: View = { draw: (host) => render(view(), host), needsAll: true }
@@ -22,7 +25,7 @@ export const analyticsView: View = { draw: (host) => render(view(), host), needs
 /** Stays as chosen while the page lives. */
 const chosen = { range: 'month' as TovrenaAnalytics.RangeKey, tables: new Set<string>() }
 
-interface Card {
+interface ChartCard {
   id: string
   title: string
   subtitle: string
@@ -37,37 +40,36 @@ function view(): TemplateResult {
   const jobs = withTrueDates(JOBS)
   const weekStart = currentPrefs.cal.week_start
   const period = TovrenaAnalytics.rangeFor(chosen.range, today(), weekStart)
-  return html`<h1>Analytics</h1>
-    <div class="an-head">
-      <div class="chips" id="an-ranges" role="toolbar" aria-label="Date range">
-        ${TovrenaAnalytics.RANGES.map(rangeChip)}
-      </div>
-      <p id="an-range-label" aria-live="polite">
-        ${formatShortDate(period.start)} – ${formatShortDate(datePlusDays(period.end, -1))}
-      </p>
-    </div>
+  return html`${pageHead({
+    title: 'Analytics',
+    note: html`<span id="an-range-label" aria-live="polite"
+      >${formatShortDate(period.start)} – ${formatShortDate(datePlusDays(period.end, -1))}</span
+    >`,
+    filters: filters({
+      id: 'an-ranges',
+      label: 'Date range',
+      value: chosen.range,
+      onPick: chooseRange,
+      filters: TovrenaAnalytics.RANGES.map((value) => ({ value, label: TovrenaAnalytics.RANGE_LABEL[value] })),
+    }),
+  })}
     ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
     <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
-      ${cards(jobs, period, weekStart).map(card)}
+      ${cards(jobs, period, weekStart).map(chartCard)}
     </div>
     <div id="an-tip" role="tooltip" hidden></div>`
 }
 
-function rangeChip(key: TovrenaAnalytics.RangeKey): TemplateResult {
-  const choose = () => {
-    chosen.range = key
-    redraw()
-  }
-  return html`<button type="button" class="chip" aria-pressed=${key === chosen.range} @click=${choose}>
-    ${TovrenaAnalytics.RANGE_LABEL[key]}
-  </button>`
+function chooseRange(range: TovrenaAnalytics.RangeKey): void {
+  chosen.range = range
+  redraw()
 }
 
 function cards(
   jobs: readonly TovrenaAnalytics.AnalyticsJob[],
   period: TovrenaAnalytics.AnalyticsRange,
   weekStart: string,
-): Card[] {
+): ChartCard[] {
   const revenue = TovrenaAnalytics.revenueSeries(jobs, period, weekStart)
   const byStatus = TovrenaAnalytics.jobsByStatus(jobs, period)
   return [
@@ -119,22 +121,17 @@ function cards(
   ]
 }
 
-function card({ id, title, subtitle, valueHead, rows, isMoney, chart }: Card): TemplateResult {
+function chartCard({ id, title, subtitle, valueHead, rows, isMoney, chart }: ChartCard): TemplateResult {
   const asTable = chosen.tables.has(id)
   const flip = () => {
     if (!chosen.tables.delete(id)) chosen.tables.add(id)
     redraw()
   }
-  return html`<section class="card an-card" id="an-${id}" aria-labelledby="an-${id}-title">
-    <header>
-      <div>
-        <h2 class="card-title" id="an-${id}-title">${title}</h2>
-        <p class="row-sub">${subtitle}</p>
-      </div>
-      <button type="button" class="btn btn-text" aria-describedby="an-${id}-title" @click=${flip}>
-        ${asTable ? 'Chart' : 'Table'}
-      </button>
-    </header>
-    ${asTable ? dataTable(title, rows, valueHead, isMoney) : (chart ?? barChart(title, rows, isMoney))}
-  </section>`
+  const actions = html`<button type="button" class="btn btn-text" aria-describedby="an-${id}-title" @click=${flip}>
+    ${asTable ? 'Chart' : 'Table'}
+  </button>`
+  return card(
+    { id: `an-${id}`, title, sub: subtitle, actions },
+    asTable ? figuresTable(title, rows, valueHead, isMoney) : (chart ?? barChart(title, rows, isMoney)),
+  )
 }

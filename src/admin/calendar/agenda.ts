@@ -6,6 +6,7 @@ import { EVENTS } from '../../shared/business/store.ts'
 import { periodRevenue } from '../../shared/rules/calendar-kpis.ts'
 import { type AgendaDay, agendaDays } from '../../shared/rules/calendar-layout.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { jobCard } from '../core/job-card.ts'
 import { calendarMoney as money } from './amounts.ts'
@@ -52,6 +53,5 @@ function dayGroup(
 }
 
 export function nothingHere(isWhole: boolean, text: string): TemplateResult | typeof nothing {
-  if (!isWhole) return nothing
-  return html`<div class="empty">${icon('cal')}<p>${text}</p></div>`
+  return isWhole ? emptyState({ icon: 'cal', title: text }) : nothing
 }

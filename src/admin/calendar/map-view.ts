@@ -13,7 +13,7 @@ import { minutesOf } from '../../shared/rules/clock.ts'
 import { formatAddressLine } from '../../shared/rules/customer-key.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/days.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { statusBadge } from '../core/status-badge.ts'
 import { findJobPoint, findPoint, forgetFailures, isToBeFound, jobPoint } from './job-coordinates.ts'
 import { type Pin, PinMap } from './pin-map.ts'
@@ -144,10 +144,10 @@ function mark(job: JobRecord): void {
 function view(numbers: ReadonlyMap<JobRecord, number | null>): TemplateResult {
   return html`<div class="cm-map">
       <div class="cm-canvas" ?hidden=${unavailable}></div>
-      ${unavailable ? html`<div class="empty" role="status">${icon('map')}<p>Map unavailable</p></div>` : nothing}
+      ${unavailable ? html`<div role="status">${emptyState({ icon: 'map', title: 'Map unavailable' })}</div>` : nothing}
     </div>
     <div class="lists-grid cm-list">
-      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : html`<p class="empty">No jobs in this period.</p>`}
+      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : emptyState({ icon: 'jobs', title: 'No jobs in this period.' })}
     </div>`
 }
 

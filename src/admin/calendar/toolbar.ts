@@ -22,7 +22,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
         ${icon('chevr')}
       </button>
     </div>
-    <div class="cal-tools" role="toolbar" aria-label="Calendar views and filters">
+    <div class="cal-tools toolbar" role="toolbar" aria-label="Calendar views and filters">
       <div class="seg cal-views">
         ${views.map(
           (name) =>

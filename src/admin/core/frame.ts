@@ -6,7 +6,8 @@ import { dataState, onChange } from '../../shared/business/store.ts'
 import { keepClockFocus } from '../../shared/shell/clock-block.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { tabs } from '../../shared/ui/tabs.ts'
 import { rememberView } from './browser-history.ts'
 import { loadDashboard } from './deep-links.ts'
 import { shellIdentity } from './identity.ts'
@@ -71,21 +72,15 @@ at('skip-link').addEventListener('click', (event) => {
 })
 
 function teamTabs(): TemplateResult | typeof nothing {
-  const tabs = TEAM_TABS.filter(({ view }) => isOpenable(view))
-  if (!TEAM_VIEWS.includes(activeView()) || tabs.length < 2) return nothing
-  return html`<div class="seg fr-tabs">
-    ${tabs.map(
-      ({ view, label }) =>
-        html`<button
-          type="button"
-          aria-pressed=${view === activeView()}
-          data-emp-tab=${view}
-          @click=${() => switchView(view)}
-        >
-          ${label}
-        </button>`,
-    )}
-  </div>`
+  const open = TEAM_TABS.filter(({ view }) => isOpenable(view))
+  if (!TEAM_VIEWS.includes(activeView()) || open.length < 2) return nothing
+  return tabs({
+    label: 'Employees',
+    tabs: open.map(({ view, label }) => ({ value: view, label })),
+    value: activeView(),
+    panel: 'views',
+    onPick: switchView,
+  })
 }
 
 /** Until there is something to show, people read why. */
@@ -94,9 +89,11 @@ function loadState(): TemplateResult | typeof nothing {
   if (dataState.now !== 'failed') {
     return html`<p id="loading-overlay" class="loading" role="status">Loading your dashboard...</p>`
   }
-  return html`<div class="empty" role="alert">
-    ${icon('warn')}<strong>Your business could not be loaded</strong>
-    <p>Nothing is lost. Check your connection and try again.</p>
-    <button type="button" class="btn btn-primary" @click=${() => loadDashboard()}>Try again</button>
-  </div>`
+  const failure = emptyState({
+    icon: 'warn',
+    title: 'Your business could not be loaded',
+    hint: 'Nothing is lost. Check your connection and try again.',
+    button: { label: 'Try again', onPress: () => loadDashboard(), main: true },
+  })
+  return html`<div role="alert">${failure}</div>`
 }

@@ -2,7 +2,7 @@ import './job-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime, formatListDate } from '../../shared/business/formats.ts'
 import {
-  employeeColor,
+  employeeFace,
   hasTime,
   jobMinutes,
   jobPeople,
@@ -11,7 +11,6 @@ import {
   jobTitle,
 } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
-import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { cityFromAddress } from '../../shared/rules/calendar.ts'
@@ -19,6 +18,7 @@ import * as TovrenaDropoff from '../../shared/rules/dropoff.ts'
 import { cardAmount } from '../../shared/rules/job-balance.ts'
 import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
+import { avatars } from '../../shared/ui/avatar.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
 import { statusButton } from './status-badge.ts'
 
@@ -30,8 +30,6 @@ export interface JobCardOptions {
   /** For drawing many cards: see `minutesRule`. */
   minutesOf?: (job: JobRecord) => number | null
 }
-
-const MOST_PEOPLE = 3
 
 /** A job in a list. A tap opens the job; on the status badge it offers the statuses. */
 export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateResult {
@@ -51,7 +49,7 @@ export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateR
       <ul>
         ${fact('clock', when(job, options))} ${fact('car', TovrenaDropoff.chip(job, fmtTime))} ${fact('pin', place(job))}
       </ul>
-      ${people(job)}
+      ${avatars(jobPeople(job).map(employeeFace))}
     </div>
   </article>`
 }
@@ -75,22 +73,4 @@ function place(job: JobRecord): string {
 
 function fact(sign: IconName, text: string): TemplateResult | typeof nothing {
   return text ? html`<li class="jc-fact">${icon(sign, 'sm')}<span>${text}</span></li>` : nothing
-}
-
-function people(job: JobRecord): TemplateResult {
-  const assigned = jobPeople(job)
-  if (!assigned.length) {
-    return html`<span class="jc-people"
-      ><span class="jc-person jc-nobody" role="img" aria-label="Unassigned" title="Unassigned">+</span></span
-    >`
-  }
-  return html`<span class="jc-people">
-    ${assigned.slice(0, MOST_PEOPLE).map((person) => {
-      const name = employeeFullName(person)
-      return html`<span class="jc-person" style="--tone: ${employeeColor(person)}" role="img" aria-label=${name} title=${name}
-        >${employeeInitials(person)}</span
-      >`
-    })}
-    ${assigned.length > MOST_PEOPLE ? html`<span class="jc-more">+${assigned.length - MOST_PEOPLE}</span>` : nothing}
-  </span>`
 }

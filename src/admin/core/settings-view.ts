@@ -1,13 +1,16 @@
 import './settings-view.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
 import { isHidden, setHidden } from '../../shared/business/money.ts'
 import { isManagerRole, myEmployee } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { renderCard } from '../../shared/platform/push.ts'
 import { APP_VERSION, PRIVACY_PAGE, SUPPORT_EMAIL, TERMS_PAGE, WEBSITE } from '../../shared/platform/settings.ts'
+import { card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { switchButton } from '../../shared/ui/switch.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { switchRow } from '../../shared/ui/switch.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
 import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
@@ -23,64 +26,74 @@ function draw(host: HTMLElement): void {
   const { userName, role, businessName } = shellIdentity()
   const online = navigator.onLine
   render(
-    html`<h1>Settings</h1>
+    html`${pageHead({ title: 'Settings' })}
     <div class="aps">
       ${card(
-        null,
-        html`${row('Status', html`<span id="aps-status" class="badge ${online ? 'badge-ok' : 'badge-danger'}">${online ? 'Normal' : 'Offline'}</span>`)}
-          ${row('Current version', html`<span id="aps-version">${APP_VERSION}</span>`)}`,
+        {},
+        rows([
+          row({
+            title: 'Status',
+            end: html`<span id="aps-status" class="badge ${online ? 'badge-ok' : 'badge-danger'}">${online ? 'Normal' : 'Offline'}</span>`,
+          }),
+          row({ title: 'Current version', end: html`<span id="aps-version">${APP_VERSION}</span>` }),
+        ]),
       )}
       ${card(
-        'Appearance',
-        html`${row('Language', 'English')}
-          ${setting('aps-dark', 'Dark theme', TovrenaTheme.get() === 'dark', (on) => TovrenaTheme.set(on ? 'dark' : 'light'))}
-          ${setting('aps-money', 'Hide amounts on this device', isHidden(), setHidden)}`,
+        { title: 'Appearance' },
+        rows([
+          row({ title: 'Language', end: 'English' }),
+          switchRow({
+            id: 'aps-dark',
+            label: 'Dark theme',
+            checked: TovrenaTheme.get() === 'dark',
+            onChange: (on) => TovrenaTheme.set(on ? 'dark' : 'light'),
+          }),
+          switchRow({
+            id: 'aps-money',
+            label: 'Hide amounts on this device',
+            checked: isHidden(),
+            onChange: setHidden,
+          }),
+        ]),
       )}
       <div id="push-card"></div>
       ${
         isManagerRole() && screens.openShops
           ? card(
-              'Business',
-              html`<button type="button" class="aps-row" @click=${() => screens.openShops?.()}>
-              Shops and travel fee${icon('chevr', 'sm')}
-            </button>`,
+              { title: 'Business' },
+              rows(row({ title: 'Shops and travel fee', onOpen: () => screens.openShops?.() })),
             )
           : nothing
       }
       ${card(
-        'Support',
-        html`${link('/download/', 'Get the Tovrena app')}
-          ${link(`mailto:${SUPPORT_EMAIL}?subject=Tovrena%20support`, 'Report a problem')}
-          ${link(WEBSITE, 'Visit our website')}`,
+        { title: 'Support' },
+        rows([
+          row({ title: 'Get the Tovrena app', href: '/download/', newTab: true }),
+          row({ title: 'Report a problem', href: `mailto:${SUPPORT_EMAIL}?subject=Tovrena%20support` }),
+          row({ title: 'Visit our website', href: WEBSITE, newTab: true }),
+        ]),
       )}
-      ${card('About', html`${link(TERMS_PAGE, 'Terms of Service')}${link(PRIVACY_PAGE, 'Privacy Policy')}`)}
       ${card(
-        'Account',
-        html`${row('Signed in as', html`<span id="aps-who">${[userName, myEmployee()?.email].filter(Boolean).join(' · ')}</span>`)}
-          ${row('Role', html`<span id="aps-role">${role}</span>`)}
-          ${row('Business', html`<span id="aps-biz">${businessName || BUSINESS_ID}</span>`)}
-          <button type="button" id="aps-logout" class="btn btn-block" @click=${doLogout}>${icon('out')}Log out</button>`,
+        { title: 'About' },
+        rows([
+          row({ title: 'Terms of Service', href: TERMS_PAGE, newTab: true }),
+          row({ title: 'Privacy Policy', href: PRIVACY_PAGE, newTab: true }),
+        ]),
+      )}
+      ${card(
+        { title: 'Account' },
+        html`${rows([
+          row({
+            title: 'Signed in as',
+            end: html`<span id="aps-who">${[userName, myEmployee()?.email].filter(Boolean).join(' · ')}</span>`,
+          }),
+          row({ title: 'Role', end: html`<span id="aps-role">${role}</span>` }),
+          row({ title: 'Business', end: html`<span id="aps-biz">${businessName || BUSINESS_ID}</span>` }),
+        ])}
+        <button type="button" id="aps-logout" class="btn btn-block" @click=${doLogout}>${icon('out')}Log out</button>`,
       )}
     </div>`,
     host,
   )
   renderCard(host.querySelector<HTMLElement>('#push-card')!)
-}
-
-function card(title: string | null, rows: TemplateResult): TemplateResult {
-  return html`<section class="card">${title && html`<h2 class="card-title">${title}</h2>`}${rows}</section>`
-}
-
-function row(label: string, value: unknown): TemplateResult {
-  return html`<div class="aps-row"><span>${label}</span><span class="aps-value">${value}</span></div>`
-}
-
-function setting(id: string, label: string, checked: boolean, onChange: (on: boolean) => void): TemplateResult {
-  return html`<div class="aps-row">
-    <span id="${id}-l">${label}</span>${switchButton({ id, labelledBy: `${id}-l`, checked, onChange })}
-  </div>`
-}
-
-function link(href: string, label: string): TemplateResult {
-  return html`<a class="aps-row" href=${href} target="_blank" rel="noopener">${label}${icon('chevr', 'sm')}</a>`
 }

@@ -18,7 +18,9 @@ import { mapsUrl } from '../../shared/rules/place.ts'
 import { listOf, objectOf, textOf } from '../../shared/rules/stored.ts'
 import { label } from '../../shared/rules/vehicle-info.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { row, rows } from '../../shared/ui/row.ts'
 import { statusBadge } from '../core/status-badge.ts'
 
 /** A customer at a glance: how to reach them, what they drive and what was done for them. */
@@ -54,11 +56,11 @@ export function openCustomer(customerId: string): void {
 
 const nameOf = (customerId: string) => customerName(findCustomer(customerId))
 
-const gone = html`<div class="empty">
-  ${icon('user')}
-  <strong>This customer is no longer here</strong>
-  <p>The record was deleted or could not be loaded.</p>
-</div>`
+const gone = emptyState({
+  icon: 'user',
+  title: 'This customer is no longer here',
+  hint: 'The record was deleted or could not be loaded.',
+})
 
 function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJob: () => void): TemplateResult {
   const jobs = sortJobs(customerJobs({ id: customer.id, email: customer.email }, JOBS))
@@ -72,7 +74,7 @@ function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJo
       ${restNotice('jobs')}
       ${
         jobs.length
-          ? html`<div class="lists-grid">${jobs.map((job) => jobRow(job, openJob))}</div>`
+          ? rows(jobs.map((job) => jobRow(job, openJob)))
           : isRestMissing()
             ? nothing
             : html`<p class="cc-quiet">No jobs yet.</p>`
@@ -86,9 +88,9 @@ function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJo
   `
 }
 
-function section(title: string, rows: TemplateResult[]): TemplateResult | typeof nothing {
-  if (!rows.length) return nothing
-  return html`<section><h3 class="fld-label">${title}</h3><div class="lists-grid">${rows}</div></section>`
+function section(title: string, entries: TemplateResult[]): TemplateResult | typeof nothing {
+  if (!entries.length) return nothing
+  return html`<section><h3 class="fld-label">${title}</h3>${rows(entries)}</section>`
 }
 
 /** The main entry of each kind stands in its own column, further ones in a list that may repeat it. */
@@ -99,14 +101,14 @@ function reach(customer: CustomerRecord): TemplateResult[] {
   return [
     ...phones.map(({ value, name }) => phoneRow(value, name)),
     ...emails.map(({ value, name }) =>
-      row(
+      fact(
         value,
         name,
         html`<a class="btn btn-icon" href="mailto:${value}" aria-label="Email ${value}">${icon('mail')}</a>`,
       ),
     ),
     ...addresses.map(({ value, name }) =>
-      row(
+      fact(
         value,
         name,
         html`<a
@@ -135,7 +137,7 @@ function entries(main: string | null, more: unknown, key: string, kind: string):
 function phoneRow(phone: string, about: string, texts = true): TemplateResult {
   const text = texts && smsHref(phone)
   const shown = formatPhoneUS(phone)
-  return row(
+  return fact(
     shown,
     about,
     html`<a class="btn btn-icon" href=${telHref(phone) ?? ''} aria-label="Call ${shown}">${icon('phone')}</a>
@@ -146,26 +148,22 @@ function phoneRow(phone: string, about: string, texts = true): TemplateResult {
 function contact(person: Row<'customer_contacts'>): TemplateResult {
   const about = [person.name, person.role, person.no_texts && 'No texts'].filter(Boolean).join(' · ')
   if (person.phone) return phoneRow(person.phone, about, !person.no_texts)
-  return row(person.email || person.name, about)
+  return fact(person.email || person.name, about)
 }
 
 function vehicle(entry: Row<'vehicles'>): TemplateResult {
-  return row(label(entry), [entry.vehicle_type, entry.color, entry.license_plate].filter(Boolean).join(' · '))
+  const about = [entry.vehicle_type, entry.color, entry.license_plate].filter(Boolean).join(' · ')
+  return row({ lead: 'car', title: label(entry), sub: about })
 }
 
-function row(title: string, about: string, end: TemplateResult | typeof nothing = nothing): TemplateResult {
-  return html`<div class="row">
-    <div class="row-main"><div class="cc-title">${title}</div><div class="row-sub">${about}</div></div>
-    ${end}
-  </div>`
-}
+/** What it is stands above it, as on the job page. */
+const fact = (title: string, label: string, actions?: TemplateResult) => row({ label, title, actions })
 
 function jobRow(job: JobRecord, open: (job: JobRecord) => void): TemplateResult {
-  return html`<button type="button" class="row" @click=${() => open(job)}>
-    <span class="row-main">
-      <span class="row-title">${jobTitle(job)}</span>
-      <span class="row-sub">#${job.jobNumber} · ${job.undated ? 'Not scheduled yet' : formatListDate(job.date)}</span>
-    </span>
-    <span class="row-end">${fmt(job.total)}${statusBadge(job.status)}</span>
-  </button>`
+  return row({
+    title: jobTitle(job),
+    sub: `#${job.jobNumber} · ${job.undated ? 'Not scheduled yet' : formatListDate(job.date)}`,
+    end: html`${fmt(job.total)}${statusBadge(job.status)}`,
+    onOpen: () => open(job),
+  })
 }

@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { card } from '../../shared/ui/card.ts'
 
 /** On the job page: the customer's signature and what they wrote on the pages of their invoices. */
 
@@ -104,29 +105,30 @@ const isFresh = ({ author, read_at }: Comment) => author === 'customer' && !read
 
 function signatureCard(signature: Signature): TemplateResult {
   const inPerson = signature.signature_source ? signature.signature_source === 'in_person' : !signature.sent_at
-  return html`<section class="card jp-card" id="modal-signature" aria-label="Customer signature">
-    <h3 class="card-title">Customer signature</h3>
-    <img class="pp-signature" src=${signature.signature_png!} alt="The customer's signature" />
-    <p class="row-sub" id="modal-signature-when">
-      ${inPerson ? 'Signed in person' : 'Signed on the payment page'} · ${formatEventTime(signature.signed_at)}
-    </p>
-  </section>`
+  return card(
+    { id: 'modal-signature', title: 'Customer signature', level: 3 },
+    html`<img class="pp-signature" src=${signature.signature_png!} alt="The customer's signature" />
+      <p class="row-sub" id="modal-signature-when">
+        ${inPerson ? 'Signed in person' : 'Signed on the payment page'} · ${formatEventTime(signature.signed_at)}
+      </p>`,
+  )
 }
 
 function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResult {
-  return html`<section class="card jp-card" id="modal-comments" aria-label="Comments">
-    <h3 class="card-title">
-      Comments ${comments?.length ? html`<span class="badge" id="modal-comments-count">${comments.length}</span>` : nothing}
-    </h3>
-    ${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded. Open the job again to retry.</p>` : nothing}
+  const count = comments?.length
+    ? html`<span class="badge" id="modal-comments-count">${comments.length}</span>`
+    : nothing
+  return card(
+    { id: 'modal-comments', title: 'Comments', level: 3, actions: count },
+    html`${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded. Open the job again to retry.</p>` : nothing}
     ${
       comments?.length === 0
         ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`
         : html`<ol class="pp-thread" id="modal-comments-list">
             ${comments?.map((comment) => jobComment(comment, isFresh(comment)))}
           </ol>`
-    }
-  </section>`
+    }`,
+  )
 }
 
 function jobComment(comment: Comment, fresh: boolean): TemplateResult {

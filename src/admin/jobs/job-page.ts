@@ -3,6 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html'
 import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { rememberOpener } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pushLayer } from '../../shared/ui/layers.ts'
@@ -81,11 +82,11 @@ function draw(): void {
 const frame = (job: JobRecord | undefined, close: () => void) => html`
   <div class="jp-scrim" @click=${close}></div>
   <section class="jp-page" role="dialog" aria-modal="true" aria-labelledby="jp-title">
-    <header class="jp-head">
+    <div class="jp-head">
       <h2 class="jp-title" id="jp-title">${job ? title(job) : 'Job'}</h2>
       ${job ? html`<div class="jp-state">${statusButton(job)}<span class="jp-when">${when(job)}</span></div>` : ''}
       <button type="button" class="btn btn-icon jp-close" aria-label="Close job" @click=${close}>${icon('x')}</button>
-    </header>
+    </div>
     <div class="jp-body">${job ? cards(job) : gone}</div>
   </section>
 `
@@ -107,8 +108,8 @@ function cards(job: JobRecord): TemplateResult {
   </div>`
 }
 
-const gone = html`<div class="empty">
-  ${icon('jobs')}
-  <strong>This job is no longer here</strong>
-  <p>It was deleted, or it is not among the jobs that you can see any more.</p>
-</div>`
+const gone = emptyState({
+  icon: 'jobs',
+  title: 'This job is no longer here',
+  hint: 'It was deleted, or it is not among the jobs that you can see any more.',
+})

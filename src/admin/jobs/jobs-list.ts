@@ -1,6 +1,5 @@
 import './jobs-list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
@@ -9,7 +8,13 @@ import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
 import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/rules/lists.ts'
 import { debounce } from '../../shared/ui/debounce.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { filters } from '../../shared/ui/filters.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
 import { alertsOf } from '../core/alerts.ts'
 import { jobCard } from '../core/job-card.ts'
 import { redraw, switchView, type View } from '../core/views.ts'
@@ -58,30 +63,22 @@ export async function openJobsOf(customerId: string): Promise<void> {
 function view(): TemplateResult {
   const jobs = baseList()
   const filter = jobsFilter()
-  return html`<h1>All Jobs</h1>
-    ${list.customerId ? customerBanner() : nothing}
-    <div class="jl-bar">
-      <div class="control jl-search">
-        ${icon('search', 'sm')}
-        <input
-          type="search"
-          id="jobs-search"
-          placeholder="Search jobs, customers, cities"
-          aria-label="Search jobs"
-          autocomplete="off"
-          .value=${live(list.query)}
-          @input=${onTyping}
-        />
-      </div>
-      ${sortButton()}
-    </div>
-    ${chips(jobs, filter)} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
+  const tools = html`${searchField({
+    id: 'jobs-search',
+    label: 'Search jobs',
+    placeholder: 'Search jobs, customers, cities',
+    value: list.query,
+    onInput: search,
+  })}
+  ${sortButton()} ${chips(jobs, filter)}`
+  return html`${pageHead({ title: 'All Jobs', filters: tools })}
+    ${list.customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
 }
 
 const redrawSoon = debounce(redraw, 120)
 
-function onTyping(event: Event): void {
-  list.query = (event.target as HTMLInputElement).value
+function search(text: string): void {
+  list.query = text
   list.length = PAGE
   redrawSoon()
 }
@@ -93,10 +90,14 @@ function baseList(): readonly JobRecord[] {
 
 function customerBanner(): TemplateResult {
   const customer = findCustomer(list.customerId)
-  return html`<p id="jobs-filter-banner" class="jl-banner">
-    <span>Showing jobs for <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong></span>
-    <button type="button" class="btn btn-text" @click=${() => change({ customerId: '' })}>Clear filter</button>
-  </p>`
+  return html`<div id="jobs-filter-banner" class="jl-banner">
+    ${noticeBar({
+      icon: 'user',
+      text: html`Showing jobs for
+        <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong>`,
+      action: { label: 'Clear filter', onPress: () => change({ customerId: '' }) },
+    })}
+  </div>`
 }
 
 function sortButton(): TemplateResult {
@@ -116,16 +117,21 @@ function sortButton(): TemplateResult {
 
 function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
   const counts = countByStatus(jobs)
-  const requests = alertsOf('booking-requests')
-  const chip = (filter: Filter, label: string, count: number | string) =>
-    html`<button type="button" class="chip" aria-pressed=${String(filter === chosen)} @click=${() => setJobsFilter(filter)}>
-      ${label} <span class="chip-count">${count}</span>
-    </button>`
-  return html`<div class="chips jl-chips" role="toolbar" aria-label="Filter jobs">
-    ${chip('all', 'All', onceAllIsThere(counts.all))}
-    ${STATUSES.map((status) => chip(status, statusLabel(status), onceAllIsThere(counts[status])))}
-    ${requests ? chip('bookings', 'Online bookings', requests.ids().length) : nothing}
-  </div>`
+  const bookings = alertsOf('booking-requests')
+  return filters<Filter>({
+    label: 'Filter jobs',
+    value: chosen,
+    onPick: setJobsFilter,
+    filters: [
+      { value: 'all', label: 'All', count: onceAllIsThere(counts.all) },
+      ...STATUSES.map((status) => ({
+        value: status,
+        label: statusLabel(status),
+        count: onceAllIsThere(counts[status]),
+      })),
+      ...(bookings ? [{ value: 'bookings' as const, label: 'Online bookings', count: bookings.ids().length }] : []),
+    ],
+  })
 }
 
 function requests(): TemplateResult {
@@ -141,17 +147,17 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
     return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
   }
   const minutesOf = minutesRule()
-  const left = found.length - list.length
+  const shown = Math.min(found.length, list.length)
   return html`<div class="jl-cards" id="jobs-list">
-      ${found.slice(0, list.length).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${found.slice(0, shown).map((job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
-    ${
-      left > 0
-        ? html`<button type="button" class="btn jl-more" @click=${() => change({ length: list.length + PAGE })}>
-            Show ${Math.min(left, PAGE)} more of ${left}
-          </button>`
-        : nothing
-    }`
+    ${showMore({
+      shown,
+      total: found.length,
+      things: 'jobs',
+      label: `Show ${Math.min(found.length - shown, PAGE)} more`,
+      onMore: () => change({ length: list.length + PAGE }),
+    })}`
 }
 
-const empty = (text: string) => html`<div class="empty" id="jobs-empty">${icon('jobs')}<p>${text}</p></div>`
+const empty = (title: string) => emptyState({ id: 'jobs-empty', icon: 'jobs', title })

@@ -5,9 +5,11 @@ import { onChange, SHOPS } from '../../shared/business/store.ts'
 import { loadShops } from '../../shared/business/taking.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { badge } from '../../shared/ui/badge.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { editShop } from './shop-editor.ts'
 import { travelFee } from './travel-fee.ts'
@@ -41,7 +43,7 @@ const pane = (onFeeSaved: () => void) => html`
   </p>
   ${
     SHOPS.length
-      ? html`<div class="lists-grid">${[...SHOPS].sort(byImportance).map(row)}</div>`
+      ? rows([...SHOPS].sort(byImportance).map(shopRow))
       : html`<p class="sh-none">No shops yet. Add one if customers can bring their vehicle to you.</p>`
   }
   <button type="button" class="btn btn-block" @click=${() => editShop()}>${icon('plus')}Add shop</button>
@@ -54,29 +56,22 @@ function byImportance(a: Shop, b: Shop): number {
   )
 }
 
-function row(shop: Shop): TemplateResult {
+function shopRow(shop: Shop): TemplateResult {
   const about = [`${shop.capacity_per_slot} per time slot`, shop.phone].filter(Boolean).join(' · ')
-  return html`<div class="sh-row ${shop.is_active ? '' : 'sh-inactive'}" role="group" aria-label=${shop.name}>
-    <div class="sh-about">
-      <div class="sh-name">
-        <strong>${shop.name}</strong>
-        ${shop.is_main ? html`<span class="badge badge-accent">Main</span>` : nothing}
-        ${shop.is_active ? nothing : html`<span class="badge">Inactive</span>`}
-      </div>
-      <div>${shop.address}</div>
-      <div>${about}</div>
-    </div>
-    <div class="sh-actions">
-      <button type="button" class="btn btn-text" @click=${() => editShop(shop)}>Edit</button>
+  return row({
+    group: shop.name,
+    title: html`${shop.name} ${shop.is_main ? badge('Main', 'accent') : nothing}
+    ${shop.is_active ? nothing : badge('Inactive')}`,
+    sub: html`${shop.address}<br />${about}`,
+    actions: html`<button type="button" class="btn btn-text" @click=${() => editShop(shop)}>Edit</button>
       <button
         type="button"
         class="btn btn-text"
         @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => switchActive(shop))}
       >
         ${shop.is_active ? 'Deactivate' : 'Reactivate'}
-      </button>
-    </div>
-  </div>`
+      </button>`,
+  })
 }
 
 async function switchActive(shop: Shop): Promise<void> {

@@ -2,16 +2,19 @@ import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { formatShortDate } from '../../shared/business/formats.ts'
-import { employeeColor, jobTime } from '../../shared/business/job-view.ts'
+import { employeeColor, employeeFace, jobTime } from '../../shared/business/job-view.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { type EmployeeRecord, employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import { type EmployeeRecord, employeeFullName } from '../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { activeEmployees, JOBS } from '../../shared/business/store.ts'
 import { datePlusDays, dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules/days.ts'
 import { weekStartDate } from '../../shared/rules/week.ts'
+import { avatar } from '../../shared/ui/avatar.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
 import { state as calendar } from '../calendar/state.ts'
 import { redraw, type View } from '../core/views.ts'
 
@@ -33,12 +36,12 @@ function view(): TemplateResult {
   const people = chosen ? everyone.filter(({ id }) => id === chosen) : everyone
   const first = weekStartDate(calendar.selectedDate, currentPrefs.cal.week_start)
   const days = Array.from({ length: DAYS }, (_, i) => datePlusDays(first, i))
-  return html`<div class="sg-head">
-      <h1>
-        Week of <span id="schedule-week-range-label">${formatShortDate(first)} – ${formatShortDate(days.at(-1)!)}</span>
-      </h1>
-      ${filter(everyone)}
-    </div>
+  const range = `${formatShortDate(first)} – ${formatShortDate(days.at(-1)!)}`
+  return html`${pageHead({
+    title: html`Week of <span id="schedule-week-range-label">${range}</span>`,
+    keepTitle: true,
+    actions: html`<div class="toolbar">${filter(everyone)}</div>`,
+  })}
     <div class="sg-scroll" tabindex="0" role="region" aria-label="Team schedule">
       <table id="schedule-grid" class="sg">
         <thead>
@@ -48,7 +51,7 @@ function view(): TemplateResult {
           </tr>
         </thead>
         <tbody>
-          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}><p class="empty">No employees to show.</p></td></tr>`}
+          ${people.length ? rows(people, days) : html`<tr><td colspan=${DAYS + 1}>${emptyState({ icon: 'team', title: 'No employees to show.' })}</td></tr>`}
         </tbody>
       </table>
     </div>`
@@ -91,7 +94,7 @@ function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
     const own = week.filter((job) => job.assignedEmployeeIds.includes(person.id))
     return html`<tr style="--tone: ${employeeColor(person)}">
       <th scope="row">
-        <span class="sg-person"><span class="sg-initials" aria-hidden="true">${employeeInitials(person)}</span>${employeeFullName(person)}</span>
+        <span class="sg-person">${avatar(employeeFace(person))}${employeeFullName(person)}</span>
       </th>
       ${days.map((day) => {
         const jobs = own.filter(({ date }) => dayNumber(date) === dayNumber(day))

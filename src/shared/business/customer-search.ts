@@ -1,6 +1,7 @@
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { field } from '../ui/edit-sheet.ts'
+import { row, rows } from '../ui/row.ts'
 import { customerName, findCustomers } from './customers.ts'
 import type { CustomerRecord } from './records/customer.ts'
 import { isRestMissing, restNotice } from './rest.ts'
@@ -45,18 +46,17 @@ function results(
   if (!found.length) {
     // The customer may be among those who are on their way.
     if (isRestMissing()) return nothing
-    return html`<div class="lists-grid"><p class="cs-no-match" role="status">No customers match.</p></div>`
+    return rows(html`<p class="cs-no-match" role="status">No customers match.</p>`)
   }
-  return html`<div class="lists-grid">
-    ${found.map(
-      (customer) => html`<button type="button" class="row" @click=${() => onChoose(customer)}>
-        <span class="row-main">
-          <span class="row-title">${customerName(customer)}</span>
-          <span class="row-sub">${[customer.phone, vehicleCount(customer)].filter(Boolean).join(' · ')}</span>
-        </span>
-      </button>`,
-    )}
-  </div>`
+  return rows(
+    found.map((customer) =>
+      row({
+        title: customerName(customer),
+        sub: [customer.phone, vehicleCount(customer)].filter(Boolean).join(' · '),
+        onPick: () => onChoose(customer),
+      }),
+    ),
+  )
 }
 
 function vehicleCount({ vehicles }: CustomerRecord): string {

@@ -3,7 +3,7 @@ import { durationRule } from '../rules/job-duration.ts'
 import { itemsDuration } from '../rules/job-items.ts'
 import { placeOf } from '../rules/place.ts'
 import { fmtTime } from './formats.ts'
-import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
+import { type EmployeeRecord, employeeFullName, employeeInitials } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
 import { CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, findEmployee, SHOPS } from './store.ts'
 
@@ -55,6 +55,21 @@ const PEOPLE_COLORS = ['#FF8C00', '#104872', '#1D9E75', '#a855f7', '#e11d48', '#
 export function employeeColor(employee: EmployeeRecord): string {
   return PEOPLE_COLORS[Math.max(0, EMPLOYEES.indexOf(employee)) % PEOPLE_COLORS.length]!
 }
+
+/** A team member for `avatar` and `avatars`. */
+export const employeeFace = (employee: EmployeeRecord) => ({
+  name: employeeFullName(employee),
+  letters: employeeInitials(employee),
+  colour: employeeColor(employee),
+  photo: employee.photo,
+})
+
+/** A team member for the picker of assigned people. */
+export const assignable = (employee: EmployeeRecord) => ({
+  ...employeeFace(employee),
+  id: employee.id,
+  role: employee.role,
+})
 
 /** Other jobs carry the calendar's first slot, only to have a place there. */
 export const hasTime = (job: JobRecord) => !job.undated && !job.allDay

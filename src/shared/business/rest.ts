@@ -1,6 +1,7 @@
 import './rest.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type NoticeOptions, noticeBar } from '../ui/notice.ts'
+import { pageHead } from '../ui/page-head.ts'
 import { placeholderRows } from '../ui/placeholder.ts'
 import { changed, dataState, onChange } from './store.ts'
 
@@ -59,7 +60,7 @@ export function onceAllIsThere<Figure>(figure: Figure): Figure | string {
 /** In place of a page that makes no sense with a part of the business. */
 export function waitForRest(title: string): TemplateResult {
   const isLoading = dataState.rest === 'loading'
-  return html`<h1>${title}</h1>
+  return html`${pageHead({ title })}
     <div class="rest-wait">
       ${isLoading ? nothing : restNotice('jobs and customers')}
       ${isLoading && isSlow ? placeholderRows('Loading all jobs and customers…') : nothing}

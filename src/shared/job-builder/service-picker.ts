@@ -4,6 +4,8 @@ import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../busines
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { type CatalogPick, priceInEffect } from '../rules/job-items.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { emptyState } from '../ui/empty-state.ts'
+import { row, rows } from '../ui/row.ts'
 
 /** The catalog, at the prices for one type of vehicle. */
 export function pickService(vehicleType: string, onPick: (pick: CatalogPick) => void): void {
@@ -11,14 +13,12 @@ export function pickService(vehicleType: string, onPick: (pick: CatalogPick) => 
     sheet.close('picked')
     onPick(pick)
   }
-  const row = (name: string, pick: CatalogPick, noPrice: string) => html`<button
-    type="button"
-    class="row"
-    @click=${() => choose(pick)}
-  >
-    <span class="row-main nj-name">${name}</span>
-    ${mayNotSeePrices() ? nothing : price(pick, vehicleType, noPrice)}
-  </button>`
+  const entry = (title: string, pick: CatalogPick, noPrice: string) =>
+    row({
+      title,
+      end: mayNotSeePrices() ? undefined : price(pick, vehicleType, noPrice),
+      onPick: () => choose(pick),
+    })
   const addons = activeRows(CATALOG_ADDONS)
   const categories = [...(catalogOf(CATALOG_SERVICES, CATALOG_CATEGORIES)?.values() ?? [])]
   const sheet = TovrenaEditSheet.open({
@@ -28,7 +28,7 @@ export function pickService(vehicleType: string, onPick: (pick: CatalogPick) => 
         group(
           label,
           [...packages].map(([name, { label }]) =>
-            row(label, { kind: 'service', package: name }, `no price for ${vehicleType || 'this vehicle'}`),
+            entry(label, { kind: 'service', package: name }, `no price for ${vehicleType || 'this vehicle'}`),
           ),
         ),
       )}
@@ -36,19 +36,19 @@ export function pickService(vehicleType: string, onPick: (pick: CatalogPick) => 
         addons.length
           ? group(
               'Add-ons',
-              addons.map(({ id, name }) => row(name, { kind: 'addon', addonId: id }, 'price varies')),
+              addons.map(({ id, name }) => entry(name, { kind: 'addon', addonId: id }, 'price varies')),
             )
           : nothing
       }
-      ${categories.length || addons.length ? nothing : html`<p class="empty">No services in the catalog yet.</p>`}
+      ${categories.length || addons.length ? nothing : emptyState({ icon: 'tag', title: 'No services in the catalog yet.' })}
     `,
   })
   sheet.setFooterHidden(true)
 }
 
-const group = (title: string, rows: TemplateResult[]) => html`<section class="fld">
+const group = (title: string, entries: TemplateResult[]) => html`<section class="fld">
   <h3 class="fld-label">${title}</h3>
-  <div class="lists-grid">${rows}</div>
+  ${rows(entries)}
 </section>`
 
 function price(pick: CatalogPick, vehicleType: string, noPrice: string): TemplateResult {

@@ -1,4 +1,4 @@
-import { type BrandTokens, brandTokens, inkOn, type ThemeMode } from '../rules/brand.ts'
+import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/brand.ts'
 import { round2 } from '../rules/cents.ts'
 import { setPublicOrigin } from '../rules/public-origin.ts'
 import { readSettingsFrom } from '../rules/tz.ts'
@@ -206,6 +206,7 @@ function applyBranding(settings: PublicSettings): void {
     set('--acc-glow', dark.glow)
     set('--acc-text-dark', dark.text)
     set('--acc-text-light', shades('light').text)
+    root.toggleAttribute('data-violet-brand', isViolet(settings.accent_color))
     if (settings.primary_color) {
       set('--brand-seal', settings.primary_color)
       set('--brand-seal-ink', inkOn(settings.primary_color))

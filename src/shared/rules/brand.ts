@@ -59,6 +59,12 @@ function inkFor(colour: Rgb): Rgb {
   return [INK, WHITE].find((ink) => contrast(colour, ink) >= READABLE) ?? BLACK
 }
 
+/** Violet is the colour of jobs in progress; beside a brand of the same colour they take another one. */
+export function isViolet(colour: unknown): boolean {
+  const [r, g, b] = parse(colour)
+  return b > 90 && b - g > 60 && r - g > 20 && r < b * 1.1
+}
+
 export function brandTokens(colour: unknown, mode: ThemeMode): BrandTokens {
   const base = parse(colour)
   const ink = inkFor(base)

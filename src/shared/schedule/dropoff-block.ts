@@ -32,7 +32,7 @@ export function recordedRows(options: ShopJobOptions): TemplateResult | typeof n
   const recorded = rows(options.job, TovrenaTZ.current())
   if (!recorded.length) return nothing
   const { canCorrect } = actions(options.job, options)
-  return html`<div class="do-rows">
+  return html`<div class="lists-grid">
     ${recorded.map((row) => (canCorrect ? correctableRow(options, row) : plainRow(row)))}
   </div>`
 }
@@ -40,11 +40,11 @@ export function recordedRows(options: ShopJobOptions): TemplateResult | typeof n
 const done = html`<span class="do-done">${icon('check', 'sm')}</span>`
 
 const plainRow = ({ key, label }: RecordedStep) =>
-  html`<div class="do-row" data-do-row=${key} tabindex="-1">${done}<span class="row-main">${label}</span></div>`
+  html`<div class="row" data-do-row=${key} tabindex="-1">${done}<span class="row-main">${label}</span></div>`
 
 const correctableRow = (options: ShopJobOptions, { key, label }: RecordedStep) => html`<button
   type="button"
-  class="do-row"
+  class="row"
   data-do-row=${key}
   aria-label="${label}. ${STEPS[key].sheet}"
   @click=${() => correct(options.db, options.job, key, () => marked(options))}

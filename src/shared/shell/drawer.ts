@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { initials } from '../rules/text.ts'
+import { avatar } from '../ui/avatar.ts'
 import { icon } from '../ui/icons.ts'
 import { logo } from '../ui/logo.ts'
 import { seal } from '../ui/seal.ts'
@@ -32,7 +32,7 @@ export function drawerContent(
     </div>
     <div class="shell-card">
       <div id="shell-employee" class="who">
-        <span class="avatar" aria-hidden="true">${initials(identity.userName) || '·'}</span>
+        ${avatar({ name: identity.userName })}
         ${who('Employee', identity.userName)}
         ${identity.role ? html`<span class="shell-role">${icon('shield', 'sm')}${identity.role}</span>` : nothing}
       </div>

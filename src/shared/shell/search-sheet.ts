@@ -1,7 +1,9 @@
+import '../ui/search-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isRestMissing, restNotice } from '../business/rest.ts'
 import { debounce } from '../ui/debounce.ts'
 import { icon } from '../ui/icons.ts'
+import { pullToClose } from '../ui/sheet-head.ts'
 import type { SearchResult, ShellOptions } from './options.ts'
 
 export const SEARCH_HINT = 'Search customers and jobs'
@@ -42,8 +44,9 @@ export function forgetSearch(): void {
 export function searchContent(actions: SearchActions): TemplateResult {
   if (asked && !foundInAll && !isRestMissing()) find(actions.search)
   const note = !asked ? SEARCH_HINT : results.length || !foundInAll ? '' : `No matches for “${asked}”`
-  return html`<div class="sheet-grip"></div>
-    <div class="shell-search-box">
+  return html`<div class="shell-search-head" @pointerdown=${pullToClose(actions.close)}>
+      <div class="sheet-grip"></div>
+      <div class="search">
       ${icon('search')}
       <input
         id="shell-search-input"
@@ -57,7 +60,8 @@ export function searchContent(actions: SearchActions): TemplateResult {
       />
       <button type="button" id="shell-search-close" class="btn btn-icon" aria-label="Close search" @click=${actions.close}>
         ${icon('x')}
-      </button>
+        </button>
+      </div>
     </div>
     <div id="shell-search-results" class="shell-results">
       <p class="shell-note" role="status">${note}</p>

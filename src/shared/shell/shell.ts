@@ -6,6 +6,7 @@ import { icon } from '../ui/icons.ts'
 import { measureKeyboard, onKeyboard } from '../ui/keyboard.ts'
 import { pushLayer } from '../ui/layers.ts'
 import { moveInMenu } from '../ui/menu.ts'
+import { sheetHead } from '../ui/sheet-head.ts'
 import { narrow } from '../ui/theme-first.ts'
 import { keepClockFocus } from './clock-block.ts'
 import { drawerContent } from './drawer.ts'
@@ -266,8 +267,7 @@ function topBar(): TemplateResult {
 }
 
 function createSheet(actions: NonNullable<ShellOptions['addActions']>): TemplateResult {
-  const content = html`<div class="sheet-grip"></div>
-    <h2>Create</h2>
+  const content = html`${sheetHead({ title: 'Create', titleId: 'shell-add-h', close: () => closeAll() })}
     <div class="shell-create">
       ${actions.map(
         ({ action, label, icon: name }) =>
@@ -293,8 +293,7 @@ function createSheet(actions: NonNullable<ShellOptions['addActions']>): Template
     </button>`
 }
 
-const bellContent = html`<div class="sheet-grip"></div>
-  <h2 tabindex="-1">Notifications</h2>
+const bellContent = html`${sheetHead({ title: 'Notifications', titleId: 'shell-bell-h', close: () => closeAll() })}
   <div id="shell-bell-list" class="shell-bell-list"></div>`
 
 function sheet(name: Overlay, label: string, content: TemplateResult): TemplateResult {

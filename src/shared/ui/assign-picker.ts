@@ -1,13 +1,13 @@
 import './assign-picker.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { initials } from '../rules/text.ts'
+import { type AvatarOptions, avatar } from './avatar.ts'
 import { icon } from './icons.ts'
 import { pushLayer } from './layers.ts'
 
 /** Database ids are texts, local ids numbers; both are compared as text. */
 export type PersonId = string | number
 
-export interface Person<Id extends PersonId = PersonId> {
+export interface Person<Id extends PersonId = PersonId> extends AvatarOptions {
   id: Id
   name: string
   role?: string | null
@@ -148,7 +148,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
 
   private chosenRow(person: Person<Id>): TemplateResult {
     return html`<div class="ap-chosen">
-      <span class="avatar" aria-hidden="true">${initials(person.name) || '·'}</span>
+      ${avatar(person)}
       ${nameAndRole(person)}
       ${
         this.options.disabled

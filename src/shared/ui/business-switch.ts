@@ -9,6 +9,7 @@ import { isReachable } from './focus.ts'
 import { icon } from './icons.ts'
 import { pushLayer } from './layers.ts'
 import { seal } from './seal.ts'
+import { sheetHead } from './sheet-head.ts'
 
 /** A person may work for several businesses, with another role in each. */
 export interface Business {
@@ -158,11 +159,7 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
     render(
       html`<div class="sheet-scrim bs-scrim" @click=${close}></div>
         <div class="sheet bs-sheet" role="dialog" aria-modal="true" aria-labelledby="bs-title">
-          <div class="sheet-grip"></div>
-          <div class="bs-head">
-            <h2 id="bs-title">Switch business</h2>
-            <button type="button" class="btn btn-icon" aria-label="Close" @click=${close}>${icon('x')}</button>
-          </div>
+          ${sheetHead({ title: 'Switch business', titleId: 'bs-title', close })}
           <p class="bs-note">
             You work for ${list.length} businesses. Jobs, messages and your clock follow the one you pick.
           </p>

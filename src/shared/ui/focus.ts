@@ -34,6 +34,18 @@ export function hasStopAhead(event: KeyboardEvent, box: Element): boolean {
   return box.contains(active) && last !== undefined && active !== last
 }
 
+/** Arrow keys in a row of buttons. Answers the button that has the focus now; a choice out of several clicks it. */
+export function moveAlong(event: KeyboardEvent): HTMLElement | undefined {
+  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
+  if (!step) return undefined
+  event.preventDefault()
+  const buttons = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
+  const at = buttons.indexOf(document.activeElement as HTMLElement)
+  const next = buttons.at((at + step) % buttons.length)
+  next?.focus()
+  return next
+}
+
 /** A sheet's heading, or the sheet itself, may hold the focus without being a stop of the Tab key. */
 function isBefore(element: Element | null, first: HTMLElement): boolean {
   return Boolean(element && element.compareDocumentPosition(first) & Node.DOCUMENT_POSITION_FOLLOWING)

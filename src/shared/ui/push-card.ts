@@ -19,8 +19,8 @@ export function noticesOn(device: DeviceNotices): boolean {
 export function pushCard(device: DeviceNotices, onPress: () => void): TemplateResult {
   return html`<section class="card" aria-labelledby="push-h">
     <h3 class="card-title" id="push-h">Notifications</h3>
-    <div class="push-row">
-      <span id="push-l">New message notifications</span>
+    <div class="es-switch-row">
+      <span class="es-switch-text" id="push-l">New message notifications</span>
       ${switchButton({
         id: 'push-switch',
         labelledBy: 'push-l',

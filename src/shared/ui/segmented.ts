@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { moveAlong } from './focus.ts'
 import { type IconName, icon } from './icons.ts'
 
 export interface Segment<V extends string> {
@@ -32,7 +33,7 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
     role="radiogroup"
     id=${options.id || nothing}
     aria-label=${options.label}
-    @keydown=${onKey}
+    @keydown=${(event: KeyboardEvent) => moveAlong(event)?.click()}
   >
     ${segments.map(
       (segment) =>
@@ -58,15 +59,4 @@ function choose<V extends string>(button: HTMLElement, options: SegmentedOptions
     other.tabIndex = other === button ? 0 : -1
   }
   options.onPick?.(button.dataset.value as V)
-}
-
-function onKey(event: KeyboardEvent): void {
-  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  event.preventDefault()
-  const buttons = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
-  const at = buttons.indexOf(document.activeElement as HTMLElement)
-  const next = buttons.at((at + step) % buttons.length)
-  next?.focus()
-  next?.click()
 }

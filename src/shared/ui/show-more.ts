@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { whileBusy } from './busy.ts'
 
 export interface ShowMoreOptions {
+  id?: string
   shown: number
   /** Left out while nobody knows how many there are. */
   total?: number
@@ -17,7 +18,7 @@ export interface ShowMoreOptions {
 
 /** Stands under a long list, and out of sight once everything is shown. */
 export function showMore(options: ShowMoreOptions): TemplateResult {
-  const { shown, total, things, label = 'Show more', isDone = total !== undefined && shown >= total } = options
+  const { shown, total, things, id, label = 'Show more', isDone = total !== undefined && shown >= total } = options
   return html`<div class="more">
     <p tabindex="-1" class=${isDone ? 'sr-only' : nothing}>
       ${isDone ? `All ${shown} ${things}` : total === undefined ? nothing : `${shown} of ${total} ${things}`}
@@ -25,7 +26,7 @@ export function showMore(options: ShowMoreOptions): TemplateResult {
     ${
       isDone
         ? nothing
-        : html`<button type="button" class="btn" @click=${(event: Event) => more(event, options)}>${label}</button>`
+        : html`<button type="button" class="btn" id=${id ?? nothing} @click=${(event: Event) => more(event, options)}>${label}</button>`
     }
   </div>`
 }

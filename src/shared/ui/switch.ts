@@ -39,3 +39,28 @@ function flip(event: Event): void {
   button.setAttribute('aria-checked', String(!isOn(button)))
   button.dispatchEvent(new Event('change', { bubbles: true }))
 }
+
+export interface SwitchRowOptions {
+  id: string
+  label: string
+  checked?: boolean
+  disabled?: boolean
+  help?: string
+  onChange?: (on: boolean) => void
+}
+
+/** A label with its switch; a tap anywhere in the row flips it. */
+export function switchRow({ id, label, help, ...state }: SwitchRowOptions): TemplateResult {
+  return html`<div class="es-switch-row ${state.disabled ? 'is-disabled' : ''}" data-es-switch=${id} @click=${flipByRow}>
+    <span class="es-switch-text">
+      <span id="${id}-label">${label}</span>
+      ${help ? html`<span class="fld-help" id="${id}-help">${help}</span>` : nothing}
+    </span>
+    ${switchButton({ id, labelledBy: `${id}-label`, describedBy: help ? `${id}-help` : undefined, ...state })}
+  </div>`
+}
+
+function flipByRow(event: Event): void {
+  if ((event.target as Element).closest('a, button, input, select, textarea')) return
+  ;(event.currentTarget as Element).querySelector<HTMLElement>('[role="switch"]')?.click()
+}

@@ -13,7 +13,8 @@ const CHROME_COLOUR: Record<Mode, string> = { light: '#ffffff', dark: '#0a1628' 
 const root = document.documentElement
 export const prefersDark = media('(prefers-color-scheme: dark)')
 const prefersLight = media('(prefers-color-scheme: light)')
-export const narrow = media('(max-width: 1023.98px)')
+/** Below 1024 pixels. In `em`, so that a person who reads large text on a wide screen gets the layout that has room for it. */
+export const narrow = media('(max-width: 63.998em)')
 
 markTheme(chosenTheme() ?? systemTheme())
 markShell()

@@ -14,7 +14,7 @@ export interface TotalRow {
 
 export interface TotalsOptions {
   /** Amounts that not everybody may see are drawn by the caller's function. */
-  fmt?: (amount: number) => unknown
+  fmt?: (amount: number, row: TotalRow) => unknown
   /** Stands behind the label, such as a button that removes the line. */
   action?: (row: TotalRow) => unknown
 }
@@ -27,7 +27,7 @@ export function totalsBlock(rows: readonly TotalRow[], { fmt = money, action }: 
     ${rows.map(
       (row) => html`<div class=${classOf(row)}>
         <dt>${row.label} ${action?.(row) ?? nothing}</dt>
-        <dd>${fmt(row.amount)}</dd>
+        <dd>${fmt(row.amount, row)}</dd>
       </div>`,
     )}
   </dl>`

@@ -5,6 +5,7 @@ import { formatClock, formatListDate } from '../../../shared/business/formats.ts
 import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
+import { card } from '../../../shared/ui/card.ts'
 
 const MAX_LINES = 100
 /** Every line names its job first, which the page does already. */
@@ -24,10 +25,12 @@ export function activityCard(job: JobRecord): TemplateResult {
   const known = stored.get(job)
   const own = (job.auditLog ?? []).filter(({ date }) => !known || date >= known.readAt)
   const entries = [...own.reverse(), ...(known?.entries ?? [])]
-  return html`<section class="card jp-card" aria-label="Activity">
-    <h3 class="card-title">Activity</h3>
-    ${entries.length ? html`<ul class="jp-activity">${entries.map(line)}</ul>` : html`<p class="jp-quiet">No activity yet.</p>`}
-  </section>`
+  return card(
+    { title: 'Activity', level: 3 },
+    entries.length
+      ? html`<ul class="jp-activity">${entries.map(line)}</ul>`
+      : html`<p class="jp-quiet">No activity yet.</p>`,
+  )
 }
 
 function line({ message, user, date }: JobAuditEntry): TemplateResult {

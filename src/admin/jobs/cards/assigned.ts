@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
+import { assignable } from '../../../shared/business/job-view.ts'
 import { changeJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import { assignable } from '../../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { activeEmployees, EMPLOYEES } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'

@@ -9,6 +9,7 @@ import { changed } from '../../../shared/business/store.ts'
 import { telHref } from '../../../shared/rules/job.ts'
 import { getPaymentStatus } from '../../../shared/rules/job-balance.ts'
 import { recordedRows, type ShopJobOptions, stepButtons } from '../../../shared/schedule/dropoff-block.ts'
+import { card } from '../../../shared/ui/card.ts'
 import { readActivityAgain } from './activity.ts'
 
 /** The vehicle of a shop job: when it came, when it left, and what comes next. */
@@ -36,8 +37,5 @@ export function dropoffCard(job: JobRecord): TemplateResult | typeof nothing {
   const recorded = recordedRows(options)
   const buttons = stepButtons(options)
   if (recorded === nothing && buttons === nothing) return nothing
-  return html`<section class="card jp-card" aria-label="Drop-off &amp; pickup">
-    <h3 class="card-title">Drop-off &amp; pickup</h3>
-    ${recorded} ${buttons}
-  </section>`
+  return card({ title: 'Drop-off & pickup', level: 3 }, html`${recorded} ${buttons}`)
 }

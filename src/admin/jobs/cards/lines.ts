@@ -6,15 +6,16 @@ import { num, round2 } from '../../../shared/rules/cents.ts'
 import { lineLabel } from '../../../shared/rules/discount.ts'
 import { type JobMoneySummary, lineItems } from '../../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { type TotalRow, totalsBlock } from '../../../shared/ui/totals.ts'
 
 /** What is done and what it costs. */
 export function linesCard(job: JobRecord): TemplateResult {
   const money = lineItems(job)
-  return html`<section class="card jp-card" aria-label="Line items">
-    <h3 class="card-title">Line items</h3>
-    ${job.items.length ? groups(job) : money.rows.map((row) => line(row.name, fmt(row.total)))}
-    ${totals(job, money)}
-  </section>`
+  return card(
+    { title: 'Line items', level: 3 },
+    html`${job.items.length ? groups(job) : money.rows.map((row) => line(row.name, fmt(row.total)))} ${totals(job, money)}`,
+  )
 }
 
 function groups(job: JobRecord): TemplateResult[] {
@@ -38,28 +39,31 @@ function unitPrice(item: JobLine): TemplateResult | typeof nothing {
   </span>`
 }
 
-function line(
-  name: string,
-  amount: TemplateResult,
-  detail: TemplateResult | typeof nothing = nothing,
-  kind = '',
-): TemplateResult {
-  return html`<div class="jp-line ${kind}"><span class="row-main">${name}${detail}</span>${amount}</div>`
-}
+const line = (name: string, amount: TemplateResult, detail: TemplateResult | typeof nothing = nothing) =>
+  html`<div class="jp-line"><span class="row-main">${name}${detail}</span>${amount}</div>`
 
 function totals(job: JobRecord, money: JobMoneySummary): TemplateResult {
   const { override } = money
   const adjusted = ['Price adjusted', override?.reason].filter(Boolean).join(' — ')
-  return html`<div class="jp-totals">
-    ${line('Subtotal', fmt(money.subtotal))}
-    ${money.discounts.map((discount) => {
-      const who = discount.createdBy.includes('@') ? discount.createdBy.split('@')[0] : ''
-      return line(lineLabel(discount, who), html`<span>−${fmt(discount.amount)}</span>`)
-    })}
-    ${job.charges.map((charge) => line(charge.name, fmt(charge.amount)))}
-    ${override ? line(adjusted, html`<s>${fmt(override.original)}</s>`) : nothing}
-    ${line('Total', fmt(money.total), nothing, 'jp-total')}
-    ${line('Paid', fmt(money.paid))}
-    ${line('Amount due', fmt(money.due), nothing, money.due > 0 ? 'jp-owed' : 'jp-clear')}
-  </div>`
+  return totalsBlock(
+    [
+      { kind: 'subtotal', label: 'Subtotal', amount: money.subtotal },
+      ...money.discounts.map((discount) => {
+        const who = discount.createdBy.includes('@') ? discount.createdBy.split('@')[0] : ''
+        return { kind: 'discount', label: lineLabel(discount, who), amount: -discount.amount }
+      }),
+      ...job.charges.map(({ name, amount }) => ({ kind: 'fee', label: name, amount })),
+      ...(override ? [{ kind: 'adjusted', label: adjusted, amount: override.original }] : []),
+      { kind: 'total', label: 'Total', amount: money.total },
+      { kind: 'paid', label: 'Paid', amount: money.paid },
+      { kind: 'due', label: 'Amount due', amount: money.due },
+    ],
+    { fmt: amountOf },
+  )
+}
+
+/** An adjusted price stands struck through beside the total that holds. */
+function amountOf(amount: number, { kind }: TotalRow): TemplateResult {
+  if (kind === 'adjusted') return html`<s>${fmt(amount)}</s>`
+  return amount < 0 ? html`−${fmt(-amount)}` : fmt(amount)
 }

@@ -6,6 +6,8 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { isScheduleOpen, openScheduleEditor, scheduleEditor } from '../schedule-editor.ts'
 import { assignedPeople } from './assigned.ts'
@@ -15,23 +17,19 @@ export function scheduleCard(job: JobRecord): TemplateResult {
   const minutes = jobMinutes(job)
   const end = job.allDay || job.undated ? null : endTime(job.date, job.time, minutes)
   const duration = formatDuration(minutes)
-  if (isScheduleOpen(job)) {
-    return html`<section class="card jp-card" aria-label="Schedule">
-      <h3 class="card-title">Schedule</h3>
-      ${scheduleEditor()}
-    </section>`
-  }
-  return html`<section class="card jp-card" aria-label="Schedule">
-    <h3 class="card-title">
-      <span>Schedule ${duration ? html`<span class="badge">${duration}</span>` : nothing}</span>
-      ${canDo('jobs', 'update') ? editButton(job) : nothing}
-    </h3>
-    <dl class="jp-times">
-      ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
-    </dl>
-    <h4 class="jp-group">Assigned</h4>
-    ${assignedPeople(job)}
-  </section>`
+  if (isScheduleOpen(job)) return card({ title: 'Schedule', level: 3 }, scheduleEditor())
+  return card(
+    {
+      title: 'Schedule',
+      level: 3,
+      actions: html`${duration ? badge(duration) : nothing} ${canDo('jobs', 'update') ? editButton(job) : nothing}`,
+    },
+    html`<dl class="jp-times">
+        ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
+      </dl>
+      <h4 class="jp-group">Assigned</h4>
+      ${assignedPeople(job)}`,
+  )
 }
 
 const editButton = (job: JobRecord) => html`<button

@@ -32,13 +32,6 @@ export function employeeFullName(employee: Pick<EmployeeRecord, 'firstName' | 'l
   return `${employee.firstName} ${employee.lastName}`.trim()
 }
 
-/** A person as the picker of assigned people takes them. */
-export const assignable = (employee: EmployeeRecord) => ({
-  id: employee.id,
-  name: employeeFullName(employee),
-  role: employee.role,
-})
-
 export function employeeInitials(employee: Pick<EmployeeRecord, 'firstName' | 'lastName'>): string {
   return `${[...employee.firstName][0] ?? '?'}${[...employee.lastName][0] ?? ''}`.toUpperCase()
 }

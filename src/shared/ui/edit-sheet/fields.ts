@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { switchButton } from '../switch.ts'
 import type { FieldControl } from './snapshot.ts'
 
 export interface FieldOptions {
@@ -64,29 +63,4 @@ function setAttributes(element: Element, attrs: Record<string, string | number |
     if (typeof value === 'boolean') element.toggleAttribute(name, value)
     else element.setAttribute(name, String(value))
   }
-}
-
-export interface SwitchRowOptions {
-  id: string
-  label: string
-  checked?: boolean
-  disabled?: boolean
-  help?: string
-  onChange?: (on: boolean) => void
-}
-
-/** A label with its switch; a tap anywhere in the row flips it. */
-export function switchRow({ id, label, help, ...state }: SwitchRowOptions): TemplateResult {
-  return html`<div class="es-switch-row ${state.disabled ? 'is-disabled' : ''}" data-es-switch=${id} @click=${flipByRow}>
-    <span class="es-switch-text">
-      <span id="${id}-label">${label}</span>
-      ${help ? html`<span class="fld-help" id="${id}-help">${help}</span>` : nothing}
-    </span>
-    ${switchButton({ id, labelledBy: `${id}-label`, describedBy: help ? `${id}-help` : undefined, ...state })}
-  </div>`
-}
-
-function flipByRow(event: Event): void {
-  if ((event.target as Element).closest('a, button, input, select, textarea')) return
-  ;(event.currentTarget as Element).querySelector<HTMLElement>('[role="switch"]')?.click()
 }

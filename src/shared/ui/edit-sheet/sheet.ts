@@ -3,6 +3,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { messageOf } from '../../platform/rows.ts'
 import { rememberOpener } from '../focus.ts'
 import { icon } from '../icons.ts'
+import { sheetHead } from '../sheet-head.ts'
 import { confirm, confirmDiscard, isAsking } from './confirm.ts'
 import { type FieldErrors, recheckErrors, showErrors, validateWhileTyping } from './errors.ts'
 import { snapshot } from './snapshot.ts'
@@ -249,14 +250,7 @@ class Sheet implements SheetEntry {
         aria-labelledby=${titleId}
         tabindex="-1"
       >
-        <div class="sheet-grip es-grab"></div>
-        <header class="es-head">
-          <div class="es-lead"></div>
-          <h2 class="es-title" id=${titleId}></h2>
-          <button type="button" class="btn btn-icon es-close" aria-label="Close" @click=${() => this.requestClose('close')}>
-            ${icon('x')}
-          </button>
-        </header>
+        ${sheetHead({ titleId, close: (reason) => this.requestClose(reason) })}
         <div class="es-body">
           <div class="es-content"></div>
           ${options.onDelete ? this.dangerZone() : nothing}

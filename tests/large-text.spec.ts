@@ -1,0 +1,37 @@
+import { expect, type Page, signIn, test } from './fixtures.ts'
+import { overlappingTexts } from './overlaps.ts'
+
+/** People who read at twice the usual size find everything in its place. New views join the list. */
+const VIEWS = ['calendar', 'jobs', 'schedule', 'activity', 'analytics', 'settings']
+
+async function expectRoom(page: Page, place: string): Promise<void> {
+  await expect.poll(() => overlappingTexts(page), { message: place }).toEqual([])
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth), place).toBeLessThanOrEqual(0)
+}
+
+for (const [device, width, height] of [
+  ['phone', 390, 844],
+  ['laptop', 1366, 768],
+] as const) {
+  test(`at twice the text size nothing overlaps on a ${device}`, async ({ page }) => {
+    await page.setViewportSize({ width, height })
+    await signIn(page, 'owner')
+    await expect(page.locator('#view-calendar')).toBeVisible()
+    await page.addInitScript(() =>
+      document.addEventListener('DOMContentLoaded', () => {
+        document.documentElement.style.fontSize = '200%'
+      }),
+    )
+    for (const view of VIEWS) {
+      await page.evaluate((view) => history.replaceState({ view }, ''), view)
+      await page.reload()
+      await expect(page.locator(`#view-${view} h1`)).toBeAttached()
+      await page.locator(`#view-${view}`).scrollIntoViewIfNeeded()
+      await expectRoom(page, view)
+    }
+    await page.evaluate(() => history.replaceState({ view: 'jobs' }, ''))
+    await page.reload()
+    await page.locator('#jobs-list').getByRole('article').first().getByRole('button').first().click()
+    await expectRoom(page, 'job page')
+  })
+}
