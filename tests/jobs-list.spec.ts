@@ -10,6 +10,12 @@ const chip = (page: Page, name: string) =>
   page.getByRole('toolbar', { name: 'Filter jobs' }).getByRole('button', { name: new RegExp(`^${name} \\d+$`) })
 const countOn = async (page: Page, name: string) => Number((await chip(page, name).textContent())?.match(/\d+/)?.[0])
 
+const scrollToAll = (page: Page, all: number) =>
+  expect(async () => {
+    await cards(page).last().scrollIntoViewIfNeeded()
+    expect(await cards(page).count()).toBe(all)
+  }).toPass()
+
 test('jobs are found by status, by names without accents and by towns, in both orders', async ({ page }) => {
   await signIn(page, 'owner')
   await openJobs(page)
@@ -17,8 +23,7 @@ test('jobs are found by status, by names without accents and by towns, in both o
   const all = await countOn(page, 'All')
   const shown = await cards(page).count()
   expect(shown).toBeLessThan(all)
-  await page.getByRole('button', { name: /^Show \d+ more/ }).click()
-  await expect(cards(page)).toHaveCount(all)
+  await scrollToAll(page, all)
 
   await chip(page, 'Cancelled').click()
   await expect(cards(page)).toHaveCount(await countOn(page, 'Cancelled'))
@@ -39,7 +44,7 @@ test('jobs are found by status, by names without accents and by towns, in both o
   await page.getByRole('button', { name: 'Sort: newest first' }).click()
   await expect(page.getByRole('button', { name: 'Sort: oldest first' })).toBeVisible()
   await expect(cards(page).first()).not.toHaveText(newest!)
-  await page.getByRole('button', { name: /^Show \d+ more/ }).click()
+  await scrollToAll(page, all)
   await expect(cards(page).last()).toHaveText(newest!)
 })
 

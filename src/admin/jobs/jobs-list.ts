@@ -31,8 +31,8 @@ const FILTERS = ['all', ...STATUSES, 'bookings'] as const
 type Filter = (typeof FILTERS)[number]
 
 const FILTER_KEY = 'tovrena.jobs.filter'
-/** Cards drawn at a time: a business has thousands of jobs, and nobody scrolls through them all. */
-const PAGE = 60
+/** Cards drawn at first, about a screen of them, and whenever somebody comes to their end. */
+const PAGE = 18
 
 const list = { customerId: '', query: '', direction: 'desc' as 'desc' | 'asc', length: PAGE }
 
@@ -155,7 +155,7 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
       shown,
       total: found.length,
       things: 'jobs',
-      label: `Show ${Math.min(found.length - shown, PAGE)} more`,
+      byScrolling: true,
       onMore: () => change({ length: list.length + PAGE }),
     })}`
 }

@@ -36,8 +36,7 @@ export const readEmployees = () =>
 
 export const readJobs = () =>
   all<JobRow>(
-    (from: number, to: number) =>
-      db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
+    (from: number, to: number) => db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
     JOBS_A_PAGE,
   )
 

@@ -1,5 +1,5 @@
-import { html, type TemplateResult } from 'lit-html'
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
+import type { TemplateResult } from 'lit-html'
+import { html, unsafeStatic } from 'lit-html/static.js'
 import arrowDownUp from 'lucide-static/icons/arrow-down-up.svg?raw'
 import arrowLeft from 'lucide-static/icons/arrow-left.svg?raw'
 import arrowRight from 'lucide-static/icons/arrow-right.svg?raw'
@@ -168,8 +168,16 @@ export type IconSize = '' | 'sm' | 'lg'
 
 /** A decorative icon; the control around it carries the name that people hear. */
 export function icon(name: IconName, size: IconSize = ''): TemplateResult {
-  return html`${unsafeHTML(svg(name, size ? `icon-${size}` : ''))}`
+  const key = `${name} ${size}`
+  const known = drawn.get(key)
+  if (known) return known
+  const drawing = html`${unsafeStatic(svg(name, size ? `icon-${size}` : ''))}`
+  drawn.set(key, drawing)
+  return drawing
 }
+
+/** Each icon is a template of its own, read once: lists draw thousands of them. */
+const drawn = new Map<string, TemplateResult>()
 
 /** The same as markup text, for places that are not drawn by templates. */
 export function svg(name: IconName, className = ''): string {

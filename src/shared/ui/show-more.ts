@@ -1,5 +1,6 @@
 import './show-more.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { whileBusy } from './busy.ts'
 
 export interface ShowMoreOptions {
@@ -14,12 +15,27 @@ export interface ShowMoreOptions {
   label?: string
   /** Failures are the caller's to show. */
   onMore: () => unknown
+  /** Asks for more as soon as somebody scrolls near the end. For lists that are in memory already. */
+  byScrolling?: boolean
+}
+
+const onNear = new WeakMap<Element, () => unknown>()
+const nearing = new IntersectionObserver((entries) => {
+  for (const { isIntersecting, target } of entries) if (isIntersecting) onNear.get(target)?.()
+})
+
+/** Every drawing looks anew: after more was added the end may still be near. */
+const watch = (onMore: () => unknown) => (element?: Element) => {
+  if (!element) return
+  onNear.set(element, onMore)
+  nearing.unobserve(element)
+  nearing.observe(element)
 }
 
 /** Stands under a long list, and out of sight once everything is shown. */
 export function showMore(options: ShowMoreOptions): TemplateResult {
   const { shown, total, things, id, label = 'Show more', isDone = total !== undefined && shown >= total } = options
-  return html`<div class="more">
+  return html`<div class="more" ${ref(options.byScrolling && !isDone ? watch(options.onMore) : undefined)}>
     <p tabindex="-1" class=${isDone ? 'sr-only' : nothing}>
       ${isDone ? `All ${shown} ${things}` : total === undefined ? nothing : `${shown} of ${total} ${things}`}
     </p>
