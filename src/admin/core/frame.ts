@@ -7,6 +7,7 @@ import { keepClockFocus } from '../../shared/shell/clock-block.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
+import { mountOfflineNotice } from '../../shared/ui/notice.ts'
 import { tabs } from '../../shared/ui/tabs.ts'
 import { rememberView } from './browser-history.ts'
 import { loadDashboard } from './deep-links.ts'
@@ -54,6 +55,7 @@ export function drawFrame(): void {
   at('alerts').hidden = at('views').hidden = dataState.now !== 'ready'
 }
 
+mountOfflineNotice(at('offline'))
 onChange(drawFrame)
 provideRest(loadDashboard)
 document.addEventListener('appConfigLoaded', drawFrame)

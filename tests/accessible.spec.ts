@@ -1,0 +1,43 @@
+import { AxeBuilder } from '@axe-core/playwright'
+import { JOB } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+/** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
+const VIEWS = ['Calendar', 'Jobs', 'Employees', 'Activity', 'Analytics', 'Settings']
+const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
+  ['job page', (page) => openJob(page, JOB.todayConfirmed)],
+  ['new job', (page) => create(page, 'Quote / Job')],
+  ['new event', (page) => create(page, 'Event')],
+]
+
+async function create(page: Page, what: string): Promise<void> {
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: what }).click()
+}
+
+async function faults(page: Page): Promise<string[]> {
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ target, failureSummary }) => `${id} ${target}: ${failureSummary}`),
+  )
+}
+
+for (const theme of ['light', 'dark'] as const) {
+  test(`everybody can read and use the console in its ${theme} theme`, async ({ page }) => {
+    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    await signIn(page, 'owner')
+    for (const name of VIEWS) {
+      await page.getByRole('button', { name, exact: true }).first().click()
+      await page.waitForLoadState('networkidle')
+      expect.soft(await faults(page), name).toEqual([])
+    }
+    for (const [name, open] of SHEETS) {
+      await open(page)
+      await expect(page.getByRole('dialog')).toBeVisible()
+      expect.soft(await faults(page), name).toEqual([])
+      await page.keyboard.press('Escape')
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+    }
+  })
+}
