@@ -1,0 +1,28 @@
+import type { TemplateResult } from 'lit-html'
+import { type FieldOptions, field, switchRow } from '../ui/edit-sheet.ts'
+
+/** Makes fields that keep their trimmed text in a form, each under the key that ends its id. */
+export function fieldsOf<Key extends string>(prefix: string, form: Record<Key, string>) {
+  return (key: Key, label: string, options: Omit<FieldOptions, 'id' | 'label'> = {}): TemplateResult =>
+    field({
+      ...options,
+      id: `${prefix}-${key.toLowerCase()}`,
+      label,
+      value: form[key],
+      onInput: (text) => {
+        form[key] = text.trim() as (typeof form)[Key]
+      },
+    })
+}
+
+/** A default passes on only to another entry, so its own switch can't be turned off. */
+export function defaultSwitch(id: string, thing: string, isDefault: boolean, onChange: (on: boolean) => void) {
+  return switchRow({
+    id,
+    label: `Default ${thing}`,
+    checked: isDefault,
+    disabled: isDefault,
+    help: isDefault ? `To change it, make another ${thing} the default.` : undefined,
+    onChange,
+  })
+}
