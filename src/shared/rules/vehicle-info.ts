@@ -101,11 +101,17 @@ export function sizeFits(size: unknown, kind?: VehicleKind | null): boolean {
   return hasWord(trimmed(size), kindWords(kind))
 }
 
-const KEPT_TYPES = ['Passenger Car', 'Multipurpose Passenger Vehicle (MPV)', 'Truck', 'Motorcycle']
+/** The kinds of vehicle that the library shows, by the code it is asked with. */
+export const LIBRARY_TYPES = {
+  car: 'Passenger Car',
+  truck: 'Truck',
+  mpv: 'Multipurpose Passenger Vehicle (MPV)',
+  motorcycle: 'Motorcycle',
+} as const
 
 /** Leaves trailers, buses and incomplete vehicles out of the library's makes. */
 export function keepMake(make: { MakeName?: Text; VehicleTypeName?: Text } | null | undefined): boolean {
-  return trimmed(make?.MakeName) !== '' && KEPT_TYPES.includes(trimmed(make?.VehicleTypeName))
+  return trimmed(make?.MakeName) !== '' && Object.values<string>(LIBRARY_TYPES).includes(trimmed(make?.VehicleTypeName))
 }
 
 /** The vehicle screen's fields: a library pick, a typed name in its place, or the free name of the other classes. */
