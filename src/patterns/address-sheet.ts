@@ -1,4 +1,6 @@
 import { openAddress } from '../shared/customers/address-sheet.ts'
+import { openVehicle } from '../shared/customers/vehicle-sheet.ts'
+import { initAddressAutocomplete, pickedPlace } from '../shared/platform/address-completion.ts'
 
 /** A sheet with everything a sheet can have. */
 export function openAddressSheet(): void {
@@ -16,3 +18,5 @@ export function openAddressSheet(): void {
     onDelete: () => undefined,
   })
 }
+
+Object.assign(window, { TovrenaCustomerSheets: { openAddress, openVehicle }, initAddressAutocomplete, pickedPlace })

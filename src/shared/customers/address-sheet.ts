@@ -47,8 +47,13 @@ export function openAddress({ address, canDelete, onSave, onDelete }: AddressOpt
               ${input('zip', 'ZIP', { attrs: { inputmode: 'numeric', maxlength: 10 } })}`
       }
       ${input('notes', 'Notes', { optional: true, help: 'For example: gate code 4512' })}
-      ${defaultSwitch('pa-default', 'address', isDefault, (on) => {
-        isDefault = on
+      ${defaultSwitch({
+        id: 'pa-default',
+        thing: 'address',
+        wasDefault: isDefault,
+        onChange: (on) => {
+          isDefault = on
+        },
       })}
     `,
     validate: () => ({

@@ -15,14 +15,22 @@ export function fieldsOf<Key extends string>(prefix: string, form: Record<Key, s
     })
 }
 
+interface DefaultSwitchOptions {
+  id: string
+  thing: 'address' | 'vehicle'
+  wasDefault: boolean
+  checked?: boolean
+  onChange: (on: boolean) => void
+}
+
 /** A default passes on only to another entry, so its own switch can't be turned off. */
-export function defaultSwitch(id: string, thing: string, isDefault: boolean, onChange: (on: boolean) => void) {
+export function defaultSwitch({ id, thing, wasDefault, checked = wasDefault, onChange }: DefaultSwitchOptions) {
   return switchRow({
     id,
     label: `Default ${thing}`,
-    checked: isDefault,
-    disabled: isDefault,
-    help: isDefault ? `To change it, make another ${thing} the default.` : undefined,
+    checked,
+    disabled: wasDefault,
+    help: wasDefault ? `To change it, make another ${thing} the default.` : undefined,
     onChange,
   })
 }

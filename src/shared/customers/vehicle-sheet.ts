@@ -62,8 +62,13 @@ export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHand
       </div>
       ${types?.length ? input('vehicleType', 'Vehicle type', { options: types }) : nothing}
       ${withNotes ? input('notes', 'Notes', { optional: true, help: 'For example: lifted truck, dog hair' }) : nothing}
-      ${defaultSwitch('pv-default', 'vehicle', isDefault, (on) => {
-        isDefault = on
+      ${defaultSwitch({
+        id: 'pv-default',
+        thing: 'vehicle',
+        wasDefault: isDefault,
+        onChange: (on) => {
+          isDefault = on
+        },
       })}
     `,
     validate: () => ({
