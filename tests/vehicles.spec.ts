@@ -99,6 +99,13 @@ test('a VIN tells the vehicle and who has it already; another digit takes that b
   await expect(sheet(page)).toContainText(`2023 Toyota Highlander XLEFrom VIN · ${VIN}`)
   await expect(page.getByText("This VIN is already on Nora Whitfield's 2023 Toyota Highlander XLE.")).toBeVisible()
 
+  await vin.press('Home')
+  await vin.press('Delete')
+  await vin.pressSequentially(' 5')
+  await expect(vin).toHaveValue(VIN)
+  expect(await vin.evaluate((input: HTMLInputElement) => input.selectionStart)).toBe(1)
+
+  await vin.press('End')
   await vin.press('Backspace')
   await expect(page.getByText('Verified')).toBeHidden()
   await expect(page.getByText(/^This VIN is already/)).toBeHidden()

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { defaultSwitch } from '../customers/entry-fields.ts'
-import { label, type VehicleClass } from '../rules/vehicle-info.ts'
+import { label, normalizeVin, type VehicleClass } from '../rules/vehicle-info.ts'
 import { badge } from '../ui/badge.ts'
 import { type FieldOptions, field } from '../ui/edit-sheet.ts'
 import { type IconName, icon } from '../ui/icons.ts'
@@ -16,6 +16,7 @@ import {
   sizeOf,
   suggestedSize,
   type VehicleFormState,
+  VIN_LENGTH,
   vinState,
 } from './state.ts'
 
@@ -202,7 +203,7 @@ function vinField({ state, onVin, onScan, ownerWarning }: VehicleForm): Template
         spellcheck="false"
         aria-describedby="vf-vin-notes"
         .value=${state.vin}
-        @input=${(event: Event) => onVin(textOf(event))}
+        @input=${(event: Event) => onVin(cleanVin(event.currentTarget as HTMLInputElement))}
       />
       ${
         onScan
@@ -215,6 +216,14 @@ function vinField({ state, onVin, onScan, ownerWarning }: VehicleForm): Template
       ${ownerWarning ? html`<p>${ownerWarning}</p>` : nothing}
     </div>
   </div>`
+}
+
+/** Cleans the field itself, with the caret where the person is typing. */
+function cleanVin(input: HTMLInputElement): string {
+  const caret = normalizeVin(input.value.slice(0, input.selectionStart ?? 0)).length
+  input.value = normalizeVin(input.value).slice(0, VIN_LENGTH)
+  input.setSelectionRange(caret, caret)
+  return input.value
 }
 
 function plates({ state, set }: VehicleForm): TemplateResult {
@@ -242,7 +251,7 @@ function plates({ state, set }: VehicleForm): TemplateResult {
         autocomplete="off"
         spellcheck="false"
         .value=${plate}
-        @input=${({ currentTarget }: Event) => set({ plates: plates.with(at, (currentTarget as HTMLInputElement).value) })}
+        @input=${(event: Event) => set({ plates: plates.with(at, textOf(event)) })}
       />`,
     )}
   </div>`
