@@ -96,7 +96,7 @@ test('a VIN tells the vehicle and who has it already; another digit takes that b
   const vin = page.getByLabel(/^VIN/)
   await vin.fill('5tdkz-rfh2 ps900101')
   await expect(vin).toHaveValue(VIN)
-  await expect(sheet(page)).toContainText(`2023 Toyota Highlander XLEFrom VIN · ${VIN}`)
+  await expect(button(page, /^2023 Toyota Highlander XLE/)).toContainText(`From VIN · ${VIN}`)
   await expect(page.getByText("This VIN is already on Nora Whitfield's 2023 Toyota Highlander XLE.")).toBeVisible()
 
   await vin.press('Home')
