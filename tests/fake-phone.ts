@@ -8,6 +8,14 @@ export interface PhoneCall {
 
 const PLUGINS: Record<string, string[]> = {
   App: ['minimizeApp'],
+  BarcodeScanner: [
+    'isSupported',
+    'isGoogleBarcodeScannerModuleAvailable',
+    'installGoogleBarcodeScannerModule',
+    'requestPermissions',
+    'removeListener',
+    'scan',
+  ],
   Browser: ['open'],
   PushNotifications: ['checkPermissions', 'requestPermissions', 'register'],
   SplashScreen: ['hide'],

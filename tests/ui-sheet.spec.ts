@@ -123,7 +123,7 @@ test('Escape asks before it throws changes away, Cancel does not', async ({ page
   await expect(sheet(page)).toHaveCount(0)
 
   await page.getByRole('button', { name: 'Edit address' }).click()
-  await page.getByRole('radio', { name: 'Work' }).click()
+  await page.getByRole('switch', { name: 'Default address' }).click()
   await page.keyboard.press('Escape')
   await expect(question(page)).toContainText('Discard changes?')
   await expect(page.getByRole('button', { name: 'Keep editing' })).toBeFocused()
@@ -181,7 +181,7 @@ test('after a save that draws the list anew the focus is on the new card of the 
 test('Delete names what goes and waits for a yes', async ({ page }) => {
   await page.getByRole('button', { name: 'Edit address' }).click()
   await page.getByRole('button', { name: 'Delete address' }).click()
-  await expect(question(page)).toHaveAccessibleName('Delete “Home · 12 Main St”?')
+  await expect(question(page)).toHaveAccessibleName('Delete “Home · 12 Main St, Austin, TX, 78701”?')
   await expect(question(page)).toHaveAccessibleDescription("This can't be undone.")
   await page.keyboard.press('Enter')
   await expect(question(page)).toHaveCount(0)

@@ -1,4 +1,9 @@
+import { openAddress } from '../../shared/customers/address-sheet.ts'
+import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
 import * as TovrenaPush from '../../shared/platform/push.ts'
+import * as TovrenaVehicleLibrary from '../../shared/platform/vehicle-library.ts'
+import * as TovrenaVinScan from '../../shared/platform/vin-scan.ts'
+import { parseAddressLine } from '../../shared/rules/address-line.ts'
 import * as TovrenaAnalytics from '../../shared/rules/analytics.ts'
 import * as TovrenaCatalog from '../../shared/rules/catalog.ts'
 import * as TovrenaDiscount from '../../shared/rules/discount.ts'
@@ -18,12 +23,14 @@ import * as TovrenaOmw from '../../shared/schedule/on-my-way.ts'
 import * as TovrenaScheduleFields from '../../shared/schedule/schedule-fields.ts'
 import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import * as TovrenaVehicleForm from '../../shared/vehicles/screen.ts'
 
 /** Published after the first load: the page does without most of this until somebody opens a sheet. */
 Object.assign(window, {
   TovrenaAnalytics,
   TovrenaAssignPicker,
   TovrenaCatalog,
+  TovrenaCustomerSheets: { openAddress, openVehicle, parseAddressLine },
   TovrenaDiscount,
   TovrenaDriveReturn,
   TovrenaDropoffUI,
@@ -41,4 +48,7 @@ Object.assign(window, {
   TovrenaScheduleFields,
   TovrenaSms,
   TovrenaTime,
+  TovrenaVehicleForm,
+  TovrenaVehicleLibrary,
+  TovrenaVinScan,
 })

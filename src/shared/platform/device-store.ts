@@ -2,7 +2,7 @@
  * Choices kept on this device. A browser that blocks storage must not break a screen, so an in-memory copy serves for
  * the life of the page.
  */
-class DeviceStore {
+export class DeviceStore {
   private readonly memory = new Map<string, string>()
 
   constructor(private readonly open: () => Storage) {}

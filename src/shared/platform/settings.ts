@@ -17,6 +17,9 @@ export const MAPS_KEY: string = env.VITE_MAPS_KEY || ''
 export const MAPS_URL: string = env.VITE_MAPS_URL || defaultMapsUrl()
 /** What a map shows while no place of the business is known: latitude and longitude. */
 export const MAP_CENTER: string = env.VITE_MAP_CENTER || '33.749,-84.388'
+/** The public US vehicle database. It takes no key. */
+export const VEHICLE_DATA_URL: string =
+  env.VITE_VEHICLE_DATA_URL || (env.VITE_BACKEND_URL ? 'https://vpic.nhtsa.dot.gov' : `${pageOrigin}/local/vpic`)
 
 export const APP_VERSION = 'v1.0'
 export const SUPPORT_EMAIL: string = env.VITE_SUPPORT_EMAIL || 'support@example.com'

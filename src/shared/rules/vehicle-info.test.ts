@@ -1,5 +1,16 @@
 import { describe, expect, it } from 'vitest'
-import { classOf, keepMake, label, legacy, parseTyped, sizeFits, suggestSize, toRow, vinCheck } from './vehicle-info.ts'
+import {
+  classOf,
+  keepMake,
+  label,
+  legacy,
+  parseTyped,
+  sizeFits,
+  suggestSize,
+  toRow,
+  vinCheck,
+  vinFrom,
+} from './vehicle-info.ts'
 
 it.each([
   [null, 'Vehicle'],
@@ -99,3 +110,11 @@ describe('stored row', () => {
     expect(toRow({ ...fields, cls: 'aviation' })).toMatchObject({ hin: null, tail_number: 'N12', stored_at: 'Dock 4' })
   })
 })
+
+it.each([
+  ['I1HGCM82633A004352', '1HGCM82633A004352'],
+  ['https://x.test/?v=1hgcm-8263 3a004352', '1HGCM82633A004352'],
+  ['1HGCM82633A0043521HG', '1HGCM82633A004352'],
+  ['1HGCM82633A00435', null],
+  [null, null],
+])('finds in the code %o the VIN %o', (code, vin) => expect(vinFrom(code)).toBe(vin))

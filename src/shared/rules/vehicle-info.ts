@@ -45,6 +45,13 @@ export function normalizeVin(text: unknown): string {
   return trimmed(text).toUpperCase().replace(/[\s-]/g, '')
 }
 
+const VIN_CHARACTERS = /[0-9A-HJ-NPR-Z]{17}/
+
+/** The VIN in the text of a barcode: some labels put an "I" before it, stickers hide it in a link. */
+export function vinFrom(code: unknown): string | null {
+  return VIN_CHARACTERS.exec(normalizeVin(code))?.[0] ?? null
+}
+
 export interface VinCheck {
   valid: boolean
   reason: 'length' | 'letters' | 'checkdigit' | null
@@ -57,7 +64,7 @@ const VIN_WEIGHTS = [8, 7, 6, 5, 4, 3, 2, 10, 0, 9, 8, 7, 6, 5, 4, 3, 2]
 export function vinCheck(text: unknown): VinCheck {
   const vin = normalizeVin(text)
   if (vin.length !== 17) return { valid: false, reason: 'length' }
-  if (!/^[0-9A-HJ-NPR-Z]{17}$/.test(vin)) return { valid: false, reason: 'letters' }
+  if (!VIN_CHARACTERS.test(vin)) return { valid: false, reason: 'letters' }
   const sum = VIN_WEIGHTS.reduce((total, weight, at) => total + weight * vinValue(vin.charAt(at)), 0)
   const expected = sum % 11 === 10 ? 'X' : String(sum % 11)
   return vin[8] === expected ? { valid: true, reason: null } : { valid: false, reason: 'checkdigit' }
@@ -101,11 +108,17 @@ export function sizeFits(size: unknown, kind?: VehicleKind | null): boolean {
   return hasWord(trimmed(size), kindWords(kind))
 }
 
-const KEPT_TYPES = ['Passenger Car', 'Multipurpose Passenger Vehicle (MPV)', 'Truck', 'Motorcycle']
+/** The kinds of vehicle that the library shows, by the code it is asked with. */
+export const LIBRARY_TYPES = {
+  car: 'Passenger Car',
+  truck: 'Truck',
+  mpv: 'Multipurpose Passenger Vehicle (MPV)',
+  motorcycle: 'Motorcycle',
+} as const
 
 /** Leaves trailers, buses and incomplete vehicles out of the library's makes. */
 export function keepMake(make: { MakeName?: Text; VehicleTypeName?: Text } | null | undefined): boolean {
-  return trimmed(make?.MakeName) !== '' && KEPT_TYPES.includes(trimmed(make?.VehicleTypeName))
+  return trimmed(make?.MakeName) !== '' && Object.values<string>(LIBRARY_TYPES).includes(trimmed(make?.VehicleTypeName))
 }
 
 /** The vehicle screen's fields: a library pick, a typed name in its place, or the free name of the other classes. */

@@ -14,6 +14,7 @@ import calendarPlus from 'lucide-static/icons/calendar-plus.svg?raw'
 import calendarRange from 'lucide-static/icons/calendar-range.svg?raw'
 import camera from 'lucide-static/icons/camera.svg?raw'
 import car from 'lucide-static/icons/car.svg?raw'
+import caravan from 'lucide-static/icons/caravan.svg?raw'
 import chartColumn from 'lucide-static/icons/chart-column.svg?raw'
 import check from 'lucide-static/icons/check.svg?raw'
 import chevronDown from 'lucide-static/icons/chevron-down.svg?raw'
@@ -49,16 +50,20 @@ import megaphone from 'lucide-static/icons/megaphone.svg?raw'
 import menu from 'lucide-static/icons/menu.svg?raw'
 import messageSquare from 'lucide-static/icons/message-square.svg?raw'
 import moon from 'lucide-static/icons/moon.svg?raw'
+import motorbike from 'lucide-static/icons/motorbike.svg?raw'
 import navigation from 'lucide-static/icons/navigation.svg?raw'
 import parcel from 'lucide-static/icons/package.svg?raw'
 import pencil from 'lucide-static/icons/pencil.svg?raw'
 import phone from 'lucide-static/icons/phone.svg?raw'
+import plane from 'lucide-static/icons/plane.svg?raw'
 import play from 'lucide-static/icons/play.svg?raw'
 import plus from 'lucide-static/icons/plus.svg?raw'
 import receiptText from 'lucide-static/icons/receipt-text.svg?raw'
 import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw'
 import repeat from 'lucide-static/icons/repeat.svg?raw'
 import route from 'lucide-static/icons/route.svg?raw'
+import sailboat from 'lucide-static/icons/sailboat.svg?raw'
+import scanBarcode from 'lucide-static/icons/scan-barcode.svg?raw'
 import search from 'lucide-static/icons/search.svg?raw'
 import send from 'lucide-static/icons/send.svg?raw'
 import settings from 'lucide-static/icons/settings.svg?raw'
@@ -87,12 +92,14 @@ const ICONS = {
   back: inner(arrowLeft),
   ban: inner(ban),
   bell: inner(bell),
+  boat: inner(sailboat),
   box: inner(parcel),
   building: inner(building2),
   cal: inner(calendar),
   calcheck: inner(calendarCheck),
   camera: inner(camera),
   car: inner(car),
+  caravan: inner(caravan),
   card: inner(creditCard),
   cash: inner(banknote),
   chart: inner(chartColumn),
@@ -129,12 +136,14 @@ const ICONS = {
   message: inner(messageSquare),
   miles: inner(route),
   moon: inner(moon),
+  moto: inner(motorbike),
   more: inner(ellipsis),
   nav: inner(navigation),
   note: inner(stickyNote),
   out: inner(logOut),
   phone: inner(phone),
   pin: inner(mapPin),
+  plane: inner(plane),
   play: inner(play),
   plus: inner(plus),
   private: inner(eyeOff),
@@ -142,6 +151,7 @@ const ICONS = {
   receipt: inner(receiptText),
   refresh: inner(refreshCw),
   repeat: inner(repeat),
+  scan: inner(scanBarcode),
   schedule: inner(calendarRange),
   search: inner(search),
   send: inner(send),

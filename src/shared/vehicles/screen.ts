@@ -1,54 +1,336 @@
-import { saveVehicle } from '../business/customers.ts'
+import './vehicles.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { customerName, deleteVehicle, readCustomer, saveVehicle } from '../business/customers.ts'
+import { canDo } from '../business/person.ts'
+import type { CustomerRecord } from '../business/records/customer.ts'
+import type { Screens } from '../business/screens.ts'
 import { findCustomer, VEHICLE_TYPES } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
+import { latest } from '../platform/latest.ts'
 import { messageOf } from '../platform/rows.ts'
-import { label, toRow } from '../rules/vehicle-info.ts'
+import * as TovrenaVehicleLibrary from '../platform/vehicle-library.ts'
+import * as TovrenaVinScan from '../platform/vin-scan.ts'
+import { formatPhoneUS } from '../rules/customer-key.ts'
+import { label, normalizeVin, vinCheck } from '../rules/vehicle-info.ts'
+import { avatar } from '../ui/avatar.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { icon } from '../ui/icons.ts'
+import { noticeBar } from '../ui/notice.ts'
+import { row } from '../ui/row.ts'
+import { showToast } from '../ui/toast.ts'
+import { FindView } from './find.ts'
+import { vehicleForm } from './form.ts'
+import {
+  blankVehicle,
+  canSave,
+  changedColumns,
+  chooseMode,
+  chooseVehicle,
+  rowOf,
+  type Selection,
+  takeDecoded,
+  type VehicleFormState,
+  VIN_LENGTH,
+  vehicleFrom,
+} from './state.ts'
+import { vinOwnerWarning } from './vin-owner.ts'
 
-interface VehicleOptions {
-  customerId: string
-  vehicleId?: string
+type Options = Parameters<Screens['openVehicle']>[0]
+type Saved = Row<'vehicles'>[]
+
+const DEFAULT_SIZES = ['Car', 'SUV', 'Truck']
+
+const library = TovrenaVehicleLibrary.create()
+let current: VehicleScreen | null = null
+
+/** One of a customer's vehicles, or new ones; answers with what was saved once the screen closes. */
+export async function openVehicle({ customerId, vehicleId, another = true }: Options): Promise<Saved> {
+  try {
+    const customer = findCustomer(customerId) ?? (await readCustomer(customerId))
+    const stored = customer.vehicles.find(({ id }) => id === vehicleId)
+    if (vehicleId && !stored) throw new Error('This vehicle does not exist any more.')
+    current?.close()
+    return await new Promise((resolve) => {
+      current = new VehicleScreen(customer, stored, another, resolve)
+    })
+  } catch (error) {
+    showToast(messageOf(error), 'error')
+    return []
+  }
 }
 
-/** One of a customer's vehicles, or a new one; answers with what was saved. */
-export function openVehicle({ customerId, vehicleId }: VehicleOptions): Promise<Row<'vehicles'>[]> {
-  const vehiclesOf = () => findCustomer(customerId)?.vehicles ?? []
-  const stored = vehiclesOf().find(({ id }) => id === vehicleId)
-  const id = vehicleId ?? crypto.randomUUID()
-  const form = { typed: stored ? label(stored) : '', size: stored?.vehicle_type ?? '' }
-  return new Promise((resolve) => {
-    TovrenaEditSheet.open({
-      title: stored ? 'Edit vehicle' : 'Add vehicle',
+class VehicleScreen {
+  private state: VehicleFormState
+  /** The form as it opened, as a row. */
+  private opened
+  private readonly saved: Saved = []
+  private readonly sizes: readonly string[]
+  private readonly sheet: TovrenaEditSheet.SheetHandle
+  private readonly vinQuestion = latest()
+  private find: FindView | null = null
+  private canScan = false
+  private isMoreOpen: boolean
+  private isSaving = false
+  private isClosing = false
+  private isClosed = false
+  private note = ''
+  private problem = ''
+  private owner = { vin: '', warning: '' }
+
+  constructor(
+    private readonly customer: CustomerRecord,
+    private readonly stored: Row<'vehicles'> | undefined,
+    private readonly another: boolean,
+    private readonly resolve: (saved: Saved) => void,
+  ) {
+    this.state = stored ? vehicleFrom(stored) : blankVehicle({ cls: 'auto', mode: 'library' })
+    const sizes = VEHICLE_TYPES.length ? VEHICLE_TYPES : DEFAULT_SIZES
+    const { size } = this.state
+    // One that the business no longer has stays a choice for the vehicle that has it.
+    this.sizes = size && !sizes.includes(size) ? [...sizes, size] : sizes
+    this.opened = this.row()
+    this.isMoreOpen = Boolean(this.state.stock || this.state.notes)
+    this.sheet = TovrenaEditSheet.open({
+      className: 'vf',
       saveLabel: 'Save vehicle',
-      body: [
-        TovrenaEditSheet.field({
-          id: 'vh-name',
-          label: 'Make and model',
-          value: form.typed,
-          attrs: { placeholder: '2021 Honda Civic', maxlength: 120, autocomplete: 'off' },
-          onInput: (text) => {
-            form.typed = text
-          },
-        }),
-        TovrenaEditSheet.field({
-          id: 'vh-type',
-          label: 'Type',
-          value: form.size,
-          options: [['', 'Choose a type'], ...VEHICLE_TYPES.map((type) => [type, type] as const)],
-          onInput: (type) => {
-            form.size = type
-          },
-        }),
-      ],
-      validate: () => ({ 'vh-name': form.typed.trim() ? '' : 'Add the make and model.' }),
-      onSave: async () => {
-        try {
-          await saveVehicle(customerId, id, toRow(form))
-        } catch (error) {
-          throw new Error(`Couldn't save the vehicle: ${messageOf(error)}`)
-        }
-      },
-      onClose: (reason) => resolve(reason === 'saved' ? vehiclesOf().filter((vehicle) => vehicle.id === id) : []),
+      body: () => (this.find ? this.find.view() : this.form()),
+      isDirty: () => this.isDirty(),
+      beforeClose: (reason) => this.mayClose(reason),
+      onSave: () => this.save(),
+      onClose: () => this.finish(),
+      deleteLabel: 'Delete vehicle',
+      deleteName: stored && label(stored),
+      onDelete: stored && canDo('customers', 'update') ? () => deleteVehicle(customer.id, stored.id) : undefined,
     })
-  })
+    this.turn()
+    void this.askScanner()
+  }
+
+  close(): void {
+    this.sheet.close()
+  }
+
+  private finish(): void {
+    this.isClosed = true
+    this.find?.leave()
+    this.vinQuestion()
+    if (current === this) current = null
+    this.resolve(this.saved)
+  }
+
+  private mayClose(reason: string): boolean {
+    // What is on its way will be stored, so it still has to reach whoever opened the screen.
+    if (this.isSaving) this.isClosing = true
+    else if (this.find && reason === 'escape') this.showForm()
+    else return true
+    return false
+  }
+
+  private isDirty(): boolean {
+    return Object.keys(this.changes()).length > 0
+  }
+
+  private row() {
+    return rowOf(this.state, this.sizes)
+  }
+
+  private changes() {
+    const { stored, state } = this
+    const isNewDefault = stored && state.isDefault && !stored.is_default
+    return { ...changedColumns(this.opened, this.row()), ...(isNewDefault && { is_default: true }) }
+  }
+
+  // Drawing
+
+  private set(change: Partial<VehicleFormState>): void {
+    Object.assign(this.state, change)
+    this.draw()
+  }
+
+  private draw(): void {
+    if (this.isClosed) return
+    this.sheet.redraw()
+    this.sheet.setSaveDisabled(!canSave(this.state))
+  }
+
+  private form(): TemplateResult {
+    const { state, customer, stored, sizes, canScan, isMoreOpen, owner } = this
+    return html`
+      ${this.note ? html`<p class="status-line" role="status">${this.note}</p>` : nothing}
+      ${row({ lead: avatar({ name: customerName(customer) }), title: customerName(customer), sub: formatPhoneUS(customer.phone) })}
+      ${this.problem ? html`<div role="alert">${noticeBar({ tone: 'warn', text: this.problem })}</div>` : nothing}
+      ${vehicleForm({
+        state,
+        sizes,
+        isNew: !stored,
+        wasDefault: Boolean(stored?.is_default),
+        isMoreOpen,
+        ownerWarning: owner.vin === state.vin ? owner.warning : '',
+        set: (change) => this.set(change),
+        onFind: () => this.showFind(),
+        onVin: (text) => void this.enterVin(text),
+        onMore: () => {
+          this.isMoreOpen = !isMoreOpen
+          this.draw()
+        },
+        onScan: canScan ? () => void this.scan() : undefined,
+      })}
+      ${
+        this.another && !stored
+          ? html`<button
+              type="button"
+              class="btn"
+              ?disabled=${!canSave(state) || this.isSaving}
+              @click=${() => this.saveAndGoOn()}
+            >
+              + Add another vehicle
+            </button>`
+          : nothing
+      }
+    `
+  }
+
+  private showForm(focusId = 'vf-find'): void {
+    this.find?.leave()
+    this.find = null
+    this.turn()
+    document.getElementById(focusId)?.focus()
+  }
+
+  private showFind(): void {
+    this.find = new FindView({
+      library,
+      redraw: () => this.draw(),
+      onPick: (sel) => void this.choose(sel),
+      onTypeIt: () => this.typeIt(''),
+      onUnavailable: () => this.typeIt('Vehicle library unavailable — type it instead'),
+      onScan: this.canScan ? () => void this.scan() : undefined,
+    })
+    this.turn()
+  }
+
+  /** Makes the sheet fit what it shows now. */
+  private turn(): void {
+    const { sheet, find, stored } = this
+    sheet.setTitle(find ? 'Find vehicle' : stored ? 'Edit vehicle' : 'New vehicle')
+    sheet.setLeading(find && this.backButton())
+    sheet.setFooterHidden(Boolean(find))
+    if (sheet.deleteBtn) sheet.deleteBtn.parentElement!.hidden = Boolean(find)
+    sheet.el.classList.toggle('vf-finding', Boolean(find))
+    this.draw()
+    sheet.body.scrollTop = 0
+    sheet.el.focus({ preventScroll: true })
+  }
+
+  private backButton(): Element {
+    const place = document.createElement('div')
+    render(
+      html`<button type="button" class="btn btn-icon" aria-label="Back" @click=${() => this.showForm()}>${icon('back')}</button>`,
+      place,
+    )
+    return place
+  }
+
+  // Who the vehicle is
+
+  private async choose(sel: Selection): Promise<void> {
+    // A VIN that is still being looked up must not replace what the person chose since.
+    this.vinQuestion()
+    this.problem = ''
+    Object.assign(this.state, chooseVehicle(this.state, sel))
+    this.showForm()
+    const vehicleType = await library.typeOf(sel.year, sel.make, sel.model).catch(() => '')
+    if (vehicleType && this.state.sel === sel) this.set({ kind: { vehicleType } })
+  }
+
+  private typeIt(problem: string): void {
+    this.problem = problem
+    Object.assign(this.state, chooseMode(this.state, 'typed'))
+    this.showForm('vf-typed')
+  }
+
+  private async enterVin(text: string): Promise<void> {
+    const isCurrent = this.vinQuestion()
+    const vin = normalizeVin(text).slice(0, VIN_LENGTH)
+    this.set({ vin })
+    if (vin.length < VIN_LENGTH) return
+    void vinOwnerWarning(vin, this.state.id).then((warning) => {
+      if (this.state.vin !== vin) return
+      this.owner = { vin, warning }
+      this.draw()
+    })
+    if (!vinCheck(vin).valid) return
+    const data = await library.decodeVin(vin).catch(() => null)
+    if (!data || !isCurrent()) return
+    const change = takeDecoded(this.state, vin, data)
+    if (change.kind) this.problem = ''
+    this.set(change)
+  }
+
+  private async askScanner(): Promise<void> {
+    this.canScan = await TovrenaVinScan.available()
+    if (this.canScan) this.draw()
+  }
+
+  private async scan(): Promise<void> {
+    const vin = await TovrenaVinScan.scan()
+    if (this.isClosed) return
+    if (this.find) this.showForm()
+    if (vin) return this.enterVin(vin)
+    this.problem = TovrenaVinScan.lastError() || this.problem
+    this.draw()
+  }
+
+  // Saving
+
+  private async save(): Promise<void> {
+    const { customer, stored, state } = this
+    const changes = stored ? this.changes() : { ...this.row(), is_default: this.isFirst() }
+    this.isSaving = true
+    this.draw()
+    try {
+      if (Object.keys(changes).length) await saveVehicle(customer.id, state.id, changes)
+      this.saved.push(await this.savedRow())
+    } catch (error) {
+      this.isClosing = false
+      throw new Error(`Couldn't save the vehicle: ${messageOf(error)}`)
+    } finally {
+      this.isSaving = false
+      this.draw()
+    }
+  }
+
+  private async saveAndGoOn(): Promise<void> {
+    const { sheet, state } = this
+    sheet.setError('')
+    sheet.setBusy(true)
+    try {
+      await this.save()
+      if (this.isClosing) return sheet.close()
+      this.vinQuestion()
+      this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`
+      this.problem = ''
+      this.isMoreOpen = false
+      this.state = blankVehicle(state)
+      this.opened = this.row()
+      this.showForm()
+    } catch (error) {
+      sheet.setError(messageOf(error))
+    } finally {
+      sheet.setBusy(false)
+    }
+  }
+
+  private isFirst(): boolean {
+    return !findCustomer(this.customer.id)?.vehicles.length
+  }
+
+  /** While other changes of the customer wait for their turn, the store does not have the vehicle yet. */
+  private async savedRow(): Promise<Row<'vehicles'>> {
+    const { customer, state } = this
+    const isIt = ({ id }: Row<'vehicles'>) => id === state.id
+    const row = findCustomer(customer.id)?.vehicles.find(isIt) ?? (await readCustomer(customer.id)).vehicles.find(isIt)
+    if (!row) throw new Error('It is gone already.')
+    return row
+  }
 }

@@ -1,0 +1,91 @@
+import { html, nothing } from 'lit-html'
+import type { ProfileVehicle } from '../rules/customer-profile.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { defaultSwitch, fieldsOf } from './entry-fields.ts'
+
+export interface VehicleSheetData {
+  year: string
+  make: string
+  model: string
+  color: string
+  plate: string
+  isDefault: boolean
+  /** Only where the caller gave types. */
+  vehicleType?: string
+  /** Only where the caller asked for notes. */
+  notes?: string
+}
+
+interface VehicleOptions {
+  /** None for a new one. */
+  vehicle?: Partial<ProfileVehicle> | null
+  types?: readonly string[] | null
+  withNotes?: boolean
+  canDelete?: boolean
+  /** What the delete question calls the vehicle. */
+  label?: string
+  onSave: (data: VehicleSheetData) => unknown
+  onDelete?: () => unknown
+}
+
+/** A vehicle in a few plain fields, for places that keep no full record of it. */
+export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHandle {
+  const { vehicle, withNotes, canDelete, onSave, onDelete } = options
+  const ownType = vehicle?.vehicleType ?? ''
+  // A type that the business no longer has must not turn into another one by a save.
+  const types = options.types && [...new Set([ownType, ...options.types])].filter(Boolean)
+  const textOf = (key: 'year' | 'make' | 'model' | 'color' | 'plate' | 'notes') => vehicle?.[key]?.trim() ?? ''
+  const form = {
+    year: textOf('year'),
+    make: textOf('make'),
+    model: textOf('model'),
+    color: textOf('color'),
+    plate: textOf('plate'),
+    vehicleType: ownType || types?.[0] || '',
+    notes: textOf('notes'),
+  }
+  let isDefault = Boolean(vehicle?.isDefault)
+  const input = fieldsOf('pv', form)
+
+  return TovrenaEditSheet.open({
+    title: vehicle ? 'Edit vehicle' : 'New vehicle',
+    saveLabel: 'Save vehicle',
+    initialFocus: vehicle ? undefined : '#pv-year',
+    body: html`
+      <div class="es-grid2">
+        ${input('year', 'Year', { attrs: { inputmode: 'numeric', maxlength: 4 } })} ${input('make', 'Make')}
+      </div>
+      ${input('model', 'Model')}
+      <div class="es-grid2">
+        ${input('color', 'Color')}
+        ${input('plate', 'Plate', { optional: true, attrs: { autocapitalize: 'characters' } })}
+      </div>
+      ${types?.length ? input('vehicleType', 'Vehicle type', { options: types }) : nothing}
+      ${withNotes ? input('notes', 'Notes', { optional: true, help: 'For example: lifted truck, dog hair' }) : nothing}
+      ${defaultSwitch({
+        id: 'pv-default',
+        thing: 'vehicle',
+        wasDefault: isDefault,
+        onChange: (on) => {
+          isDefault = on
+        },
+      })}
+    `,
+    validate: () => ({
+      'pv-make': form.make ? '' : 'Enter the make.',
+      'pv-model': form.model ? '' : 'Enter the model.',
+    }),
+    onSave: () => {
+      const { vehicleType, notes, ...always } = form
+      return onSave({
+        ...always,
+        isDefault,
+        ...(types?.length && { vehicleType }),
+        ...(withNotes && { notes }),
+      })
+    },
+    deleteLabel: 'Delete vehicle',
+    deleteName: options.label,
+    onDelete: vehicle && canDelete ? onDelete : undefined,
+  })
+}
