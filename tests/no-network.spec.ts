@@ -9,12 +9,8 @@ test('without a network jobs still open, and a change says why it failed', async
   await context.setOffline(true)
 
   await page.getByRole('article').filter({ hasText: 'Nora Whitfield' }).first().click()
-  const status = page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })
-  await status.click()
-  await page
-    .getByRole('dialog', { name: 'Update Status' })
-    .getByRole('button', { name: /^In Progress/ })
-    .click()
+  const status = page.getByRole('group', { name: 'Job status' })
+  await status.getByRole('button', { name: 'In Progress' }).click()
   await expect(page.getByText(/was not changed\. No connection/)).toBeVisible()
-  await expect(status).toHaveText('Scheduled')
+  await expect(status.getByRole('button', { pressed: true })).toHaveText('Scheduled')
 })

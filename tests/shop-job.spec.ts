@@ -33,14 +33,7 @@ test('a vehicle is dropped off, the time set right from another time zone, and i
   await expect(card).toContainText('Dropped off 8:15 AM')
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Dropped off 8:15 AM')
 
-  await page
-    .getByRole('button', { name: /^Status of job/ })
-    .last()
-    .click()
-  await page
-    .getByRole('dialog', { name: 'Update Status' })
-    .getByRole('button', { name: /^Completed/ })
-    .click()
+  await page.getByRole('group', { name: 'Job status' }).getByRole('button', { name: 'Completed' }).click()
   await local('outbox', undefined, 'DELETE')
   await card.getByRole('button', { name: 'Text ready for pickup' }).click()
   const text = page.getByRole('dialog', { name: 'Text ready for pickup' })

@@ -8,7 +8,8 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 export interface JobCard {
   /** From the top of the page down. On wide screens the cards from `SIDE` on stand in the second column. */
   order: number
-  draw(job: JobRecord): TemplateResult | typeof nothing
+  /** `leave` closes the page, for what opens in its place. */
+  draw(job: JobRecord, leave: () => void): TemplateResult | typeof nothing
   /** The page leaves the job, for another one or altogether. An editor that the card holds ends here. */
   left?(): void
 }

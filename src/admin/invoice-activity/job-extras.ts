@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { isSignature } from '../../shared/rules/signature.ts'
 import { card } from '../../shared/ui/card.ts'
 
 /** On the job page: the customer's signature and what they wrote on the pages of their invoices. */
@@ -36,7 +37,7 @@ export function renderJobCustomerExtras(job: JobRecord): TemplateResult | typeof
   if (!isShown(job) || read.get(job)?.of !== of) void refreshExtras(job)
   const { comments, failed, signature } = read.get(job)!
   return html`<div class="pp-extras" data-extras-of=${job.id}>
-    ${signature?.signature_png ? signatureCard(signature) : nothing}
+    ${signature && isSignature(signature.signature_png) ? signatureCard(signature) : nothing}
     ${sent.length ? commentsCard(comments, failed) : nothing}
   </div>`
 }

@@ -15,50 +15,51 @@ import { showToast } from '../../shared/ui/toast.ts'
 /** The server's ready-made mails about one job. */
 
 export type JobMail = 'job_confirmed' | 'reminder_24h'
-/** A business can switch single mails off. */
-export type MailOutcome = 'sent' | 'failed' | 'off'
+
+export interface MailAnswer {
+  /** `off`: the business has switched this mail off. `nobody`: the customer has no address. */
+  outcome: 'sent' | 'failed' | 'off' | 'nobody'
+  sentTo: string[]
+}
 
 const MAX_RECIPIENTS = 5
 
 /** Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. */
-export async function sendJobMail(job: JobRecord, action: JobMail): Promise<MailOutcome> {
+export async function sendJobMail(job: JobRecord, action: JobMail): Promise<MailAnswer> {
   const { name, emails } = jobRecipients(job)
-  const data = mailData(job)
-  const letters = emails.length
-    ? emails.slice(0, MAX_RECIPIENTS).map((customerEmail) => ({ ...data, customerName: name, customerEmail }))
-    : [data]
-  let outcome: MailOutcome = 'sent'
-  for (const letter of letters) {
+  const data = { ...mailData(job), customerName: name }
+  const answer: MailAnswer = { outcome: emails.length ? 'sent' : 'nobody', sentTo: [] }
+  for (const customerEmail of emails.slice(0, MAX_RECIPIENTS)) {
     try {
-      const answer = await callFunction(
+      const { skipped } = await callFunction(
         db,
         'send-email',
-        { action, businessId: BUSINESS_ID, id: crypto.randomUUID(), data: letter },
+        { action, businessId: BUSINESS_ID, id: crypto.randomUUID(), data: { ...data, customerEmail } },
         { fallback: 'The email could not be sent.', errorInAnswer: true },
       )
-      if (answer.skipped && outcome === 'sent') outcome = 'off'
+      if (!skipped) answer.sentTo.push(customerEmail)
+      else if (answer.outcome === 'sent') answer.outcome = 'off'
     } catch (error) {
       console.warn(`[send-email] "${action}" failed:`, messageOf(error))
-      outcome = 'failed'
+      answer.outcome = 'failed'
     }
   }
-  return outcome
+  return answer
 }
 
 /** Tells the customer that the job is scheduled, and the person whether that worked. */
 export async function confirmToCustomer(job: JobRecord): Promise<void> {
-  const outcome = await sendJobMail(job, 'job_confirmed')
+  const { outcome } = await sendJobMail(job, 'job_confirmed')
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
   if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
+  if (outcome === 'nobody') showToast('No confirmation email: this customer has no email address.')
 }
 
 function mailData(job: JobRecord) {
   const balance = balanceDue(job)
   const vehicle = job.vehicle === '—' ? '' : job.vehicle
   return {
-    customerName: job.customer.name,
     customerPhone: job.customer.phone,
-    customerEmail: job.customer.email,
     service: job.service,
     vehicleType: job.vehicleType,
     vehicle,

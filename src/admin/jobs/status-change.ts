@@ -21,7 +21,8 @@ export async function updateJobStatus(id: string, status: JobStatus): Promise<vo
   // Only what is stored is told on: to the log, the person and the customer.
   logJobActivity(job, `Status changed — ${statusLabel(before)} → ${statusLabel(status)}`)
   showToast(`Status updated to ${statusLabel(status)}`, 'success')
-  if (status === 'Confirmed') job.undated ? askForDay(job) : void confirmToCustomer(job)
+  // Somebody may have thought better of it meanwhile.
+  if (status === 'Confirmed' && job.status === status) job.undated ? askForDay(job) : void confirmToCustomer(job)
 }
 
 /** A quote that becomes scheduled needs a day first; the customer is told once it has one. */

@@ -26,7 +26,12 @@ export interface Screens {
   editItems(jobId: string): Promise<boolean>
   /** The jobs list, narrowed to one customer's jobs. */
   openJobsOf(customerId: string): void
-  openCollectPayment(): void
+  /** Without a job, the person chooses one first. */
+  openCollectPayment(jobId?: string): void
+  /** The invoice of a job. */
+  openInvoice(jobId: string): void
+  /** Sends a receipt for one of a job's payments again. */
+  openReceipt(jobId: string): void
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */
   openMessageCenter(conversation?: string): boolean

@@ -46,9 +46,11 @@ export class TypedNotes {
   }
 
   type(id: string, text: string): void {
+    const said = this.stateOf(id)
     this.drafts.set(id, { text, state: 'typing' })
     this.justSaved.delete(id)
-    changed()
+    // The field shows the text already: most keystrokes need no redraw.
+    if (said) changed()
     clearTimeout(this.timer)
     this.timer = window.setTimeout(() => this.flush(), PAUSE_MS)
   }

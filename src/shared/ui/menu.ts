@@ -1,5 +1,5 @@
 import './menu.css'
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { type IconName, icon } from './icons.ts'
 import { pushLayer } from './layers.ts'
 
@@ -12,11 +12,14 @@ export interface MenuItem {
   checked?: boolean
   danger?: boolean
   disabled?: boolean
-  onPick: () => void
+  onPick?: () => void
+  /** The entry is a link, such as one that opens the device's texting app. */
+  href?: string
 }
 
 const GAP = 6
 const EDGE = 8
+const ENTRIES = 'button:enabled, a[href]'
 
 let closeOpenMenu: ((returnFocus: boolean) => void) | null = null
 let openTrigger: HTMLElement | null = null
@@ -32,32 +35,36 @@ function closeMenu(): void {
   closeOpenMenu?.(true)
 }
 
+function entry(item: MenuItem): TemplateResult {
+  const { label, checked, current, href, onPick } = item
+  const content = html`${item.icon ? icon(item.icon) : nothing}<span>${label}</span>${current || checked ? icon('check', 'sm') : nothing}`
+  const pick = () => {
+    closeMenu()
+    onPick?.()
+  }
+  if (href) {
+    return html`<a role="menuitem" tabindex="-1" class="menu-item" href=${href} @click=${pick}>${content}</a>`
+  }
+  return html`<button
+    type="button"
+    role=${checked === undefined ? 'menuitem' : 'menuitemradio'}
+    aria-checked=${checked === undefined ? nothing : String(checked)}
+    tabindex="-1"
+    class="menu-item ${item.danger ? 'menu-danger' : ''}"
+    aria-current=${current ? 'true' : nothing}
+    ?disabled=${item.disabled}
+    @click=${pick}
+  >
+    ${content}
+  </button>`
+}
+
 function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: string): void {
   const menu = document.createElement('div')
   menu.className = 'menu'
   menu.role = 'menu'
   menu.ariaLabel = label || trigger.ariaLabel || trigger.textContent.trim()
-  render(
-    items.map(
-      (item) =>
-        html`<button
-          type="button"
-          role=${item.checked === undefined ? 'menuitem' : 'menuitemradio'}
-          aria-checked=${item.checked === undefined ? nothing : String(item.checked)}
-          tabindex="-1"
-          class="menu-item ${item.danger ? 'menu-danger' : ''}"
-          aria-current=${item.current ? 'true' : nothing}
-          ?disabled=${item.disabled}
-          @click=${() => {
-            closeMenu()
-            item.onPick()
-          }}
-        >
-          ${item.icon ? icon(item.icon) : nothing}<span>${item.label}</span>${item.current || item.checked ? icon('check', 'sm') : nothing}
-        </button>`,
-    ),
-    menu,
-  )
+  render(items.map(entry), menu)
   // Inside a dialog the menu belongs to it: everything outside is hidden from screen readers.
   const dialog = trigger.closest('[aria-modal="true"]')
   ;(dialog?.parentElement ?? document.body).append(menu)
@@ -86,8 +93,7 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
   window.addEventListener('resize', follow, { signal: outside.signal })
   menu.addEventListener('keydown', moveInMenu)
   const first =
-    menu.querySelector<HTMLElement>('[aria-current="true"], [aria-checked="true"]') ??
-    menu.querySelector('button:enabled')
+    menu.querySelector<HTMLElement>('[aria-current="true"], [aria-checked="true"]') ?? menu.querySelector(ENTRIES)
   ;(first as HTMLElement | null)?.focus({ preventScroll: true })
 }
 
@@ -108,8 +114,12 @@ export function placeBeside(menu: HTMLElement, trigger: HTMLElement): void {
 }
 
 export function moveInMenu(event: KeyboardEvent): void {
-  const items = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
+  const items = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>(ENTRIES)]
   const at = items.indexOf(document.activeElement as HTMLElement)
+  if (event.key === ' ' && event.target instanceof HTMLAnchorElement) {
+    event.preventDefault()
+    event.target.click()
+  }
   const next = {
     ArrowDown: items[(at + 1) % items.length],
     ArrowUp: items.at(at > 0 ? at - 1 : -1),

@@ -5,56 +5,73 @@ import { formatClock, formatListDate } from '../../../shared/business/formats.ts
 import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
+import { jobActivityAction } from '../../../shared/rules/activity.ts'
 import { card } from '../../../shared/ui/card.ts'
+import { type TimelineEntry, timeline } from '../../../shared/ui/timeline.ts'
 
 const MAX_LINES = 100
 /** Every line names its job first, which the page does already. */
 const ABOUT_JOB = /^Job #.*?— /
+/** A line may still be on its way when the log is read. */
+const ON_ITS_WAY_MS = 10_000
 
 interface Stored {
   entries: JobAuditEntry[]
-  /** What this page noted later is not among them. */
-  readAt: Date
+  /** What this page noted and the answer lacked. */
+  newer: JobAuditEntry[]
+  /** How many of the page's own notes the answer was compared with. */
+  compared: number
 }
 
 const stored = new WeakMap<JobRecord, Stored>()
+let shown: JobRecord | null = null
 
-/** What was done to the job, newest first. */
+/** What was done to the job, newest first. Each opening of the page reads it anew. */
 export function activityCard(job: JobRecord): TemplateResult {
-  if (!stored.has(job)) void read(job, job.id)
-  const known = stored.get(job)
-  const own = (job.auditLog ?? []).filter(({ date }) => !known || date >= known.readAt)
-  const entries = [...own.reverse(), ...(known?.entries ?? [])]
+  if (shown !== job) {
+    shown = job
+    void readActivity(job)
+  }
+  const own = job.auditLog ?? []
+  const known = stored.get(job) ?? { entries: [], newer: [], compared: 0 }
+  const entries = [...own.slice(known.compared).reverse(), ...known.newer, ...known.entries]
   return card(
     { title: 'Activity', level: 3 },
-    entries.length
-      ? html`<ul class="jp-activity">${entries.map(line)}</ul>`
-      : html`<p class="jp-quiet">No activity yet.</p>`,
+    entries.length ? timeline('Activity', entries.map(timelineEntry)) : html`<p class="jp-quiet">No activity yet.</p>`,
   )
 }
 
-function line({ message, user, date }: JobAuditEntry): TemplateResult {
-  return html`<li>
-    <div>${activityText(message)}</div>
-    <div class="row-sub">${user} · ${formatListDate(date)}, ${formatClock(date)}</div>
-  </li>`
+export function leaveActivity(): void {
+  shown = null
 }
 
-/** After the server itself noted something about the job. */
-export function readActivityAgain(job: JobRecord): void {
-  void read(job, job.id)
+const MARKS: Record<string, Pick<TimelineEntry, 'icon' | 'tone'>> = {
+  canceled: { icon: 'x', tone: 'danger' },
+  created: { icon: 'plus', tone: 'ok' },
+  invoice: { icon: 'receipt' },
+  payment: { icon: 'dollar', tone: 'ok' },
+  refund: { icon: 'dollar', tone: 'warn' },
+  status: { icon: 'check' },
+}
+
+function timelineEntry({ message, user, date }: JobAuditEntry): TimelineEntry {
+  return {
+    ...MARKS[jobActivityAction(message)],
+    content: activityText(message),
+    note: `${user} · ${formatListDate(date)}, ${formatClock(date)}`,
+  }
 }
 
 /** Without an answer the card shows what was done on this page. */
-async function read(job: JobRecord, jobId: string): Promise<void> {
-  stored.set(job, stored.get(job) ?? { entries: [], readAt: new Date(0) })
+export async function readActivity(job: JobRecord): Promise<void> {
+  const since = Date.now() - ON_ITS_WAY_MS
   try {
     const rows = rowsOf(
       await db
         .from('activity_log')
         .select('created_at,actor_name,message')
         .eq('entity', 'job')
-        .eq('entity_id', jobId)
+        .eq('entity_id', job.id)
         .order('created_at', { ascending: false })
         .limit(MAX_LINES),
     )
@@ -63,7 +80,11 @@ async function read(job: JobRecord, jobId: string): Promise<void> {
       user: actor_name || 'Someone',
       date: new Date(created_at),
     }))
-    stored.set(job, { entries, readAt: new Date() })
+    const own = job.auditLog ?? []
+    const newer = own.filter(
+      ({ date, message }) => date.getTime() >= since && !entries.some((entry) => entry.message === message),
+    )
+    stored.set(job, { entries, newer: newer.reverse(), compared: own.length })
     changed()
   } catch (error) {
     console.warn('[Activity] not read:', error)

@@ -9,61 +9,106 @@ import {
 } from '../../../shared/business/job-view.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { isRestMissing } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
+import { findCustomer, JOBS } from '../../../shared/business/store.ts'
+import { copyText } from '../../../shared/platform/clipboard.ts'
 import { formatPhoneUS } from '../../../shared/rules/customer-key.ts'
-import { smsHref, telHref } from '../../../shared/rules/job.ts'
-import { mapsUrl } from '../../../shared/rules/place.ts'
+import { telHref } from '../../../shared/rules/job.ts'
+import { customerStage } from '../../../shared/rules/lists.ts'
+import { type JobPlace, mapsUrl } from '../../../shared/rules/place.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
-import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { editableCard } from '../editable-card.ts'
 import { onMyWayButton } from '../on-my-way.ts'
+import { textButton } from '../text-menu.ts'
 
 /** Who the job is for, how to reach them, and the way there. */
-export function customerCard(job: JobRecord): TemplateResult {
-  const contact = jobContactRow(job)
-  const phone = jobPhone(job)
-  const email = jobEmail(job)
-  const place = jobPlace(job)
-  const call = telHref(phone)
-  const text = smsHref(jobTextPhone(job))
-  const maps = mapsUrl(place)
-  const about = [contact?.name, contact?.role, contact?.no_texts && 'No texts'].filter(Boolean).join(' · ')
-  const facts = [
-    about && fact('Contact', about),
-    call &&
-      fact(
-        'Phone',
-        formatPhoneUS(phone),
-        html`<a class="btn btn-icon" href=${call} aria-label="Call customer">${icon('phone')}</a>
-          ${text ? html`<a class="btn btn-icon" href=${text} aria-label="Text customer">${icon('message')}</a>` : nothing}`,
-      ),
-    email &&
-      fact(
-        'Email',
-        email,
-        html`<a class="btn btn-icon" href="mailto:${email}" aria-label="Email customer">${icon('mail')}</a>`,
-      ),
-    (place.kind === 'shop' || place.address) &&
-      fact(
-        place.kind === 'shop' ? 'Shop' : 'Address',
-        jobPlaceText(job),
-        maps &&
-          html`<a class="btn btn-icon" href=${maps} target="_blank" rel="noopener" aria-label="Directions">${icon('nav')}</a>`,
-      ),
-  ]
-  return card({ label: 'Customer' }, html`${rows([customer(job), ...facts.filter(Boolean)])} ${onMyWayButton(job)}`)
-}
-
-function customer({ customerId, customer }: JobRecord): TemplateResult {
-  const name = customer.name || 'Customer'
-  const { openCustomer } = screens
-  const mayOpen = customerId && openCustomer && canDo('customers', 'view')
-  return row({
-    lead: avatar({ name }),
-    title: html`<span class="jp-customer">${name}</span>`,
-    onOpen: mayOpen ? () => openCustomer(customerId) : undefined,
+export function customerCard(job: JobRecord, leave: () => void): TemplateResult {
+  return editableCard('customer', job, { title: 'Customer', level: 3 }, () => {
+    const facts = [contact(job), phone(job, leave), email(job), place(job)]
+    return html`${rows([customer(job, leave), ...facts])} ${onMyWayButton(job)}`
   })
 }
 
-const fact = (label: string, title: string, actions?: unknown) => row({ label, title, actions })
+function customer(job: JobRecord, leave: () => void): TemplateResult {
+  const { customerId } = job
+  const name = job.customer.name || 'Customer'
+  const { openCustomer } = screens
+  const mayOpen = customerId && openCustomer && canDo('customers', 'view')
+  const open = () => {
+    leave()
+    openCustomer?.(customerId!)
+  }
+  return row({
+    lead: avatar({ name }),
+    title: html`<span class="jp-customer">${name}</span>`,
+    sub: stageOf(job),
+    onOpen: mayOpen ? open : undefined,
+  })
+}
+
+/** Told by the customer's jobs, unless somebody chose it; so it waits until all jobs are there. */
+function stageOf({ customerId }: JobRecord): TemplateResult | undefined {
+  const record = findCustomer(customerId)
+  if (!record || (isRestMissing() && !record.stage)) return undefined
+  return html`<span class="jp-stage">${customerStage(record, JOBS)}</span>`
+}
+
+function contact(job: JobRecord): TemplateResult | typeof nothing {
+  const person = jobContactRow(job)
+  const about = [person?.name, person?.role, person?.no_texts && 'No texts'].filter(Boolean).join(' · ')
+  return about ? row({ label: 'Contact', title: about }) : nothing
+}
+
+function phone(job: JobRecord, leave: () => void): TemplateResult | typeof nothing {
+  const number = jobPhone(job)
+  const call = telHref(number)
+  if (!call) return nothing
+  return row({
+    label: 'Phone',
+    title: formatPhoneUS(number),
+    actions: html`<a class="btn btn-icon" id="jd-call" href=${call} aria-label="Call customer">${icon('phone')}</a>
+      ${jobTextPhone(job) ? textButton(job, leave) : nothing}`,
+  })
+}
+
+function email(job: JobRecord): TemplateResult | typeof nothing {
+  const address = jobEmail(job)
+  if (!address) return nothing
+  return row({
+    label: 'Email',
+    title: address,
+    actions: html`<a class="btn btn-icon" href="mailto:${address}" aria-label="Email customer">${icon('mail')}</a>`,
+  })
+}
+
+function place(job: JobRecord): TemplateResult | typeof nothing {
+  const where = jobPlace(job)
+  const isShop = where.kind === 'shop'
+  if (!isShop && !where.address) return nothing
+  return row({
+    label: isShop ? 'Shop' : 'Address',
+    title: jobPlaceText(job),
+    actions: where.address ? placeActions(where) : undefined,
+  })
+}
+
+const placeActions = (where: JobPlace) => html`<button
+    type="button"
+    class="btn btn-icon"
+    aria-label="Copy address"
+    @click=${() => copyAddress(where.address)}
+  >
+    ${icon('copy')}
+  </button>
+  <a class="btn btn-icon" href=${mapsUrl(where) ?? nothing} target="_blank" rel="noopener" aria-label="Open in Maps">
+    ${icon('nav')}
+  </a>`
+
+async function copyAddress(address: string): Promise<void> {
+  const isCopied = await copyText(address)
+  showToast(isCopied ? 'Address copied' : 'Could not copy the address', isCopied ? 'success' : 'error')
+}

@@ -10,7 +10,7 @@ import { telHref } from '../../../shared/rules/job.ts'
 import { getPaymentStatus } from '../../../shared/rules/job-balance.ts'
 import { recordedRows, type ShopJobOptions, stepButtons } from '../../../shared/schedule/dropoff-block.ts'
 import { card } from '../../../shared/ui/card.ts'
-import { readActivityAgain } from './activity.ts'
+import { readActivity } from './activity.ts'
 
 /** The vehicle of a shop job: when it came, when it left, and what comes next. */
 export function dropoffCard(job: JobRecord): TemplateResult | typeof nothing {
@@ -28,7 +28,7 @@ export function dropoffCard(job: JobRecord): TemplateResult | typeof nothing {
       canDo('payments', 'create') &&
       getPaymentStatus(job) !== 'Paid in Full',
     redraw: changed,
-    onMarked: () => readActivityAgain(job),
+    onMarked: () => readActivity(job),
     onTexted: () => {
       logJobActivity(job, 'Ready for pickup texted')
       changed()

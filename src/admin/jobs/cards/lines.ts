@@ -1,69 +1,90 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { jobMinutes } from '../../../shared/business/job-view.ts'
 import { fmt, fmtSale } from '../../../shared/business/money.ts'
+import { canDo } from '../../../shared/business/person.ts'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
 import type { JobLine, JobRecord } from '../../../shared/business/records/job.ts'
+import { screens } from '../../../shared/business/screens.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
+import type { Row } from '../../../shared/platform/database.ts'
 import { num, round2 } from '../../../shared/rules/cents.ts'
-import { lineLabel } from '../../../shared/rules/discount.ts'
-import { type JobMoneySummary, lineItems } from '../../../shared/rules/job.ts'
+import { formatDuration, lineItems } from '../../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
+import { totalRows } from '../../../shared/rules/job-totals.ts'
+import { label } from '../../../shared/rules/vehicle-info.ts'
 import { card } from '../../../shared/ui/card.ts'
+import { icon } from '../../../shared/ui/icons.ts'
 import { type TotalRow, totalsBlock } from '../../../shared/ui/totals.ts'
+import { editButton } from '../editable-card.ts'
 
-/** What is done and what it costs. */
+/** What is done to which vehicle, and what it costs. */
 export function linesCard(job: JobRecord): TemplateResult {
-  const money = lineItems(job)
+  const { editItems } = screens
+  const duration = formatDuration(jobMinutes(job))
   return card(
-    { title: 'Line items', level: 3 },
-    html`${job.items.length ? groups(job) : money.rows.map((row) => line(row.name, fmt(row.total)))} ${totals(job, money)}`,
+    { title: 'Line items', level: 3, actions: editItems && editButton('Edit line items', () => editItems(job.id)) },
+    html`<div class="jp-lines">${columns} ${job.items.length ? groups(job) : oldLines(job)}</div>
+      ${duration ? html`<p class="jp-duration">Estimated duration: ${duration}</p>` : nothing} ${totals(job)}`,
   )
 }
+
+/** Each figure says for itself what it is to those who hear the page. */
+const columns = html`<div class="jp-line jp-columns-head" aria-hidden="true">
+  <span>Line item</span><span>Qty</span><span>Unit price</span><span>Total</span>
+</div>`
 
 function groups(job: JobRecord): TemplateResult[] {
-  const known = findCustomer(job.customerId)?.vehicles ?? []
-  const found = groupByVehicle(job.items, [...job.vehicleRows, ...known])
-  return found.map(
-    ({ vehicle, items }) => html`
-      ${found.length > 1 ? html`<h4 class="jp-group">${vehicle?.label ?? 'No vehicle'}</h4>` : nothing}
-      ${items.map((item) => line(item.name, fmt(round2(item.qty * num(item.unit_price))), unitPrice(item)))}
-    `,
-  )
+  const known = [...job.vehicleRows, ...(findCustomer(job.customerId)?.vehicles ?? [])]
+  return groupByVehicle(job.items, known).map(({ vehicle, items }) => {
+    const row = known.find(({ id }) => id === vehicle?.id)
+    return html`${vehicleHead(vehicle?.label ?? 'No vehicle', row)} ${items.map(itemLine)}`
+  })
 }
 
-/** Said only where the line's total does not tell it. */
-function unitPrice(item: JobLine): TemplateResult | typeof nothing {
+function vehicleHead(name: string, row?: Row<'vehicles'>): TemplateResult {
+  const about = [row?.vehicle_type, row?.color, row?.license_plate].filter(Boolean).join(' · ')
+  return html`<h4 class="jp-vehicle">
+    ${icon('car')}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
+  </h4>`
+}
+
+function itemLine(item: JobLine): TemplateResult {
   const regular = saleRegular(item)
-  if (item.qty === 1 && regular === null) return nothing
-  return html`<span class="row-sub">
-    ${item.qty === 1 ? nothing : html`${item.qty} × `}
-    ${regular === null ? fmt(item.unit_price) : fmtSale(regular, item.unit_price)}
-  </span>`
+  const unit = regular === null ? fmt(item.unit_price) : fmtSale(regular, item.unit_price)
+  return line(item.name, item.qty, unit, round2(item.qty * num(item.unit_price)), regular !== null)
 }
 
-const line = (name: string, amount: TemplateResult, detail: TemplateResult | typeof nothing = nothing) =>
-  html`<div class="jp-line"><span class="row-main">${name}${detail}</span>${amount}</div>`
+/** Jobs from before lines existed have a service, add-ons and perhaps only the size that they were priced for. */
+function oldLines(job: JobRecord): TemplateResult {
+  const [vehicle] = job.vehicleRows
+  const name = (job.vehicle !== '—' && job.vehicle) || (vehicle && label(vehicle)) || job.vehicleType || 'Vehicle'
+  return html`${vehicleHead(name, vehicle)}
+  ${lineItems(job).rows.map(({ name, qty, unit, total }) => line(name, qty, fmt(unit), total, false))}`
+}
 
-function totals(job: JobRecord, money: JobMoneySummary): TemplateResult {
-  const { override } = money
-  const adjusted = ['Price adjusted', override?.reason].filter(Boolean).join(' — ')
+/** On phones the quantity and the unit price are shown only where the total does not tell them. */
+function line(name: string, qty: number, unit: TemplateResult, total: number, onSale: boolean): TemplateResult {
+  return html`<div class="jp-line ${qty === 1 && !onSale ? 'jp-line-plain' : ''}">
+    <span>${name}</span>
+    <span><span class="sr-only">Quantity </span>${qty}</span>
+    <span>${unit}</span>
+    <span><span class="sr-only">Total </span>${fmt(total)}</span>
+  </div>`
+}
+
+/** People who may not see payments are not told what is paid and due: to them everything would look unpaid. */
+function totals(job: JobRecord): TemplateResult {
+  const { show_zero, enabled } = currentPrefs.tax
+  const rows = totalRows(job, { forStaff: true, showZeroTax: show_zero, taxEnabled: enabled })
+  const seesPayments = canDo('payments', 'view')
   return totalsBlock(
-    [
-      { kind: 'subtotal', label: 'Subtotal', amount: money.subtotal },
-      ...money.discounts.map((discount) => {
-        const who = discount.createdBy.includes('@') ? discount.createdBy.split('@')[0] : ''
-        return { kind: 'discount', label: lineLabel(discount, who), amount: -discount.amount }
-      }),
-      ...job.charges.map(({ name, amount }) => ({ kind: 'fee', label: name, amount })),
-      ...(override ? [{ kind: 'adjusted', label: adjusted, amount: override.original }] : []),
-      { kind: 'total', label: 'Total', amount: money.total },
-      { kind: 'paid', label: 'Paid', amount: money.paid },
-      { kind: 'due', label: 'Amount due', amount: money.due },
-    ],
-    { fmt: amountOf },
+    rows.filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind)),
+    { fmt: (amount, row) => amountOf(job, amount, row) },
   )
 }
 
-/** An adjusted price stands struck through beside the total that holds. */
-function amountOf(amount: number, { kind }: TotalRow): TemplateResult {
-  if (kind === 'adjusted') return html`<s>${fmt(amount)}</s>`
-  return amount < 0 ? html`−${fmt(-amount)}` : fmt(amount)
+function amountOf({ priceOverride }: JobRecord, amount: number, { kind }: TotalRow): TemplateResult {
+  const signed = amount < 0 ? html`−${fmt(-amount)}` : fmt(amount)
+  if (kind !== 'adjustment' || !priceOverride) return signed
+  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${signed}`
 }

@@ -1,8 +1,49 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { changeJob } from '../../../shared/business/jobs.ts'
+import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { findJob } from '../../../shared/business/store.ts'
+import { TypedNotes } from '../../../shared/business/typed-notes.ts'
 import { card } from '../../../shared/ui/card.ts'
 
+/** What the team tells each other about the job. The customer never sees it. */
+
+let shownJob: string | null = null
+
+const notes = new TypedNotes({
+  save: saveJobNotes,
+  nameOf: (id) => `job #${findJob(id)?.jobNumber ?? ''}`,
+  isShown: (id) => id === shownJob,
+})
+
 export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
-  if (!job.notes.trim()) return nothing
-  return card({ title: 'Notes', level: 3 }, html`<p class="jp-notes">${job.notes.trim()}</p>`)
+  shownJob = job.id
+  const mayWrite = canDo('jobs', 'update')
+  if (!mayWrite && !job.notes.trim()) return nothing
+  return card(
+    { title: 'Notes', level: 3, actions: html`<span class="jp-saved" role="status">${notes.stateOf(job.id)}</span>` },
+    html`<div class="fld">
+      <textarea
+        id="modal-notes"
+        aria-label="Internal notes"
+        placeholder="Add internal notes..."
+        ?readonly=${!mayWrite}
+        .value=${live(notes.textOf(job.id, job.notes))}
+        @input=${(event: Event) => notes.type(job.id, (event.currentTarget as HTMLTextAreaElement).value)}
+        @blur=${notes.flush}
+      ></textarea>
+    </div>`,
+  )
+}
+
+export function leaveNotes(): void {
+  shownJob = null
+  notes.flush()
+}
+
+async function saveJobNotes(id: string, text: string): Promise<void> {
+  const job = findJob(id)
+  if (!job) throw new Error('The job does not exist any more, or you may not see it.')
+  await changeJob(job, { notes: text || null }, { notes: text })
 }

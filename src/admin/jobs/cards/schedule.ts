@@ -1,15 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime, formatClock, formatListDate } from '../../../shared/business/formats.ts'
 import { jobMinutes } from '../../../shared/business/job-view.ts'
-import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
 import { badge } from '../../../shared/ui/badge.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { isScheduleOpen, openScheduleEditor, scheduleEditor } from '../schedule-editor.ts'
+import { editableCard } from '../editable-card.ts'
 import { assignedPeople } from './assigned.ts'
 
 /** When the job is done and who does it. */
@@ -17,29 +14,17 @@ export function scheduleCard(job: JobRecord): TemplateResult {
   const minutes = jobMinutes(job)
   const end = job.allDay || job.undated ? null : endTime(job.date, job.time, minutes)
   const duration = formatDuration(minutes)
-  if (isScheduleOpen(job)) return card({ title: 'Schedule', level: 3 }, scheduleEditor())
-  return card(
-    {
-      title: 'Schedule',
-      level: 3,
-      actions: html`${duration ? badge(duration) : nothing} ${canDo('jobs', 'update') ? editButton(job) : nothing}`,
-    },
-    html`<dl class="jp-times">
+  return editableCard(
+    'schedule',
+    job,
+    { id: 'jd-schedule', title: 'Schedule', level: 3, actions: duration ? badge(duration) : nothing },
+    () => html`<dl class="jp-times">
         ${entry('Start', startOf(job))} ${end ? entry('End', moment(end, formatClock(end))) : nothing} ${dropoff(job)}
       </dl>
       <h4 class="jp-group">Assigned</h4>
       ${assignedPeople(job)}`,
   )
 }
-
-const editButton = (job: JobRecord) => html`<button
-  type="button"
-  class="btn btn-icon jp-edit-schedule"
-  aria-label="Edit schedule"
-  @click=${() => openScheduleEditor(job)}
->
-  ${icon('edit')}
-</button>`
 
 function startOf(job: JobRecord): string {
   if (job.undated) return 'Not scheduled yet'

@@ -1,0 +1,18 @@
+import { html, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { editButton } from './editable-card.ts'
+import { moreButton } from './job-menu.ts'
+import { statusBar, statusLine } from './status-bar.ts'
+import { isTitleOpen, openTitleEditor, titleEditor } from './title-editor.ts'
+
+/** What the job is called and how far it is. */
+export function jobHead(job: JobRecord): TemplateResult {
+  return html`<div class="jp-name">
+      <h2 class=${isTitleOpen(job) ? 'sr-only' : 'jp-title'} id="jd-title">
+        <span class="jp-number">#${job.jobNumber}</span> ${job.title || job.service}
+      </h2>
+      ${isTitleOpen(job) ? titleEditor() : editButton('Edit job title', () => openTitleEditor(job), 'jp-edit-title')}
+    </div>
+    ${moreButton(job)}
+    <div class="jp-state">${statusBar(job)}<p class="jp-when" id="jd-when">${statusLine(job)}</p></div>`
+}

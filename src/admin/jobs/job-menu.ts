@@ -1,0 +1,54 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { canDo } from '../../shared/business/person.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { changed } from '../../shared/business/store.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { type MenuItem, toggleMenu } from '../../shared/ui/menu.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { sendJobMail } from './job-mail.ts'
+import { cancelJob } from './status-bar.ts'
+
+/** What is done less often with a job. */
+export function moreButton(job: JobRecord): TemplateResult | typeof nothing {
+  if (!jobMenuItems(job).length) return nothing
+  return html`<button
+    type="button"
+    class="btn btn-icon"
+    id="jd-more-btn"
+    aria-label="More actions"
+    aria-haspopup="menu"
+    aria-expanded="false"
+    @click=${(event: Event) => toggleMenu(event.currentTarget as HTMLElement, jobMenuItems(job))}
+  >
+    ${icon('more')}
+  </button>`
+}
+
+function jobMenuItems(job: JobRecord): MenuItem[] {
+  const mayUpdate = canDo('jobs', 'update')
+  const { openInvoice, openReceipt } = screens
+  const items: (MenuItem | false | undefined)[] = [
+    mayUpdate && !job.undated && { label: 'Send Reminder', icon: 'bell', onPick: () => remind(job) },
+    openInvoice && { label: 'View Invoice', icon: 'receipt', onPick: () => openInvoice(job.id) },
+    mayResendReceipt(job) && { label: 'Resend Receipt', icon: 'send', onPick: () => openReceipt?.(job.id) },
+    mayUpdate &&
+      job.status !== 'Cancelled' && { label: 'Cancel job', icon: 'ban', danger: true, onPick: () => cancelJob(job) },
+  ]
+  return items.filter((item) => item !== false && item !== undefined)
+}
+
+export const mayResendReceipt = (job: JobRecord) =>
+  screens.openReceipt !== undefined && canDo('payments', 'create') && job.payments.length > 0
+
+async function remind(job: JobRecord): Promise<void> {
+  const { outcome, sentTo } = await sendJobMail(job, 'reminder_24h')
+  if (sentTo.length) {
+    logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)
+    changed()
+  }
+  if (outcome === 'sent') showToast('Reminder email sent', 'success')
+  else if (outcome === 'nobody') showToast('This customer has no email address.', 'error')
+  else showToast('Failed to send reminder email', 'error')
+}

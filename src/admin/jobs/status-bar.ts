@@ -1,0 +1,80 @@
+import './status-bar.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
+import { canDo } from '../../shared/business/person.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { stepState } from '../../shared/rules/job.ts'
+import { type JobStatus, statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { updateJobStatus } from './status-change.ts'
+
+/** How far a job is, and the way to every other step. */
+export function statusBar(job: JobRecord): TemplateResult {
+  const { cancelled, steps } = stepState(job.status)
+  const mayChange = canDo('jobs', 'update')
+  if (cancelled) {
+    return html`<div class="sb sb-cancelled badge-cancelled" id="jd-status">
+      ${icon('x', 'sm')}<span>Cancelled</span>
+      ${mayChange ? html`<button type="button" class="btn" id="jd-restore" @click=${() => restore(job)}>Restore</button>` : nothing}
+    </div>`
+  }
+  return html`<div class="sb" id="jd-status" role="group" aria-label="Job status">
+    ${steps.map(
+      ({ status, state }) => html`<button
+        type="button"
+        class="sb-step sb-${state} badge-${statusSlug(status)}"
+        data-status=${status}
+        aria-pressed=${String(state === 'current')}
+        ?disabled=${!mayChange}
+        @click=${() => choose(job, status)}
+      >
+        ${state === 'done' ? icon('check', 'sm') : nothing}<span>${statusLabel(status)}</span>
+      </button>`,
+    )}
+  </div>`
+}
+
+async function choose(job: JobRecord, status: JobStatus): Promise<void> {
+  if (status === job.status || (status === 'Confirmed' && !(await mayTellCustomer(job)))) return
+  await updateJobStatus(job.id, status)
+}
+
+const mayTellCustomer = (job: JobRecord) =>
+  TovrenaEditSheet.confirm({
+    title: `Mark job #${job.jobNumber} as Scheduled?`,
+    message: job.undated
+      ? 'You pick the day next. The customer then gets a confirmation email.'
+      : 'The customer gets a confirmation email.',
+    confirmLabel: 'Mark as Scheduled',
+  })
+
+function restore(job: JobRecord): void {
+  void updateJobStatus(job.id, 'Quote')
+  focusNext('#jd-status [data-status="Quote"]')
+}
+
+export async function cancelJob(job: JobRecord): Promise<void> {
+  const isSure = await TovrenaEditSheet.confirm({
+    title: `Cancel job #${job.jobNumber}?`,
+    message: 'You can restore it later.',
+    confirmLabel: 'Cancel job',
+    cancelLabel: 'Keep job',
+    danger: true,
+  })
+  if (!isSure) return
+  void updateJobStatus(job.id, 'Cancelled')
+  focusNext('#jd-restore')
+}
+
+/** The pressed button goes with its bar; the next one is drawn a moment later. */
+function focusNext(selector: string): void {
+  setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())
+}
+
+export function statusLine(job: JobRecord): string {
+  if (job.undated) return 'Not scheduled yet'
+  const lead = { Cancelled: 'Was scheduled for ', Completed: 'Service date: ' }[job.status] ?? 'Scheduled for '
+  const time = job.allDay ? '' : fmtTime(job.time)
+  return lead + [formatAgendaDate(job.date), time].filter(Boolean).join(' · ')
+}

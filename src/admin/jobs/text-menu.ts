@@ -1,0 +1,46 @@
+import { html, type TemplateResult } from 'lit-html'
+import { smsOn } from '../../shared/business/backend.ts'
+import { jobTextPhone } from '../../shared/business/job-view.ts'
+import { canDo } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { smsHref } from '../../shared/rules/job.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { type MenuItem, toggleMenu } from '../../shared/ui/menu.ts'
+import { jobTemplateText } from './job-text.ts'
+
+/** Leads to the customer's conversation; where the business has none, the device's own texting app takes over. */
+export function textButton(job: JobRecord, leave: () => void): TemplateResult {
+  const { customerId } = job
+  const { openMessageCenter } = screens
+  const press = (event: Event) => {
+    if (smsOn() && customerId && openMessageCenter && canDo('messages', 'view')) {
+      leave()
+      openMessageCenter(customerId)
+    } else toggleMenu(event.currentTarget as HTMLElement, textMenuItems(job))
+  }
+  return html`<button
+    type="button"
+    class="btn btn-icon"
+    id="jd-text"
+    aria-label="Text customer"
+    aria-haspopup="menu"
+    aria-expanded="false"
+    @click=${press}
+  >
+    ${icon('message')}
+  </button>`
+}
+
+function textMenuItems(job: JobRecord): MenuItem[] {
+  const phone = jobTextPhone(job)
+  const templates = currentPrefs.job.templates.filter(({ key }) => key !== 'omw' || job.locationType !== 'shop')
+  return [
+    { label: 'New message', icon: 'message', href: smsHref(phone) ?? '' },
+    ...templates.map(({ name, body }): MenuItem => {
+      const href = smsHref(phone, jobTemplateText(body, job)) ?? ''
+      return { label: name, icon: 'send', href }
+    }),
+  ]
+}
