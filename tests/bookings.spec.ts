@@ -60,9 +60,10 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(page, name)).toHaveCount(0)
 
   const job = await openJob(page, bookingId)
-  for (const text of ['9 Willow Way', '2019 Subaru Outback', 'Pet hair removal', 'Behind the garage', 'Gift card']) {
+  for (const text of ['9 Willow Way', '2019 Subaru Outback', 'Pet hair removal', 'Gift card']) {
     await expect(job.getByText(text).first()).toBeVisible()
   }
+  await expect(job.getByLabel('Internal notes')).toHaveValue(/Behind the garage/)
   await job.getByRole('button', { name }).click()
   await expect(page.getByRole('dialog', { name })).toContainText('2019 Subaru Outback')
   const [made] = await jobsOf(owner, name)

@@ -4,12 +4,17 @@ import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
 
-async function chooseStatus(page: Page, label: RegExp): Promise<void> {
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Status of job/ })
-    .click()
-  await page.getByRole('dialog', { name: 'Update Status' }).getByRole('button', { name: label }).click()
+const step = (page: Page, name: string) =>
+  page.getByRole('group', { name: 'Job status' }).getByRole('button', { name, exact: true })
+
+async function markScheduled(page: Page): Promise<void> {
+  await step(page, 'Scheduled').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as Scheduled' }).click()
+}
+
+async function pickMore(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name }).click()
 }
 
 test('a job confirmed on its page stays so, and its customer is written to', async ({ page, local }) => {
@@ -19,7 +24,7 @@ test('a job confirmed on its page stays so, and its customer is written to', asy
   await expect(job.getByRole('region', { name: 'Customer' })).toContainText('Priya Raman')
   await expect(job.getByRole('link', { name: 'Call customer' })).toHaveAttribute('href', /^tel:\d+$/)
 
-  await chooseStatus(page, /^Scheduled/)
+  await markScheduled(page)
   await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
   // The quote had no day: the customer is told of the job only when there is one.
   const confirmations = async () => {
@@ -34,23 +39,22 @@ test('a job confirmed on its page stays so, and its customer is written to', asy
 
   await page.reload()
   await openJob(page, JOB.quote)
-  await expect(job.getByRole('button', { name: /Status of job #\d+: Scheduled/ })).toBeVisible()
+  await expect(step(page, 'Scheduled')).toHaveAttribute('aria-pressed', 'true')
   await expect(job.getByRole('region', { name: 'Activity' })).toContainText('Status changed — Quote → Scheduled')
 })
 
 test('a status that could not be stored is told, taken back and not mailed', async ({ page, local }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.oldQuote)
-  const status = page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })
-  await expect(status).toHaveText('Quote')
+  await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
   await local('outbox', undefined, 'DELETE')
   // The right was taken away meanwhile: the back end answers without an error, but changes nothing.
   await page.route('**/rest/v1/jobs?id=*', (route) =>
     route.request().method() === 'PATCH' ? route.fulfill({ json: [] }) : route.continue(),
   )
-  await chooseStatus(page, /^Scheduled/)
+  await markScheduled(page)
   await expect(page.getByText(/was not changed/)).toBeVisible()
-  await expect(status).toHaveText('Quote')
+  await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByText('Status updated')).toHaveCount(0)
   expect(await local('outbox?kind=email', undefined, 'GET')).toEqual([])
 })
@@ -80,7 +84,7 @@ test('the page stays on its job while everything is read again', async ({ page, 
   }
   await paymentFeed
   await readAllAgain(TOKEN.invoicePastDue)
-  await expect(job).toContainText('Gate code 4411')
+  await expect(job.getByLabel('Internal notes')).toHaveValue('Gate code 4411')
   await expect(job).toContainText('Bayline Rentals')
 
   deleted = true
@@ -90,18 +94,24 @@ test('the page stays on its job while everything is read again', async ({ page, 
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
-test('a Manager without prices sees neither amounts nor a way to change the status', async ({ page }) => {
+test('a Manager without rights sees neither amounts nor payments, and changes nothing', async ({ page }) => {
   await page.route('**/rpc/get_business_prefs', async (route) => {
     const response = await route.fetch()
     const prefs = await response.json()
-    prefs.role_prefs = { Manager: { misc: { pricing: false }, jobs: { update: false } } }
+    prefs.role_prefs = {
+      Manager: { misc: { pricing: false }, jobs: { update: false }, payments: { view: false } },
+    }
     await route.fulfill({ response, json: prefs })
   })
   await signIn(page, 'manager')
   await openJob(page, JOB.paidByCard)
   const due = page.getByRole('region', { name: 'Line items' }).locator('.money').last()
   await expect(due).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
-  await expect(page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })).toHaveCount(0)
+  await expect(step(page, 'Quote')).toBeDisabled()
+  // Payments that were not loaded don't make the job look unpaid.
+  await expect(page.getByRole('region', { name: 'Payments' })).toHaveCount(0)
+  await expect(page.getByText('Amount due')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: /^Edit|^More/ })).toHaveCount(0)
   await expect(page.getByRole('region', { name: 'Activity' })).not.toContainText(/\$\d/)
 })
 
@@ -139,4 +149,103 @@ test('people are assigned on the job page, and a refused choice is taken back', 
   await openJob(page, JOB.quote)
   await expect(schedule.getByRole('button', { name: 'Remove Tessa Ruiz' })).toBeVisible()
   await expect(schedule.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
+})
+
+test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.daySix)
+  const notes = page.getByLabel('Internal notes')
+  await notes.fill('Bring the long hose')
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+  const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.daySix).single()).data?.notes
+
+  // Closed before the pause is over.
+  await notes.fill('Bring the long hose and the ladder')
+  await page.keyboard.press('Escape')
+  await expect.poll(stored).toBe('Bring the long hose and the ladder')
+
+  await openJob(page, JOB.daySix)
+  await local('switches', { 'rest:jobs': '500!' })
+  await notes.fill('Ring twice')
+  await expect(page.getByText('Not saved', { exact: true })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByText(/^The notes of job #\d+ were not saved/)).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+
+  await openJob(page, JOB.daySix)
+  await expect(notes).toHaveValue('Ring twice')
+  await expect.poll(stored).toBe('Ring twice')
+})
+
+test('a job gets a title of its own, and loses it again', async ({ page }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.dayOne)
+  const heading = page.getByRole('dialog').getByRole('heading', { level: 2 })
+  const service = (await heading.textContent())?.trim()
+  const edit = page.getByRole('button', { name: 'Edit job title' })
+  const title = page.getByLabel('Job title', { exact: true })
+
+  await edit.click()
+  await title.fill('Thrown away')
+  await page.keyboard.press('Escape')
+  await expect(edit).toBeFocused()
+  await expect(heading).toHaveText(service!)
+
+  await edit.click()
+  await title.fill(' Before the wedding ')
+  await page.keyboard.press('Enter')
+  await expect(heading).toHaveText(/Before the wedding/)
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Title changed — Before the wedding')
+
+  await edit.click()
+  await title.fill(' ')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(heading).toHaveText(service!)
+  await page.reload()
+  await openJob(page, JOB.dayOne)
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Title removed')
+})
+
+test('a company is reminded at the addresses of its people, and the log names them', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayCompany)
+  // Its contact takes no texts.
+  await expect(page.getByRole('link', { name: 'Call customer' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Text customer' })).toHaveCount(0)
+  await local('outbox', undefined, 'DELETE')
+  await pickMore(page, 'Send Reminder')
+  await expect(page.getByText('Reminder email sent')).toBeVisible()
+  const mails = (await local('outbox?kind=email', undefined, 'GET')) as { to_address: string }[]
+  const people = ['accounts@bayline.example.com', 'dispatch@bayline.example.com']
+  expect(mails.map(({ to_address }) => to_address).sort()).toEqual(people)
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText(
+    'Reminder sent — to dispatch@bayline.example.com, accounts@bayline.example.com',
+  )
+})
+
+test('a job is cancelled and restored as a quote', async ({ page }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.nextWeek)
+  await pickMore(page, 'Cancel job')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel job' }).click()
+  await expect(page.getByText(/^Was scheduled for/)).toBeVisible()
+  const restore = page.getByRole('button', { name: 'Restore' })
+  await expect(restore).toBeFocused()
+  await restore.click()
+  await expect(step(page, 'Quote')).toBeFocused()
+  await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
+})
+
+test('ready texts name the job, and its address can be copied', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayConfirmed)
+  await page.getByRole('button', { name: 'Text customer' }).click()
+  const texts = page.getByRole('menu', { name: 'Text customer' })
+  await expect(texts.getByRole('menuitem', { name: 'New message' })).toHaveAttribute('href', 'sms:7325550121')
+  await expect(texts.getByRole('menuitem', { name: 'On my way' })).toHaveAttribute('href', /body=.*Juniper/)
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Copy address' }).click()
+  await expect(page.getByText('Address copied')).toBeVisible()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('48 Juniper Court')
 })

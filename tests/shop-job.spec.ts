@@ -53,7 +53,12 @@ test('a job is moved in its place on the page, with a drop-off before its start'
   await signIn(page, 'manager')
   await openJob(page, JOB.todayShop)
   const card = page.getByRole('region', { name: 'Schedule' })
-  await card.getByRole('button', { name: 'Edit schedule' }).click()
+  const edit = card.getByRole('button', { name: 'Edit schedule' })
+  await edit.click()
+  // Escape closes the form before the page.
+  await page.keyboard.press('Escape')
+  await expect(edit).toBeFocused()
+  await edit.click()
   await card.getByLabel('Start time').selectOption('10:00 PM')
   await expect(card.getByLabel('End time')).toHaveValue('6:00 AM')
   await card.getByLabel('End time').selectOption('1:30 AM')
@@ -66,7 +71,7 @@ test('a job is moved in its place on the page, with a drop-off before its start'
   await card.getByLabel('Drop-off time').selectOption('4:00 PM')
   await expect(card).not.toContainText('Drop-off is after the start.')
   await card.getByRole('button', { name: 'Save' }).click()
-  await expect(card.getByRole('button', { name: 'Edit schedule' })).toBeFocused()
+  await expect(edit).toBeFocused()
   await expect(card).toContainText('10:00 PM')
   await expect(card).toContainText('4:00 PM')
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(

@@ -5,7 +5,7 @@ import { type CardOptions, card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
 
 /** A form that takes the place of a card's content. What was typed stays over a reload of the working set. */
-export interface CardEditor {
+export interface CardForm {
   /** The name of the pencil that opens it. */
   label: string
   open(job: JobRecord): void
@@ -14,18 +14,18 @@ export interface CardEditor {
   close(): void
 }
 
-/** A card whose editor is missing has no pencil. */
-export const cardEditors: { customer?: CardEditor; schedule?: CardEditor } = {}
+/** A card whose form is missing has no pencil. */
+export const cardForms: { customer?: CardForm; schedule?: CardForm } = {}
 
 export function editableCard(
-  name: keyof typeof cardEditors,
+  name: keyof typeof cardForms,
   job: JobRecord,
   options: CardOptions,
   content: () => unknown,
 ): TemplateResult {
-  const editor = cardEditors[name]
-  if (editor?.isOpen(job)) return card({ ...options, actions: nothing }, editor.draw())
-  const pencil = editor && editButton(editor.label, () => openEditor(editor, job), `jp-edit-${name}`)
+  const form = cardForms[name]
+  if (form?.isOpen(job)) return card({ ...options, actions: nothing }, form.draw())
+  const pencil = form && editButton(form.label, () => form.open(job), `jp-edit-${name}`)
   return card({ ...options, actions: html`${options.actions ?? nothing} ${pencil ?? nothing}` }, content())
 }
 
@@ -37,12 +37,6 @@ export function editButton(label: string, onPress: () => void, className = ''): 
   </button>`
 }
 
-/** One at a time. */
-function openEditor(editor: CardEditor, job: JobRecord): void {
-  closeCardEditors()
-  editor.open(job)
-}
-
-export function closeCardEditors(): void {
-  for (const editor of Object.values(cardEditors)) editor.close()
+export function closeCardForms(): void {
+  for (const form of Object.values(cardForms)) form.close()
 }

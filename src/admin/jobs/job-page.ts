@@ -18,7 +18,7 @@ import { linesCard } from './cards/lines.ts'
 import { leaveNotes, notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
-import { cardEditors, closeCardEditors } from './editable-card.ts'
+import { cardForms, closeCardForms } from './editable-card.ts'
 import { jobHead } from './head.ts'
 import { closeScheduleEditor, isScheduleOpen, openScheduleEditor, scheduleEditor } from './schedule-editor.ts'
 import { closeTitleEditor } from './title-editor.ts'
@@ -33,7 +33,7 @@ provideJobCard({ order: 40, draw: notesCard, left: leaveNotes })
 provideJobCard({ order: SIDE, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard, left: leaveActivity })
 
-cardEditors.schedule = {
+cardForms.schedule = {
   label: 'Edit schedule',
   open: openScheduleEditor,
   isOpen: isScheduleOpen,
@@ -94,7 +94,7 @@ function leaveEditor(root: HTMLElement): boolean {
 
 function closeEditors(): void {
   closeTitleEditor()
-  closeCardEditors()
+  closeCardForms()
 }
 
 function leaveJob(): void {

@@ -55,6 +55,12 @@ export class TypedNotes {
     this.timer = window.setTimeout(() => this.flush(), PAUSE_MS)
   }
 
+  /** The screen closes: what waits is saved, and the next opening starts without a word about it. */
+  leave(id: string): void {
+    this.justSaved.delete(id)
+    this.flush()
+  }
+
   /** Saves whatever waits, that of closed screens too. */
   readonly flush = (): void => {
     clearTimeout(this.timer)
@@ -68,7 +74,7 @@ export class TypedNotes {
       await this.writes.run(id, () => save(id, draft.text))
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)
-      this.justSaved.add(id)
+      if (isShown(id)) this.justSaved.add(id)
     } catch (error) {
       if (this.drafts.get(id) !== draft) return
       console.error('[notes] not saved:', error)

@@ -35,7 +35,7 @@ export function customerCard(job: JobRecord, leave: () => void): TemplateResult 
 
 function customer(job: JobRecord, leave: () => void): TemplateResult {
   const { customerId } = job
-  const name = job.customer.name || 'Customer'
+  const name = job.customer.name || (customerId ? 'Customer' : 'No customer yet')
   const { openCustomer } = screens
   const mayOpen = customerId && openCustomer && canDo('customers', 'view')
   const open = () => {

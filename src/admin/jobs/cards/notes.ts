@@ -18,7 +18,11 @@ const notes = new TypedNotes({
 })
 
 export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
-  shownJob = job.id
+  if (shownJob !== job.id) {
+    shownJob = job.id
+    // What could not be saved before gets another try.
+    notes.flush()
+  }
   const mayWrite = canDo('jobs', 'update')
   if (!mayWrite && !job.notes.trim()) return nothing
   return card(
@@ -38,8 +42,9 @@ export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
 }
 
 export function leaveNotes(): void {
+  const left = shownJob
   shownJob = null
-  notes.flush()
+  if (left) notes.leave(left)
 }
 
 async function saveJobNotes(id: string, text: string): Promise<void> {
