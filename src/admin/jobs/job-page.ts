@@ -17,11 +17,12 @@ import { notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
 import { vehiclesCard } from './cards/vehicles.ts'
+import { closeCustomerEditor } from './customer-editor.ts'
 import { closeScheduleEditor, openScheduleEditor } from './schedule-editor.ts'
 
 /** The full-screen page of one job. It stays on its job through every reload of the working set. */
 
-provideJobCard({ order: 10, draw: customerCard })
+provideJobCard({ order: 10, draw: customerCard, left: closeCustomerEditor })
 provideJobCard({ order: 20, draw: vehiclesCard })
 provideJobCard({ order: 30, draw: linesCard })
 provideJobCard({ order: 40, draw: notesCard })

@@ -17,10 +17,12 @@ import { avatar } from '../../../shared/ui/avatar.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
+import { customerEditor, isCustomerOpen, openCustomerEditor } from '../customer-editor.ts'
 import { onMyWayButton } from '../on-my-way.ts'
 
 /** Who the job is for, how to reach them, and the way there. */
 export function customerCard(job: JobRecord): TemplateResult {
+  if (isCustomerOpen(job)) return card({ label: 'Customer' }, customerEditor())
   const contact = jobContactRow(job)
   const phone = jobPhone(job)
   const email = jobEmail(job)
@@ -55,15 +57,26 @@ export function customerCard(job: JobRecord): TemplateResult {
   return card({ label: 'Customer' }, html`${rows([customer(job), ...facts.filter(Boolean)])} ${onMyWayButton(job)}`)
 }
 
-function customer({ customerId, customer }: JobRecord): TemplateResult {
-  const name = customer.name || 'Customer'
+function customer(job: JobRecord): TemplateResult {
+  const { customerId } = job
+  const name = job.customer.name || (customerId ? 'Customer' : 'No customer yet')
   const { openCustomer } = screens
   const mayOpen = customerId && openCustomer && canDo('customers', 'view')
   return row({
     lead: avatar({ name }),
     title: html`<span class="jp-customer">${name}</span>`,
     onOpen: mayOpen ? () => openCustomer(customerId) : undefined,
+    actions: canDo('jobs', 'update') && editButton(job),
   })
 }
+
+const editButton = (job: JobRecord) => html`<button
+  type="button"
+  class="btn btn-icon jp-edit-customer"
+  aria-label="Edit customer for this job"
+  @click=${() => openCustomerEditor(job)}
+>
+  ${icon('edit')}
+</button>`
 
 const fact = (label: string, title: string, actions?: unknown) => row({ label, title, actions })
