@@ -96,7 +96,6 @@ function openForm(view: FormView, onSave: () => Promise<void>): TovrenaEditSheet
   const sheet = TovrenaEditSheet.open({
     title: view.opened ? 'Edit customer' : 'New customer',
     saveLabel: 'Save customer',
-    className: 'cf-sheet',
     initialFocus: view.opened ? undefined : '#cf-first',
     body: () => body(view, () => sheet.redraw()),
     validate: () => errorsOf(view),
