@@ -9,6 +9,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['new job', (page) => create(page, 'Quote / Job')],
   ['new event', (page) => create(page, 'Event')],
+  ['new customer', (page) => create(page, 'Customer')],
 ]
 
 async function create(page: Page, what: string): Promise<void> {

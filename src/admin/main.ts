@@ -8,6 +8,7 @@ import * as calendar from './calendar/index.ts'
 import * as clock from './clock/index.ts'
 import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
+import * as customerForm from './customers/form-screens.ts'
 import * as customers from './customers/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
@@ -19,6 +20,7 @@ calendar.install()
 jobs.install()
 teamSchedule.install()
 customers.install()
+customerForm.install()
 invoiceActivity.install()
 bookings.install()
 activity.install()

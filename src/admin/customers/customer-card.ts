@@ -66,6 +66,13 @@ function card(customer: CustomerRecord, openJob: (job: JobRecord) => void, newJo
   const jobs = sortJobs(customerJobs({ id: customer.id, email: customer.email }, JOBS))
   return html`
     ${customer.full_name && customer.business_name && customer.business_name !== customer.full_name ? html`<p>${customer.business_name}</p>` : nothing}
+    ${
+      screens.openEditCustomer && canDo('customers', 'update')
+        ? html`<button type="button" class="btn btn-block" @click=${() => screens.openEditCustomer?.(customer.id)}>
+            ${icon('edit', 'sm')} Edit customer
+          </button>`
+        : nothing
+    }
     ${section('Contact', [...reach(customer), ...customer.contacts.map(contact)])}
     ${section('Vehicles', customer.vehicles.map(vehicle))}
     ${customer.notes?.trim() ? html`<section><h3 class="fld-label">Notes</h3><p class="cc-notes">${customer.notes.trim()}</p></section>` : nothing}

@@ -18,6 +18,7 @@ import { linesCard } from './cards/lines.ts'
 import { leaveNotes, notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
+import { closeCustomerEditor, customerEditor, isCustomerOpen, openCustomerEditor } from './customer-editor.ts'
 import { cardForms, closeCardForms } from './editable-card.ts'
 import { jobHead } from './head.ts'
 import { closeScheduleEditor, isScheduleOpen, openScheduleEditor, scheduleEditor } from './schedule-editor.ts'
@@ -33,6 +34,13 @@ provideJobCard({ order: 40, draw: notesCard, left: leaveNotes })
 provideJobCard({ order: SIDE, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard, left: leaveActivity })
 
+cardForms.customer = {
+  label: 'Edit customer for this job',
+  open: openCustomerEditor,
+  isOpen: isCustomerOpen,
+  draw: customerEditor,
+  close: closeCustomerEditor,
+}
 cardForms.schedule = {
   label: 'Edit schedule',
   open: openScheduleEditor,

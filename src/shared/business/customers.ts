@@ -7,6 +7,7 @@ import { db } from './backend.ts'
 import { now } from './collections.ts'
 import { refillFromCustomer } from './jobs.ts'
 import { insertOnce } from './new-rows.ts'
+import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { CUSTOMERS, changed, findCustomer, records } from './store.ts'
 
@@ -48,9 +49,10 @@ export async function readCustomer(id: string): Promise<CustomerRecord> {
   return customer
 }
 
-/** A new customer, whose id was made where the form was opened. */
+/** A new customer, whose id was made where the form was opened. What they are sent is as the business wants it at first. */
 export async function addCustomer(row: NewRow<'customers'> & { id: string }): Promise<CustomerRecord> {
-  const isNew = await insertOnce(db.from('customers').insert(row))
+  const { default_reminders: receive_reminders, default_offers: receive_offers } = currentPrefs.customer
+  const isNew = await insertOnce(db.from('customers').insert({ receive_reminders, receive_offers, ...row }))
   // Something may have been corrected in the form since the answer got lost.
   if (!isNew) await changedRows(db.from('customers').update(row).eq('id', row.id).select('id'))
   const customer = await readCustomer(row.id)
@@ -84,14 +86,16 @@ export async function changeCustomer(
   }
 }
 
-/** The people of a company, the whole list of them. */
+/** The people of a company, the whole list of them; null changes nothing. Answers whether there was a change. */
 export function saveContacts(
   id: string,
-  change: (contacts: Row<'customer_contacts'>[]) => Partial<Row<'customer_contacts'>>[],
-): Promise<void> {
+  change: (contacts: Row<'customer_contacts'>[]) => Partial<Row<'customer_contacts'>>[] | null,
+): Promise<boolean> {
   return inTurn(id, async () => {
     const { contacts } = await storedCustomer(id)
-    await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: change(contacts) }).throwOnError()
+    const wanted = change(contacts)
+    if (wanted) await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: wanted }).throwOnError()
+    return wanted !== null
   })
 }
 

@@ -1,0 +1,108 @@
+import './contacts-editor.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { saveContacts } from '../../shared/business/customers.ts'
+import { type FieldOptions, field } from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { type Contact, changedContacts, isUnnamed, keepOneMain, newContact, setMain } from './contact-list.ts'
+
+export { clean, unnamed } from './contact-list.ts'
+
+/** The people of a company, as cards. Edits the caller's list in place. */
+export function mount(host: HTMLElement, contacts: Contact[]): void {
+  const draw = () => {
+    keepOneMain(contacts)
+    render(editor(contacts, draw), host)
+  }
+  draw()
+}
+
+const nameId = ({ id }: Contact) => `ce-name-${id}`
+
+/** For the form's check: a message for each contact that nobody could call by name. */
+export function contactErrors(contacts: readonly Contact[]): Record<string, string> {
+  return Object.fromEntries(
+    contacts.filter(isUnnamed).map((contact) => [nameId(contact), 'Name each contact (or remove it).']),
+  )
+}
+
+/** Stores what was changed since the contacts were opened. Answers whether there was anything. */
+export function sync(customerId: string, opened: readonly Contact[], edited: readonly Contact[]): Promise<boolean> {
+  return saveContacts(customerId, (stored) => changedContacts(stored, opened, edited))
+}
+
+function editor(contacts: Contact[], draw: () => void): TemplateResult {
+  const add = () => {
+    const contact = newContact()
+    contacts.push(contact)
+    draw()
+    document.getElementById(nameId(contact))?.focus()
+  }
+  return html`<div class="ce">
+    ${
+      contacts.length
+        ? repeat(
+            contacts,
+            ({ id }) => id,
+            (contact) => card(contact, contacts, draw),
+          )
+        : html`<p class="fld-help">No contacts yet. Texts and emails go to the company's own phone and email.</p>`
+    }
+    <button type="button" class="btn ce-add" @click=${add}>${icon('plus', 'sm')} Add contact</button>
+  </div>`
+}
+
+function card(contact: Contact, contacts: Contact[], draw: () => void): TemplateResult {
+  const text = (key: 'name' | 'role' | 'phone' | 'email', options: Omit<FieldOptions, 'id'>) =>
+    field({
+      ...options,
+      id: `ce-${key}-${contact.id}`,
+      value: contact[key],
+      attrs: { autocomplete: 'off', ...options.attrs },
+      onInput: (value) => {
+        contact[key] = value
+      },
+    })
+  const remove = (event: Event) => {
+    const list = (event.currentTarget as Element).closest('.ce')
+    contacts.splice(contacts.indexOf(contact), 1)
+    draw()
+    list?.querySelector<HTMLElement>('.ce-add')?.focus()
+  }
+  const choose = () => {
+    setMain(contacts, contact.id)
+    draw()
+  }
+  return html`<div class="ce-card" role="group" aria-label=${contact.name.trim() || 'New contact'}>
+    <div class="es-grid2">
+      ${text('name', { label: 'Name', attrs: { maxlength: 100, autocapitalize: 'words' } })}
+      ${text('role', { label: 'Role', optional: true, attrs: { maxlength: 60, placeholder: 'e.g. Fleet manager' } })}
+      ${text('phone', { label: 'Phone', type: 'tel', attrs: { maxlength: 30 } })}
+      ${text('email', { label: 'Email', type: 'email', attrs: { maxlength: 254 } })}
+    </div>
+    <div class="ce-choices">
+      <label>
+        <input type="radio" name="ce-main" .checked=${live(contact.is_main)} @change=${choose} /> Main contact
+      </label>
+      <label>
+        <input
+          type="checkbox"
+          .checked=${live(contact.no_texts)}
+          @change=${({ target }: Event) => {
+            contact.no_texts = (target as HTMLInputElement).checked
+          }}
+        />
+        No texts (email only)
+      </label>
+      <button
+        type="button"
+        class="btn btn-danger-text"
+        aria-label=${contact.name.trim() ? `Remove ${contact.name.trim()}` : 'Remove contact'}
+        @click=${remove}
+      >
+        Remove
+      </button>
+    </div>
+  </div>`
+}

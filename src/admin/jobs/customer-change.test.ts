@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest'
+import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import type { JobLine } from '../../shared/business/records/job.ts'
+import { chooseCustomer, customerChange, customerProblem, type JobCustomerState } from './customer-change.ts'
+
+const customer = (id: string, more: Partial<CustomerRecord> = {}) =>
+  ({
+    id,
+    full_name: `${id} Smith`,
+    customer_type: 'person',
+    address: `${id} St`,
+    contacts: [],
+    ...more,
+  }) as CustomerRecord
+const contacts = [
+  { id: 'c1', name: 'Joy' },
+  { id: 'c2', name: 'Carla', is_main: true },
+] as CustomerRecord['contacts']
+const company = customer('Bay', { customer_type: 'business', contacts })
+const ann = customer('Ann')
+
+const job = { items: [], dropoffDate: '2026-05-04', dropoffTime: null }
+const shops = [{ id: 's1', name: 'Main Street' }]
+const before: JobCustomerState = {
+  ...{ customer: ann, contactId: null, address: 'Ann St', locationType: 'shop', shopId: 's0' },
+}
+const at = (change: Partial<JobCustomerState>) => customerChange(job, before, { ...before, ...change }, shops)
+
+it('writes what differs, and tells it', () => {
+  expect(at({})).toBeNull()
+  expect(at({ shopId: 's1' })).toEqual({ columns: { shop_id: 's1' }, line: 'Moved to the shop Main Street' })
+  const toField = { location_type: 'field', shop_id: null, dropoff_date: null, dropoff_time: null }
+  expect(at({ locationType: 'field', address: ' Ann St ' })).toEqual({
+    columns: toField,
+    line: "Moved to the customer's location",
+  })
+  expect(at({ locationType: 'field', address: 'The park' })?.columns).toEqual({
+    ...toField,
+    service_address: 'The park',
+  })
+})
+
+it("takes another customer's address and main contact", () => {
+  const state = { ...before, address: 'The park', locationType: 'field' as const, shopId: null }
+  const after = { ...state }
+  chooseCustomer(after, company)
+  expect(customerChange({ ...job, dropoffDate: null }, state, after, shops)).toEqual({
+    columns: { customer_id: 'Bay', contact_id: 'c2', service_address: null, notify_contact_ids: [] },
+    line: 'Customer changed to Bay Smith',
+  })
+  const other = { ...after, contactId: 'c1' }
+  expect(customerChange({ ...job, dropoffDate: null }, after, other, shops)).toEqual({
+    columns: { contact_id: 'c1' },
+    line: 'Contact changed to Joy',
+  })
+
+  // The place of a job that had nobody yet is all that is known of it.
+  const nobody = { ...state, customer: undefined }
+  chooseCustomer(nobody, customer('Bo', { address: null }))
+  expect(nobody.address).toBe('The park')
+})
+
+it('refuses to hand vehicles to another customer, and a shop that is not chosen', () => {
+  const after = { ...before, customer: company }
+  const line = { vehicle_id: 'v1' } as JobLine
+  expect(customerProblem({ ...job, items: [line] }, before, after)).toBe(
+    'This job has Ann’s vehicles. Remove them in Line items first.',
+  )
+  expect(customerProblem({ ...job, items: [{ ...line, vehicle_id: null }] }, before, after)).toBe('')
+  expect(customerProblem(job, before, { ...before, shopId: null })).toBe('Choose a shop.')
+})

@@ -1,0 +1,83 @@
+import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { RowChange } from '../../shared/platform/database.ts'
+import { mainContact } from '../../shared/rules/contacts.ts'
+import { firstName } from '../../shared/rules/job.ts'
+import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
+
+/** Whom a job is for and where it happens, while somebody edits it. */
+export interface JobCustomerState extends PlaceChoice {
+  customer: CustomerRecord | undefined
+  /** Null for the main one. */
+  contactId: string | null
+}
+
+export function chooseCustomer(state: JobCustomerState, customer: CustomerRecord): void {
+  if (state.customer === customer) return
+  // A job without a customer may have a place already.
+  if (state.customer || customer.address) state.address = customer.address ?? ''
+  state.customer = customer
+  state.contactId = mainContact(contactsOf(customer))?.id ?? null
+}
+
+/** Persons are reached directly. */
+export const contactsOf = (customer: CustomerRecord | undefined) =>
+  customer?.customer_type === 'business' ? customer.contacts : []
+
+type EditedJob = Pick<JobRecord, 'items' | 'dropoffDate' | 'dropoffTime'>
+
+/** Why the change can't be made, or empty text. */
+export function customerProblem(job: EditedJob, before: JobCustomerState, after: JobCustomerState): string {
+  if (after.customer !== before.customer && job.items.some(({ vehicle_id }) => vehicle_id)) {
+    const name = firstName(before.customer?.full_name)
+    return `This job has ${name || 'the customer'}’s vehicles. Remove them in Line items first.`
+  }
+  return after.locationType === 'shop' && !after.shopId ? 'Choose a shop.' : ''
+}
+
+/** What the editor writes, and how the activity tells it; null when nothing was changed. */
+export function customerChange(
+  job: EditedJob,
+  before: JobCustomerState,
+  after: JobCustomerState,
+  shops: readonly { id: string; name: string }[],
+): { columns: RowChange<'jobs'>; line: string } | null {
+  const old = columnsOf(before)
+  const changed: RowChange<'jobs'> = Object.fromEntries(
+    Object.entries(columnsOf(after)).filter(([key, value]) => value !== old[key as keyof typeof old]),
+  )
+  if (!Object.keys(changed).length) return null
+  const leavesShop = after.locationType === 'field' && (job.dropoffDate || job.dropoffTime)
+  const columns = {
+    ...changed,
+    // Whoever else got the messages belongs to the former customer.
+    ...(changed.customer_id && { notify_contact_ids: [] }),
+    ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
+  }
+  return { columns, line: lineOf(changed, after, shops) }
+}
+
+function columnsOf({ customer, contactId, locationType, shopId, address }: JobCustomerState) {
+  const atShop = locationType === 'shop'
+  const place = address.trim()
+  return {
+    customer_id: customer?.id ?? null,
+    contact_id: contactsOf(customer).some(({ id }) => id === contactId) ? contactId : null,
+    // Without one the job follows its customer's address.
+    service_address: atShop || place === customer?.address?.trim() ? null : place || null,
+    location_type: locationType,
+    shop_id: atShop ? shopId : null,
+  }
+}
+
+function lineOf(
+  changed: RowChange<'jobs'>,
+  { customer, contactId }: JobCustomerState,
+  shops: readonly { id: string; name: string }[],
+): string {
+  if (changed.customer_id) return `Customer changed to ${customer?.full_name || 'another customer'}`
+  if (changed.shop_id) return `Moved to the shop ${shops.find(({ id }) => id === changed.shop_id)?.name ?? ''}`.trim()
+  if (changed.location_type) return "Moved to the customer's location"
+  if (changed.service_address !== undefined) return 'Service address changed'
+  return `Contact changed to ${contactsOf(customer).find(({ id }) => id === contactId)?.name}`
+}
