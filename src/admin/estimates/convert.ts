@@ -15,12 +15,13 @@ import { timeSlots } from '../../shared/rules/prefs.ts'
  * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id:
  * however many people convert it, and however often a conversion that broke off is begun again, there is one of each.
  */
-export async function convertEstimate(estimate: ProposalRecord): Promise<{ job: JobRecord; isNew: boolean }> {
+export async function convertEstimate(estimate: ProposalRecord): Promise<{ job: JobRecord; wasDone: boolean }> {
   const { id } = estimate
   const unconverted: Parameters<typeof changeOpenEstimate>[2] = (change) => change.is('converted_to_job_id', null)
   let isNew = false
   // Accepting it first keeps the customer from approving it online at the same time.
-  if (await changeOpenEstimate(id, { status: 'Accepted' }, unconverted)) {
+  const claimed = await changeOpenEstimate(id, { status: 'Accepted' }, unconverted)
+  if (claimed) {
     try {
       isNew = await addJob(estimate)
     } catch (error) {
@@ -35,7 +36,7 @@ export async function convertEstimate(estimate: ProposalRecord): Promise<{ job: 
     logJobActivity(job, `Job created from proposal ${ref}`)
     logActivity('proposal', 'converted', { id, ref }, `Proposal ${ref} for ${customer.name} converted to a job`)
   }
-  return { job, isNew }
+  return { job, wasDone: !claimed }
 }
 
 const unacceptedStatus = ({ row }: ProposalRecord) => (row.declined_at ? 'Declined' : row.sent_at ? 'Sent' : 'Draft')

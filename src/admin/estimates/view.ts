@@ -81,11 +81,11 @@ async function convert(estimate: ProposalRecord): Promise<void> {
   })
   if (!sure) return
   try {
-    const { job, isNew } = await convertEstimate(estimate)
-    const before = estimate.row.accepted_at
+    const { job, wasDone } = await convertEstimate(estimate)
+    const said = estimate.row.accepted_at
       ? 'The customer approved this estimate online, so its job was already created.'
-      : `This proposal has already been converted to Job #${job.jobNumber}.`
-    showToast(isNew ? `Proposal converted to Job #${job.jobNumber}.` : before, 'success')
+      : `${wasDone ? 'This proposal has already been' : 'Proposal'} converted to Job #${job.jobNumber}.`
+    showToast(said, 'success')
     leaveFor(job.id)
   } catch (error) {
     showToast(`The proposal was not converted. ${messageOf(error)}`, 'error')
