@@ -19,7 +19,7 @@ async function newEstimate(page: Page): Promise<void> {
 }
 
 async function addService(page: Page, name: string | RegExp): Promise<void> {
-  await page.getByRole('button', { name: 'Add service' }).click()
+  await page.getByRole('button', { name: 'Add from Products & Services' }).click()
   await dialog(page, 'Add service').getByRole('button', { name }).click()
 }
 

@@ -14,29 +14,36 @@ import { timeSlots } from '../../shared/rules/prefs.ts'
 /**
  * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id:
  * however many people convert it, and however often a conversion that broke off is begun again, there is one of each.
+ * Answers without the job where it could not be read.
  */
-export async function convertEstimate(estimate: ProposalRecord): Promise<{ job: JobRecord; wasDone: boolean }> {
-  const { id } = estimate
+export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?: JobRecord; wasDone: boolean }> {
+  const { id, proposalNumber: ref, customer } = estimate
   const unconverted: Parameters<typeof changeOpenEstimate>[2] = (change) => change.is('converted_to_job_id', null)
-  let isNew = false
   // Accepting it first keeps the customer from approving it online at the same time.
-  const claimed = await changeOpenEstimate(id, { status: 'Accepted' }, unconverted)
-  if (claimed) {
-    try {
-      isNew = await addJob(estimate)
-    } catch (error) {
-      // Where that is not possible any more, the job stands and only the answer was lost.
-      if (await changeOpenEstimate(id, { status: unacceptedStatus(estimate) }, unconverted)) throw error
-    }
+  if (!(await changeOpenEstimate(id, { status: 'Accepted' }, unconverted))) {
+    const { convertedToJobId } = await readEstimate(id)
+    if (!convertedToJobId) throw new Error('You may not change this estimate.')
+    return { job: await read(convertedToJobId), wasDone: true }
   }
-  const { convertedToJobId, proposalNumber: ref, customer } = await readEstimate(id)
-  if (!convertedToJobId) throw new Error('You may not change this estimate.')
-  const job = await loadJob(convertedToJobId)
+  let isNew = false
+  try {
+    isNew = await addJob(estimate)
+  } catch (error) {
+    // Where the estimate can't have its state back, the job stands and only the answer was lost.
+    if (await changeOpenEstimate(id, { status: unacceptedStatus(estimate) }, unconverted)) throw error
+  }
+  const [job] = await Promise.all([read(id), readEstimate(id).catch(notRead)])
   if (isNew) {
-    logJobActivity(job, `Job created from proposal ${ref}`)
     logActivity('proposal', 'converted', { id, ref }, `Proposal ${ref} for ${customer.name} converted to a job`)
+    if (job) logJobActivity(job, `Job created from proposal ${ref}`)
   }
-  return { job, wasDone: !claimed }
+  return { job, wasDone: false }
+}
+
+const read = (jobId: string) => loadJob(jobId).catch(notRead)
+
+function notRead(error: unknown): undefined {
+  console.error('[estimates] converted, but not read again:', error)
 }
 
 const unacceptedStatus = ({ row }: ProposalRecord) => (row.declined_at ? 'Declined' : row.sent_at ? 'Sent' : 'Draft')

@@ -43,7 +43,7 @@ export function lineFields(form: EstimateForm, redraw: () => void): TemplateResu
     <div class="fld">
       <div class="est-adds">
         <button type="button" class="btn" id="est-add" @click=${() => addService(form, redraw)}>
-          ${icon('plus', 'sm')}Add service
+          ${icon('plus', 'sm')}Add from Products & Services
         </button>
         ${
           // Nobody can price an item without seeing prices.

@@ -19,7 +19,7 @@ const CHANNELS = [
 export function openSend(id: string): void {
   const estimate = findEstimate(id)
   if (!estimate) return
-  const { proposalNumber, customer, price } = estimate
+  const { proposalNumber, customer } = estimate
   const ids = { email: crypto.randomUUID(), text: crypto.randomUUID() }
   let channel: Channel = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
   let link = ''
@@ -29,7 +29,7 @@ export function openSend(id: string): void {
     busyLabel: 'Sending…',
     isDirty: () => false,
     body: () => html`
-      <p><strong>${customer.name}</strong> · ${fmtUsd(price)}</p>
+      <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}</p>
       ${segmented<Channel>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
       <p role="status">${destination()}</p>
       ${

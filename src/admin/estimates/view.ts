@@ -82,6 +82,7 @@ async function convert(estimate: ProposalRecord): Promise<void> {
   if (!sure) return
   try {
     const { job, wasDone } = await convertEstimate(estimate)
+    if (!job) return showToast('The proposal is a job now. Reload to see it.', 'success')
     const said = estimate.row.accepted_at
       ? 'The customer approved this estimate online, so its job was already created.'
       : `${wasDone ? 'This proposal has already been' : 'Proposal'} converted to Job #${job.jobNumber}.`

@@ -262,8 +262,8 @@ class Sheet implements SheetEntry {
           ${options.onDelete ? this.dangerZone() : nothing}
         </div>
         <p class="es-form-err" role="alert" hidden></p>
-        ${options.foot ? html`<footer class="es-foot es-own-foot"></footer>` : nothing}
-        <footer class="es-foot" ?hidden=${Boolean(options.foot)}>
+        ${options.foot ? html`<div class="es-foot es-own-foot"></div>` : nothing}
+        <div class="es-foot" ?hidden=${Boolean(options.foot)}>
           <button type="button" class="btn es-cancel" @click=${() => this.cancel()}>
             ${options.cancelLabel || 'Cancel'}
           </button>
@@ -272,7 +272,7 @@ class Sheet implements SheetEntry {
             class="btn btn-primary es-save"
             @click=${savesItself ? () => this.submit() : nothing}
           ></button>
-        </footer>
+        </div>
       </div>
     `
   }
