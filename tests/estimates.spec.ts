@@ -199,7 +199,7 @@ test('a Manager without prices writes estimates from the catalog and sees no amo
   await newEstimate(page)
   const editor = dialog(page, 'New Estimate')
   await editor.getByLabel('Name', { exact: true }).fill('Rosa Diaz')
-  await editor.getByLabel('Vehicle type').selectOption({ index: 1 })
+  await editor.getByLabel('Size for pricing').selectOption({ index: 1 })
   await addService(page, /^Essential Detail/)
   await expect(editor.getByRole('button', { name: 'Custom item' })).toHaveCount(0)
   await expect(editor.getByLabel('Price')).toHaveCount(0)

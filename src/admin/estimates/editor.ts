@@ -46,12 +46,12 @@ export function openEditor(estimate?: ProposalRecord): void {
     title: estimate ? `Edit ${estimate.proposalNumber}` : 'New Estimate',
     className: 'est-editor',
     body: () => html`
-      <section class="est-part">${customerFields()} ${vehicleFields()}</section>
-      <section class="est-part">
+      <section class="es-part">${customerFields()} ${vehicleFields()}</section>
+      <section class="es-part">
         ${text('title', { label: 'Estimate name', optional: true, placeholder: 'e.g. Ceramic coating package' })}
         ${lineFields(form, () => sheet.redraw())}
       </section>
-      <section class="est-part">
+      <section class="es-part">
         ${field({ ...entry('validUntil'), label: 'Valid until', type: 'date' })}
         ${field({
           ...entry('notes'),
@@ -136,7 +136,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       sheet.redraw()
     }
     return html`
-      <div class="est-head">
+      <div class="es-part-head">
         <h3 class="card-title">Customer</h3>
         ${
           screens.pickCustomer

@@ -150,9 +150,9 @@ function typeField(form: EstimateForm): TemplateResult | typeof nothing {
   if (!isPricedByType()) return nothing
   return field({
     id: TYPE,
-    label: 'Vehicle type',
+    label: 'Size for pricing',
     value: form.vehicleType,
-    options: [['', 'Choose a type'], ...VEHICLE_TYPES.map((type) => [type, type] as const)],
+    options: [['', 'Choose a size'], ...VEHICLE_TYPES.map((type) => [type, type] as const)],
     onInput: (type) => {
       form.vehicleType = type
       setFieldError(document.getElementById(TYPE), '')
@@ -163,7 +163,7 @@ function typeField(form: EstimateForm): TemplateResult | typeof nothing {
 function addService(form: EstimateForm, redraw: () => void): void {
   const type = document.getElementById(TYPE)
   if (type && !form.vehicleType) {
-    setFieldError(type, 'Choose the type of the vehicle first.')
+    setFieldError(type, 'Choose the size of the vehicle first.')
     type.focus()
     return
   }
