@@ -4,10 +4,12 @@ import { openJob } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
-const VIEWS = ['Calendar', 'Jobs', 'Employees', 'Activity', 'Analytics', 'Settings']
+const VIEWS = ['Calendar', 'Jobs', 'Proposals', 'Employees', 'Activity', 'Analytics', 'Settings']
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['new job', (page) => create(page, 'Quote / Job')],
+  ['estimate', openEstimate],
+  ['new estimate', (page) => create(page, 'Proposal')],
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
 ]
@@ -15,6 +17,11 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
 async function create(page: Page, what: string): Promise<void> {
   await page.getByRole('button', { name: 'Create new' }).click()
   await page.getByRole('menuitem', { name: what }).click()
+}
+
+async function openEstimate(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Proposals', exact: true }).click()
+  await page.getByRole('button', { name: /Ready for the road trip/ }).click()
 }
 
 async function faults(page: Page): Promise<string[]> {
@@ -26,6 +33,7 @@ async function faults(page: Page): Promise<string[]> {
 
 for (const theme of ['light', 'dark'] as const) {
   test(`everybody can read and use the console in its ${theme} theme`, async ({ page }) => {
+    test.slow()
     await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
     await signIn(page, 'owner')
     for (const name of VIEWS) {

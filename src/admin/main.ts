@@ -10,6 +10,7 @@ import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
 import * as customerForm from './customers/form-screens.ts'
 import * as customers from './customers/index.ts'
+import * as estimates from './estimates/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as shops from './shops/index.ts'
@@ -18,6 +19,7 @@ import * as teamSchedule from './team-schedule/index.ts'
 // Each area brings its views, its screens for the others, and its alerts.
 calendar.install()
 jobs.install()
+estimates.install()
 teamSchedule.install()
 customers.install()
 customerForm.install()

@@ -1,5 +1,6 @@
 import type { Transaction } from '@electric-sql/pglite'
 import { type EstimateLine, type EstimateRow, items, totalOf } from '../../../src/shared/rules/estimates.ts'
+import { isSignature } from '../../../src/shared/rules/signature.ts'
 import { listOf } from '../../../src/shared/rules/stored.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { text } from '../../functions/lib/fields.ts'
@@ -25,8 +26,6 @@ interface Service {
   duration_minutes: number | null
 }
 
-const SIGNATURE = /^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/
-
 const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
   and converted_to_job_id is null and (valid_until is null or valid_until >= app.today(business_id))`
 
@@ -35,7 +34,7 @@ export async function estimatePage(call: Call) {
   const { decision } = call.body
   if (decision !== 'accept' && decision !== 'decline') throw new Refusal(400, '"decision" is accept or decline.')
   const signature = text(call.body.signature) || null
-  if (signature && !SIGNATURE.test(signature)) throw new Refusal(400, 'The signature could not be read.')
+  if (signature && !isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
   return call.db.transaction(async (tx) => {
     const [row] = await find<Estimate>(tx, 'proposals', `${OPEN_ESTIMATE} for update`, [token])
     if (!row) throw new Refusal(400, 'This estimate can no longer be answered.')

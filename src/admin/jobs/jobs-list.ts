@@ -10,13 +10,13 @@ import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/
 import { debounce } from '../../shared/ui/debounce.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
-import { icon } from '../../shared/ui/icons.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
 import { showMore } from '../../shared/ui/show-more.ts'
 import { alertsOf } from '../core/alerts.ts'
 import { jobCard } from '../core/job-card.ts'
+import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
 import { redraw, switchView, type View } from '../core/views.ts'
 
 /** Every job that the person may see, and the booking requests that wait for an answer. */
@@ -34,13 +34,10 @@ const FILTER_KEY = 'tovrena.jobs.filter'
 /** Cards drawn at first, about a screen of them, and whenever somebody comes to their end. */
 const PAGE = 18
 
-const list = { customerId: '', query: '', direction: 'desc' as 'desc' | 'asc', length: PAGE }
+const list = { customerId: '', query: '', direction: 'desc' as Direction, length: PAGE }
 
 /** The choice stays on the device. */
-function jobsFilter(): Filter {
-  const stored = deviceStore.get(FILTER_KEY)
-  return FILTERS.find((key) => key === stored) ?? 'all'
-}
+const jobsFilter = () => storedFilter<Filter>(FILTER_KEY, FILTERS)
 
 /** A changed list is read from its top. */
 function change(choice: Partial<typeof list>): void {
@@ -70,7 +67,7 @@ function view(): TemplateResult {
     value: list.query,
     onInput: search,
   })}
-  ${sortButton()} ${chips(jobs, filter)}`
+  ${sortButton('jobs-sort', list.direction, (direction) => change({ direction }))} ${chips(jobs, filter)}`
   return html`${pageHead({ title: 'All Jobs', filters: tools })}
     ${list.customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
 }
@@ -98,21 +95,6 @@ function customerBanner(): TemplateResult {
       action: { label: 'Clear filter', onPress: () => change({ customerId: '' }) },
     })}
   </div>`
-}
-
-function sortButton(): TemplateResult {
-  const { direction } = list
-  const order = direction === 'desc' ? 'Newest first' : 'Oldest first'
-  return html`<button
-    type="button"
-    id="jobs-sort"
-    class="btn"
-    data-dir=${direction}
-    aria-label="Sort: ${order.toLowerCase()}"
-    @click=${() => change({ direction: direction === 'desc' ? 'asc' : 'desc' })}
-  >
-    ${icon('sort', 'sm')}<span>${order}</span>
-  </button>`
 }
 
 function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
@@ -148,7 +130,7 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
   }
   const minutesOf = minutesRule()
   const shown = Math.min(found.length, list.length)
-  return html`<div class="jl-cards" id="jobs-list">
+  return html`<div class="jc-grid" id="jobs-list">
       ${found.slice(0, shown).map((job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${showMore({

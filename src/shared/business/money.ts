@@ -2,6 +2,7 @@ import './money.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceStore } from '../platform/device-store.ts'
 import { formatMoney } from '../rules/locale.ts'
+import { usd } from '../rules/usd.ts'
 import { icon } from '../ui/icons.ts'
 import { canDo, myEmployee } from './person.ts'
 
@@ -19,6 +20,11 @@ export const NO_AMOUNT = html`<span class="money">••••</span>`
 
 export function fmt(amount: unknown): TemplateResult {
   return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
+}
+
+/** For priced offers: they show dollars in one form, whatever format the business chose for its own screens. */
+export function fmtUsd(amount: unknown): TemplateResult {
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${usd(amount)}</span>`
 }
 
 /** A price with the regular one that it undercuts struck through before it. */

@@ -7,7 +7,7 @@ import { db } from './backend.ts'
 import { type Moment, replaceAll } from './collections.ts'
 import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
 import { canDo, isOwnerRole } from './person.ts'
-import { type Outcome, type readCatalog, readEvents, readShops } from './reads.ts'
+import { type Outcome, type readCatalog, readEvents, readProposals, readShops } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
 import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { employeeFromRow } from './records/employee.ts'
@@ -96,6 +96,11 @@ export async function extendEvents(): Promise<void> {
 /** The calendar's events alone, after one of them was written. */
 export async function loadEvents(): Promise<void> {
   if (await take('events', readEvents(), takeEvents)) showToast(UNREACHABLE, 'error')
+  store.changed()
+}
+
+export async function loadProposals(): Promise<void> {
+  if (await take('proposals', readProposals(), takeProposals)) showToast(UNREACHABLE, 'error')
   store.changed()
 }
 

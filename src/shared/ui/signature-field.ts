@@ -1,6 +1,7 @@
 import './signature-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { isSignature } from '../rules/signature.ts'
 import { attach, type SignaturePad } from './signature-pad.ts'
 
 export interface SignatureFieldOptions {
@@ -12,12 +13,11 @@ export interface SignatureFieldOptions {
   onChange?: (png: string | null) => void
 }
 
-const PNG = /^data:image\/png;base64,[A-Za-z0-9+/]+=*$/
 const pads = new WeakMap<Element, SignaturePad>()
 
 /** A named pad to sign or draw on. */
 export function signatureField({ id, label, value, onChange }: SignatureFieldOptions): TemplateResult {
-  const saved = value && PNG.test(value) ? value : null
+  const saved = isSignature(value) ? value : null
   const canvasOf = () => document.getElementById(id) as HTMLCanvasElement
   const lift = () => {
     const pad = pads.get(canvasOf())

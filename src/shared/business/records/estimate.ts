@@ -15,6 +15,7 @@ export interface ProposalRecord {
   status: string
   notes: string
   createdDate: Date
+  convertedToJobId: string | null
 }
 
 export function proposalFromRow(row: Row<'proposals'>): ProposalRecord {
@@ -30,5 +31,6 @@ export function proposalFromRow(row: Row<'proposals'>): ProposalRecord {
     status: row.status || 'Draft',
     notes: row.notes || '',
     createdDate: new Date(row.created_at),
+    convertedToJobId: row.converted_to_job_id,
   }
 }

@@ -27,6 +27,8 @@ export interface SheetOptions {
   /** Asked between validation and saving, for questions of its own; false keeps the sheet open. */
   beforeSave?: (sheet: SheetHandle) => unknown
   validate?: () => FieldErrors
+  /** Buttons in place of Cancel and Save, drawn with the body. Those that save call the sheet's `submit`. */
+  foot?: () => TemplateResult
   deleteLabel?: string
   /** What the delete question names. */
   deleteName?: string
@@ -99,6 +101,7 @@ class Sheet implements SheetEntry {
     this.options.body = body
     const content = typeof body === 'function' ? body() : body
     render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
+    if (this.options.foot) render(this.options.foot(), this.find('.es-own-foot'))
     if (this.options.validate) recheckErrors(this.body, this.options.validate)
   }
 
@@ -127,6 +130,8 @@ class Sheet implements SheetEntry {
     this.saveBtn.disabled = busy || this.saveWasDisabled
     this.saveBtn.textContent = busy ? this.options.busyLabel || 'Saving…' : this.saveLabel
     if (this.deleteBtn) this.deleteBtn.disabled = busy
+    const ownFoot = this.root.querySelector<HTMLElement>('.es-own-foot')
+    if (ownFoot) ownFoot.inert = busy
     this.keepFocus()
   }
 
@@ -175,8 +180,9 @@ class Sheet implements SheetEntry {
     if (!this.busy && this.options.beforeClose?.('cancel') !== false) this.close('cancel')
   }
 
-  private async save(): Promise<void> {
-    const { validate, onSave } = this.options
+  /** Checks the form and saves it in the given way; one press at a time counts. */
+  async submit(onSave = this.options.onSave): Promise<void> {
+    const { validate } = this.options
     if (this.busy || this.asking || this.closed || this.saveBtn.disabled) return
     this.setError('')
     if (validate && !showErrors(this.body, validate())) return
@@ -229,7 +235,7 @@ class Sheet implements SheetEntry {
   /** A button that is disabled loses the focus; it gets it back when it works again. */
   private keepFocus(): void {
     const button = this.focusBeforeBusy
-    if (button !== this.saveBtn && button !== this.deleteBtn) return
+    if (button !== this.deleteBtn && !button?.closest('.es-foot')) return
     if (this.busy) this.el.focus({ preventScroll: true })
     else if (document.activeElement === this.el) button?.focus({ preventScroll: true })
   }
@@ -256,16 +262,17 @@ class Sheet implements SheetEntry {
           ${options.onDelete ? this.dangerZone() : nothing}
         </div>
         <p class="es-form-err" role="alert" hidden></p>
-        <footer class="es-foot">
+        ${options.foot ? html`<div class="es-foot es-own-foot"></div>` : nothing}
+        <div class="es-foot" ?hidden=${Boolean(options.foot)}>
           <button type="button" class="btn es-cancel" @click=${() => this.cancel()}>
             ${options.cancelLabel || 'Cancel'}
           </button>
           <button
             type="button"
             class="btn btn-primary es-save"
-            @click=${savesItself ? () => this.save() : nothing}
+            @click=${savesItself ? () => this.submit() : nothing}
           ></button>
-        </footer>
+        </div>
       </div>
     `
   }

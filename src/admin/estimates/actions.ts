@@ -1,0 +1,17 @@
+import type { Row } from '../../shared/platform/database.ts'
+
+type Stored = Pick<Row<'proposals'>, 'status' | 'accepted_at' | 'converted_to_job_id'>
+
+/** How a person can change an estimate now. What its customer approved online is an agreement, which nobody changes. */
+export function actionsFor(
+  { status, accepted_at, converted_to_job_id }: Stored,
+  { mayChange, mayCreateJobs }: { mayChange: boolean; mayCreateJobs: boolean },
+): Record<'edit' | 'convert' | 'send', boolean> {
+  const isOpen = mayChange && !accepted_at
+  return {
+    edit: isOpen,
+    // An accepted one without a job is a conversion that broke off.
+    convert: isOpen && mayCreateJobs && !converted_to_job_id,
+    send: isOpen && status !== 'Accepted' && status !== 'Declined',
+  }
+}

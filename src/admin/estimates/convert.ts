@@ -1,0 +1,78 @@
+import { logActivity, logJobActivity } from '../../shared/business/activity-log.ts'
+import { db } from '../../shared/business/backend.ts'
+import { changeOpenEstimate, readEstimate } from '../../shared/business/estimates.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
+import { insertOnce } from '../../shared/business/new-rows.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { today } from '../../shared/business/today.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
+import { timeSlots } from '../../shared/rules/prefs.ts'
+
+/**
+ * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id:
+ * however many people convert it, and however often a conversion that broke off is begun again, there is one of each.
+ * Answers without the job where it could not be read.
+ */
+export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?: JobRecord; wasDone: boolean }> {
+  const { id, proposalNumber: ref, customer } = estimate
+  const unconverted: Parameters<typeof changeOpenEstimate>[2] = (change) => change.is('converted_to_job_id', null)
+  // Accepting it first keeps the customer from approving it online at the same time.
+  if (!(await changeOpenEstimate(id, { status: 'Accepted' }, unconverted))) {
+    const { convertedToJobId } = await readEstimate(id)
+    if (!convertedToJobId) throw new Error('You may not change this estimate.')
+    return { job: await read(convertedToJobId), wasDone: true }
+  }
+  let isNew = false
+  try {
+    isNew = await addJob(estimate)
+  } catch (error) {
+    // Where the estimate can't have its state back, the job stands and only the answer was lost.
+    if (await changeOpenEstimate(id, { status: unacceptedStatus(estimate) }, unconverted)) throw error
+  }
+  const [job] = await Promise.all([read(id), readEstimate(id).catch(notRead)])
+  if (isNew) {
+    logActivity('proposal', 'converted', { id, ref }, `Proposal ${ref} for ${customer.name} converted to a job`)
+    if (job) logJobActivity(job, `Job created from proposal ${ref}`)
+  }
+  return { job, wasDone: false }
+}
+
+const read = (jobId: string) => loadJob(jobId).catch(notRead)
+
+function notRead(error: unknown): undefined {
+  console.error('[estimates] converted, but not read again:', error)
+}
+
+const unacceptedStatus = ({ row }: ProposalRecord) => (row.declined_at ? 'Declined' : row.sent_at ? 'Sent' : 'Draft')
+
+async function addJob(estimate: ProposalRecord): Promise<boolean> {
+  const { id, row, serviceDescription, price, notes } = estimate
+  return insertOnce(
+    db.from('jobs').insert({
+      id,
+      customer_id: row.customer_id ?? (await addCustomer(estimate)),
+      category: serviceDescription,
+      package: serviceDescription,
+      service_date: dayOfDate(today()),
+      service_time: timeSlots(currentPrefs.cal.hours)[0],
+      subtotal: price,
+      addons_total: 0,
+      total: price,
+      status: 'Quote',
+      notes,
+      source: JOB_SOURCE.team,
+    }),
+  )
+}
+
+async function addCustomer({ id, customer }: ProposalRecord): Promise<string> {
+  const { default_reminders, default_offers } = currentPrefs.customer
+  const row = { full_name: customer.name, phone: customer.phone, email: customer.email }
+  await insertOnce(
+    db.from('customers').insert({ ...row, id, receive_reminders: default_reminders, receive_offers: default_offers }),
+  )
+  return id
+}

@@ -1,0 +1,110 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { linkTo } from '../../shared/business/customer-links.ts'
+import { fmtUsd } from '../../shared/business/money.ts'
+import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { copyText } from '../../shared/platform/clipboard.ts'
+import * as TovrenaEstimates from '../../shared/rules/estimates.ts'
+import { isSignature } from '../../shared/rules/signature.ts'
+import { listOf } from '../../shared/rules/stored.ts'
+import { badge } from '../../shared/ui/badge.ts'
+import { card } from '../../shared/ui/card.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
+import { toneOf } from './tones.ts'
+
+const { dateText, items, state, STATES, totalOf } = TovrenaEstimates
+
+type Stored = ProposalRecord['row']
+
+/** What an estimate says, and what its customer answered. */
+export function details(estimate: ProposalRecord): TemplateResult {
+  const { row: stored, customer, notes } = estimate
+  const { label, slug } = STATES[state(stored, new Date())]
+  const reached = (title: string, by: 'tel' | 'mailto') => ({
+    title: title || '—',
+    href: title ? `${by}:${title}` : undefined,
+  })
+  return html`
+    <p class="est-state">${badge(label, toneOf(slug))}</p>
+    ${outcome(stored)}
+    ${card(
+      { title: 'Customer', level: 3 },
+      rows([
+        row({ label: 'Name', title: customer.name || '—' }),
+        row({ label: 'Phone', ...reached(customer.phone, 'tel') }),
+        row({ label: 'Email', ...reached(customer.email, 'mailto') }),
+        row({ label: 'Vehicle', title: estimate.vehicle || '—' }),
+      ]),
+    )}
+    ${card({ title: stored.title || 'Items', level: 3 }, html`${lines(stored)} ${totals(stored)}`)}
+    ${card(
+      { label: 'Validity' },
+      rows([
+        row({ label: 'Valid until', title: dateText(stored.valid_until) }),
+        row({
+          label: 'Sent',
+          title: stored.sent_at ? dateText(stored.sent_at) : 'Not yet',
+          actions: stored.sent_at && stored.public_token ? copyButton(stored.public_token) : undefined,
+        }),
+        notes ? row({ label: 'Notes for the customer', title: html`<span class="est-text">${notes}</span>` }) : nothing,
+      ]),
+    )}
+  `
+}
+
+function outcome(stored: Stored): TemplateResult | typeof nothing {
+  if (stored.accepted_at) return approval(stored)
+  const now = state(stored, new Date())
+  if (now === 'declined') {
+    const when = stored.declined_at ? ` ${dateText(stored.declined_at)}` : ''
+    const reason = stored.decline_reason ? ` — “${stored.decline_reason}”` : ''
+    return noticeBar({ text: html`<strong>Declined${when}</strong>${reason}` })
+  }
+  if (now !== 'expired') return nothing
+  const text = html`<strong>Expired ${dateText(stored.valid_until)}.</strong> Change “Valid until” and send it again.`
+  return noticeBar({ icon: 'clock', text })
+}
+
+function approval({ accepted_at, accepted_total, deposit_amount, signature_png }: Stored): TemplateResult {
+  const deposit = deposit_amount ? html`deposit ${fmtUsd(deposit_amount)} paid` : 'no deposit charged'
+  const text = html`<strong>Approved online ${dateText(accepted_at)}</strong> · total ${fmtUsd(accepted_total)} · ${deposit}`
+  return html`${noticeBar({ tone: 'ok', text })}
+  ${isSignature(signature_png) ? html`<img class="est-signature" src=${signature_png} alt="Customer signature" />` : nothing}`
+}
+
+function lines(stored: Stored): TemplateResult[] {
+  const chosen = listOf(stored.selected_options)
+  const tag = (id: string) => {
+    if (!stored.accepted_at) return badge('Optional')
+    return chosen.includes(id) ? badge('Chosen', 'ok') : badge('Not chosen')
+  }
+  return items(stored).map(
+    (line) => html`<div class="est-item">
+      <span class="row-main">
+        ${line.name}${line.qty > 1 ? ` × ${line.qty}` : ''} ${line.optional ? tag(line.id) : nothing}
+        ${line.description ? html`<span class="est-text">${line.description}</span>` : nothing}
+      </span>
+      ${fmtUsd(totalOf([line]))}
+    </div>`,
+  )
+}
+
+function totals(stored: Stored): TemplateResult {
+  const extras = TovrenaEstimates.extrasTotal(stored)
+  const rows: TotalRow[] = [
+    { kind: 'total', label: 'Estimate total', amount: TovrenaEstimates.includedTotal(stored) },
+    ...(extras && !stored.accepted_at ? [{ kind: 'extras', label: 'Optional extras', amount: extras }] : []),
+  ]
+  return totalsBlock(rows, { fmt: (amount, { kind }) => html`${kind === 'extras' ? 'up to +' : ''}${fmtUsd(amount)}` })
+}
+
+function copyButton(token: string): TemplateResult {
+  const copy = async () => {
+    const link = await linkTo('estimate', token)
+    showToast((await copyText(link)) ? 'Estimate link copied' : link, 'success')
+  }
+  return html`<button type="button" class="btn btn-text" @click=${copy}>${icon('copy', 'sm')}Copy link</button>`
+}

@@ -1,0 +1,198 @@
+import './estimates.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { logActivity } from '../../shared/business/activity-log.ts'
+import { addEstimate, changeEstimate } from '../../shared/business/estimates.ts'
+import { mayNotSeePrices } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { findCustomer, onChange } from '../../shared/business/store.ts'
+import { today } from '../../shared/business/today.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { money, state } from '../../shared/rules/estimates.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import {
+  changesOf,
+  chooseCustomer,
+  chooseVehicle,
+  columnsOf,
+  emptyForm,
+  errorsOf,
+  formOf,
+  vehicleText,
+} from './form.ts'
+import { lineFields } from './line-fields.ts'
+import { openSend } from './send-sheet.ts'
+
+const { field } = TovrenaEditSheet
+
+/** Writes a new estimate, or changes one. */
+export function openEditor(estimate?: ProposalRecord): void {
+  if (!canDo('proposals', estimate ? 'update' : 'create')) return
+  // Compared with what is stored when saving, whatever is read meanwhile.
+  const opened = estimate?.row
+  const form = opened ? formOf(opened, vehicleTypeOf(opened)) : emptyForm(dayOfDate(today()), currentPrefs.proposal)
+  const untouched = JSON.stringify(form)
+  const mayBeSent = !opened || !['accepted', 'declined'].includes(state(opened, new Date()))
+  let next: 'show' | 'send' = 'show'
+
+  const sheet = TovrenaEditSheet.open({
+    title: estimate ? `Edit ${estimate.proposalNumber}` : 'New Estimate',
+    className: 'est-editor',
+    body: () => html`
+      <section class="es-part">${customerFields()} ${vehicleFields()}</section>
+      <section class="es-part">
+        ${text('title', { label: 'Estimate name', optional: true, placeholder: 'e.g. Ceramic coating package' })}
+        ${lineFields(form, () => sheet.redraw())}
+      </section>
+      <section class="es-part">
+        ${field({ ...entry('validUntil'), label: 'Valid until', type: 'date' })}
+        ${field({
+          ...entry('notes'),
+          label: 'Notes for the customer',
+          optional: true,
+          tag: 'textarea',
+          attrs: { maxlength: 2000, rows: 3 },
+        })}
+      </section>
+    `,
+    foot: () => html`
+      <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
+      ${
+        mayBeSent
+          ? html`${saveButton('Save draft', 'show')} ${saveButton('Save & send', 'send', 'btn-primary')}`
+          : saveButton('Save', 'show', 'btn-primary')
+      }
+    `,
+    validate: () => errorsOf(form, !mayNotSeePrices()),
+    isDirty: () => JSON.stringify(form) !== untouched,
+    onClose: (reason) => {
+      stop()
+      if (reason !== 'saved') return
+      if (next === 'send') openSend(form.id)
+      else screens.openEstimate?.(form.id)
+    },
+  })
+  const stop = onChange(() => sheet.redraw())
+
+  function saveButton(label: string, then: typeof next, className = ''): TemplateResult {
+    const press = (event: Event) =>
+      whileBusy(event.currentTarget as HTMLElement, () => {
+        next = then
+        return sheet.submit(save)
+      })
+    return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
+  }
+
+  async function save(): Promise<void> {
+    let saved: ProposalRecord
+    try {
+      if (opened) {
+        const changes = changesOf(opened, form)
+        if (!Object.keys(changes).length) return
+        saved = await changeEstimate(form.id, changes)
+      } else {
+        saved = await addEstimate({ ...columnsOf(form), id: form.id })
+      }
+    } catch (error) {
+      throw new Error(`Couldn't save: ${messageOf(error)}`)
+    }
+    const { proposalNumber: ref, customer, price } = saved
+    const line = opened ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
+    logActivity('proposal', opened ? 'edited' : 'created', { id: form.id, ref }, line)
+    showToast(`Estimate ${ref} saved`, 'success')
+  }
+
+  type TextKey = 'name' | 'phone' | 'email' | 'vehicle' | 'title' | 'validUntil' | 'notes'
+
+  function entry(key: TextKey) {
+    return {
+      id: `est-${key}`,
+      value: form[key],
+      onInput: (value: string) => {
+        form[key] = value
+      },
+    }
+  }
+
+  function text(
+    key: TextKey,
+    options: { label: string; optional?: boolean; type?: string; maxlength?: number; placeholder?: string },
+  ): TemplateResult {
+    const { maxlength = 120, placeholder = '', ...shown } = options
+    return field({ ...entry(key), ...shown, attrs: { maxlength, placeholder, autocomplete: 'off' } })
+  }
+
+  function customerFields(): TemplateResult {
+    const choose = async () => {
+      const customer = findCustomer(await screens.pickCustomer?.())
+      if (customer) chooseCustomer(form, customer)
+      sheet.redraw()
+    }
+    return html`
+      <div class="es-part-head">
+        <h3 class="card-title">Customer</h3>
+        ${
+          screens.pickCustomer
+            ? html`<button type="button" class="btn btn-text" id="est-choose" @click=${choose}>
+                ${icon('user', 'sm')}${findCustomer(form.customerId) ? 'Change customer' : 'Choose customer'}
+              </button>`
+            : nothing
+        }
+      </div>
+      ${text('name', { label: 'Name' })}
+      <div class="es-grid2">
+        ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
+        ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
+      </div>
+    `
+  }
+
+  function vehicleFields(): TemplateResult {
+    const customer = findCustomer(form.customerId)
+    const typed = (value: string) => {
+      form.vehicle = value
+      form.vehicleId = null
+      sheet.redraw()
+    }
+    return html`<div class="est-vehicle">
+      ${field({
+        ...entry('vehicle'),
+        onInput: typed,
+        label: 'Vehicle',
+        optional: true,
+        attrs: { maxlength: 120, autocomplete: 'off' },
+      })}
+      ${customer ? vehicleChoice(customer.id, customer.vehicles) : nothing}
+    </div>`
+  }
+
+  function vehicleChoice(customerId: string, vehicles: Parameters<typeof chooseVehicle>[1][]): TemplateResult {
+    const { openVehicle } = screens
+    const NEW = 'new'
+    const pick = async (id: string) => {
+      const vehicle = id === NEW ? (await openVehicle?.({ customerId }))?.[0] : vehicles.find((each) => each.id === id)
+      if (vehicle) chooseVehicle(form, vehicle)
+      sheet.redraw()
+    }
+    return filters({
+      label: 'Vehicles of this customer',
+      value: form.vehicleId ?? '',
+      onPick: pick,
+      filters: [
+        ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle) })),
+        ...(openVehicle ? [{ value: NEW, label: '+ New vehicle' }] : []),
+      ],
+    })
+  }
+}
+
+function vehicleTypeOf({ customer_id, vehicle_id }: ProposalRecord['row']): string {
+  return findCustomer(customer_id)?.vehicles.find(({ id }) => id === vehicle_id)?.vehicle_type ?? ''
+}

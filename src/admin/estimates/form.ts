@@ -1,0 +1,200 @@
+import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { packageLabel } from '../../shared/rules/catalog.ts'
+import { num, toCents } from '../../shared/rules/cents.ts'
+import { addDays, type Day } from '../../shared/rules/days.ts'
+import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/estimates.ts'
+import { type CatalogPick, newItem } from '../../shared/rules/job-items.ts'
+import { listOf } from '../../shared/rules/stored.ts'
+import { label } from '../../shared/rules/vehicle-info.ts'
+import type { Typed } from '../../shared/ui/amount-fields.ts'
+
+/** What an estimate is written from, and the row that it becomes. */
+
+export interface EstimateForm {
+  /** A new estimate gets its id here, so that a save that is tried again finds what the first try may have stored. */
+  id: string
+  customerId: string | null
+  name: string
+  phone: string
+  email: string
+  /** As the customer reads it: a chosen vehicle's label, or typed text. */
+  vehicle: string
+  vehicleId: string | null
+  /** Decides what services cost; the estimate itself doesn't keep it. */
+  vehicleType: string
+  title: string
+  lines: FormLine[]
+  validUntil: string
+  notes: string
+}
+
+export type FormLine = Omit<EstimateLine, 'price'> & { cents: Typed }
+
+export interface EstimateCatalog {
+  services: readonly Row<'business_services'>[]
+  addons: readonly Row<'business_addons'>[]
+}
+
+const MOST_LINES = 40
+const HIGHEST_PRICE = 100_000_00
+
+export function emptyForm(today: Day, prefs: { valid_days: number; comment: string }): EstimateForm {
+  return {
+    id: crypto.randomUUID(),
+    customerId: null,
+    name: '',
+    phone: '',
+    email: '',
+    vehicle: '',
+    vehicleId: null,
+    vehicleType: '',
+    title: '',
+    lines: [],
+    validUntil: prefs.valid_days > 0 ? addDays(today, prefs.valid_days) : '',
+    notes: prefs.comment,
+  }
+}
+
+export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
+  const lines = items(row).map(({ price, ...line }) => ({ ...line, cents: toCents(price) }))
+  // An estimate from before lines existed gets a real one.
+  for (const line of lines) if (line.id === 'legacy') line.id = newLineId()
+  return {
+    id: row.id,
+    customerId: row.customer_id,
+    name: row.customer_name,
+    phone: row.customer_phone ?? '',
+    email: row.customer_email ?? '',
+    vehicle: row.vehicle ?? '',
+    vehicleId: row.vehicle_id,
+    vehicleType,
+    title: row.title ?? '',
+    lines,
+    validUntil: row.valid_until ?? '',
+    notes: row.notes ?? '',
+  }
+}
+
+const newLineId = () => `i${crypto.randomUUID().slice(0, 8)}`
+
+export function addCustomLine(form: EstimateForm): FormLine {
+  const line = { id: newLineId(), name: '', description: '', qty: 1, cents: null, optional: false, regular_price: null }
+  form.lines.push(line)
+  return line
+}
+
+/** The price is taken once; later changes of the catalog leave the estimate alone. */
+export function addCatalogLine(form: EstimateForm, pick: CatalogPick, catalog: EstimateCatalog, day?: Day): FormLine {
+  const item = newItem(catalog, pick, { vehicle_type: form.vehicleType }, day)
+  const service = catalog.services.find(({ id }) => id === item.service_id)
+  const addon = catalog.addons.find(({ id }) => id === item.addon_id)
+  // An add-on whose price varies starts at the one it has.
+  const price = item.unit_price ?? addon?.price ?? null
+  const line: FormLine = {
+    ...addCustomLine(form),
+    name: packageLabel(item.name),
+    description: listOf(service?.included_items).join(', '),
+    cents: price === null ? null : toCents(price),
+    regular_price: item.regular_price,
+    taxable: (service ?? addon)?.taxable !== false,
+    ...(item.service_id && { service_id: item.service_id }),
+    ...(item.addon_id && { addon_id: item.addon_id }),
+  }
+  form.lines[form.lines.length - 1] = line
+  return line
+}
+
+export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): void {
+  form.customerId = customer.id
+  form.name = customer.full_name || customer.business_name || form.name
+  form.phone = customer.phone ?? ''
+  form.email = customer.email ?? ''
+  form.vehicleId = null
+  const [only, ...others] = customer.vehicles
+  if (only && !others.length) chooseVehicle(form, only)
+}
+
+export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): void {
+  form.vehicleId = vehicle.id
+  form.vehicle = vehicleText(vehicle)
+  form.vehicleType = vehicle.vehicle_type || form.vehicleType
+}
+
+export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+/** What is wrong, by the id of the field that says so. */
+export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {
+  const errors: Record<string, string> = {
+    'est-name': name.trim() ? '' : "Enter the customer's name.",
+    'est-email': !email.trim() || EMAIL.test(email.trim()) ? '' : "That email doesn't look right.",
+    'est-add': linesError(lines),
+  }
+  for (const { id, name, cents } of lines) {
+    errors[`est-${id}`] = name.trim() ? '' : 'Every item needs a name.'
+    if (Number.isNaN(cents)) errors[`est-${id}-price`] = 'Enter a price.'
+    // Whoever can't see prices would offer it for nothing without knowing.
+    if (!seesPrices && cents === null) errors[`est-${id}`] = 'This has no price yet. Ask somebody who may set prices.'
+  }
+  return errors
+}
+
+function linesError(lines: readonly FormLine[]): string {
+  if (!lines.length) return 'Add at least one item.'
+  if (lines.every(({ optional }) => optional)) return 'At least one item must be included (not optional).'
+  return lines.length > MOST_LINES ? `At most ${MOST_LINES} items.` : ''
+}
+
+export function totalsOf({ lines }: EstimateForm): { included: number; extras: number } {
+  const priced = lines.map((line) => ({ ...line, price: priceOf(line) }))
+  return {
+    included: totalOf(priced.filter(({ optional }) => !optional)),
+    extras: totalOf(priced.filter(({ optional }) => optional)),
+  }
+}
+
+const priceOf = ({ cents }: FormLine) => Math.min(HIGHEST_PRICE, Math.max(0, num(cents))) / 100
+
+/** The columns that the form fills in. */
+export function columnsOf(form: EstimateForm) {
+  const lines = form.lines.map(storedLine)
+  const title = form.title.trim()
+  const included = lines.filter(({ optional }) => !optional).map(({ name }) => name)
+  return {
+    customer_id: form.customerId,
+    customer_name: form.name.trim(),
+    customer_phone: form.phone.trim() || null,
+    customer_email: form.email.trim() || null,
+    vehicle: form.vehicle.trim() || null,
+    vehicle_id: form.vehicleId,
+    title: title || null,
+    items: lines,
+    valid_until: form.validUntil || null,
+    notes: form.notes.trim() || null,
+    service_description: (title || included.join(' + ')).slice(0, 300),
+    price: includedTotal({ items: lines }),
+  }
+}
+
+function storedLine({ cents, regular_price, ...line }: FormLine) {
+  const price = priceOf({ cents, regular_price, ...line })
+  return {
+    ...line,
+    name: line.name.trim(),
+    description: line.description.trim() || null,
+    price,
+    ...(regular_price !== null && regular_price > price && { regular_price }),
+  }
+}
+
+/** What differs from the opened estimate, so that somebody else's change of another field stays. */
+export function changesOf(opened: Row<'proposals'>, form: EstimateForm): Partial<ReturnType<typeof columnsOf>> {
+  const columns = columnsOf(form)
+  const isSame = (name: string, value: unknown) =>
+    name === 'items'
+      ? JSON.stringify(items(opened)) === JSON.stringify(items(columns))
+      : value === opened[name as keyof typeof columns]
+  return Object.fromEntries(Object.entries(columns).filter(([name, value]) => !isSame(name, value)))
+}

@@ -1,0 +1,181 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, VEHICLE_TYPES } from '../../shared/business/store.ts'
+import { pickService } from '../../shared/job-builder/service-picker.ts'
+import { quantity } from '../../shared/rules/estimates.ts'
+import { moneyField } from '../../shared/ui/amount-fields.ts'
+import { field, setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
+import { addCatalogLine, addCustomLine, type EstimateForm, type FormLine, totalsOf } from './form.ts'
+
+/** What is offered: items that make the total, and extras that the customer may add. */
+export function lineFields(form: EstimateForm, redraw: () => void): TemplateResult {
+  const change =
+    <A extends unknown[]>(apply: (...args: A) => void) =>
+    (...args: A) => {
+      apply(...args)
+      redraw()
+    }
+  const remove = (line: FormLine) =>
+    change(() => {
+      form.lines = form.lines.filter((other) => other !== line)
+      document.getElementById('est-add')?.focus()
+    })
+  const addCustom = change(() => {
+    const { id } = addCustomLine(form)
+    requestAnimationFrame(() => document.getElementById(`est-${id}`)?.focus())
+  })
+  return html`
+    <div>
+      <h3 class="card-title">Items</h3>
+      <p class="fld-help">
+        Included items make the total. Optional extras are ones the customer can tick before approving.
+      </p>
+    </div>
+    ${repeat(
+      form.lines,
+      ({ id }) => id,
+      (line) => lineField(line, change, remove(line)),
+    )}
+    ${typeField(form)}
+    <div class="fld">
+      <div class="est-adds">
+        <button type="button" class="btn" id="est-add" @click=${() => addService(form, redraw)}>
+          ${icon('plus', 'sm')}Add from Products & Services
+        </button>
+        ${
+          // Nobody can price an item without seeing prices.
+          mayNotSeePrices()
+            ? nothing
+            : html`<button type="button" class="btn" @click=${addCustom}>${icon('plus', 'sm')}Custom item</button>`
+        }
+      </div>
+      <p class="fld-err" role="alert"></p>
+    </div>
+    ${form.lines.length ? totals(form) : nothing}
+  `
+}
+
+function lineField(
+  line: FormLine,
+  change: <A extends unknown[]>(apply: (...args: A) => void) => (...args: A) => void,
+  remove: () => void,
+): TemplateResult {
+  const { id, name } = line
+  const regular = line.regular_price ?? 0
+  const onQty = ({ target }: Event) => {
+    line.qty = quantity((target as HTMLInputElement).value)
+  }
+  return html`<div class="est-line ${line.optional ? 'is-optional' : ''}" role="group" aria-label=${name || 'New item'}>
+    <div class="fld est-name">
+      <input
+        id="est-${id}"
+        aria-label="Item"
+        placeholder="Item"
+        maxlength="200"
+        autocomplete="off"
+        .value=${name}
+        @input=${({ target }: Event) => {
+          line.name = (target as HTMLInputElement).value
+        }}
+      />
+      <p class="fld-err" role="alert"></p>
+    </div>
+    <button type="button" class="btn btn-icon" aria-label="Remove ${name || 'item'}" @click=${remove}>
+      ${icon('trash')}
+    </button>
+    <div class="est-figures">
+      <label class="fld est-qty">
+        Qty
+        <input
+          type="number"
+          inputmode="numeric"
+          min="1"
+          max="99"
+          step="1"
+          .value=${String(line.qty)}
+          @input=${change(onQty)}
+          @change=${({ target }: Event) => {
+            ;(target as HTMLInputElement).value = String(line.qty)
+          }}
+        />
+      </label>
+      ${
+        mayNotSeePrices()
+          ? nothing
+          : moneyField({
+              id: `est-${id}-price`,
+              label: 'Price',
+              cents: line.cents,
+              onInput: change((cents) => {
+                line.cents = cents
+              }),
+            })
+      }
+      <label class="est-optional">
+        <input
+          type="checkbox"
+          .checked=${line.optional}
+          @change=${change(({ target }: Event) => {
+            line.optional = (target as HTMLInputElement).checked
+          })}
+        />
+        Optional
+      </label>
+    </div>
+    ${regular * 100 > (line.cents ?? 0) ? html`<p class="fld-help">Sale, regular price ${fmtUsd(regular)}</p>` : nothing}
+    <div class="fld est-about">
+      <textarea
+        rows="1"
+        aria-label="Description"
+        placeholder="Description (optional)"
+        maxlength="1000"
+        .value=${line.description}
+        @input=${({ target }: Event) => {
+          line.description = (target as HTMLTextAreaElement).value
+        }}
+      ></textarea>
+    </div>
+  </div>`
+}
+
+const TYPE = 'est-type'
+
+const isPricedByType = () => CATALOG_SERVICES.some(({ vehicle_type, is_active }) => is_active && vehicle_type)
+
+/** Most services cost as much as the vehicle is large. */
+function typeField(form: EstimateForm): TemplateResult | typeof nothing {
+  if (!isPricedByType()) return nothing
+  return field({
+    id: TYPE,
+    label: 'Size for pricing',
+    value: form.vehicleType,
+    options: [['', 'Choose a size'], ...VEHICLE_TYPES.map((type) => [type, type] as const)],
+    onInput: (type) => {
+      form.vehicleType = type
+      setFieldError(document.getElementById(TYPE), '')
+    },
+  })
+}
+
+function addService(form: EstimateForm, redraw: () => void): void {
+  const type = document.getElementById(TYPE)
+  if (type && !form.vehicleType) {
+    setFieldError(type, 'Choose the size of the vehicle first.')
+    type.focus()
+    return
+  }
+  pickService(form.vehicleType, (pick) => {
+    addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+    redraw()
+  })
+}
+
+function totals(form: EstimateForm): TemplateResult {
+  const { included, extras } = totalsOf(form)
+  const rows: TotalRow[] = [{ kind: 'total', label: 'Estimate total', amount: included }]
+  if (extras) rows.push({ kind: 'extras', label: 'Optional extras up to', amount: extras })
+  return totalsBlock(rows, { fmt: (amount, { kind }) => html`${kind === 'extras' ? '+' : ''}${fmtUsd(amount)}` })
+}

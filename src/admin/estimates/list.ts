@@ -1,0 +1,149 @@
+import '../core/job-card.css'
+import './estimates.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../shared/business/formats.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
+import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { findJob, PROPOSALS } from '../../shared/business/store.ts'
+import { loadProposals } from '../../shared/business/taking.ts'
+import { today } from '../../shared/business/today.ts'
+import { deviceStore } from '../../shared/platform/device-store.ts'
+import {
+  countProposals,
+  filterProposals,
+  PROPOSAL_STATUSES,
+  proposalExpired,
+  sortProposals,
+} from '../../shared/rules/lists.ts'
+import { badge } from '../../shared/ui/badge.ts'
+import { debounce } from '../../shared/ui/debounce.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
+import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
+import { redraw, type View } from '../core/views.ts'
+import { toneOf } from './tones.ts'
+
+/** All estimates with what became of them. */
+export const proposalsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => {
+    list.length = PAGE
+    // Customers answer at any time.
+    if (!isRestMissing()) void loadProposals()
+  },
+}
+
+const FILTERS = ['all', ...PROPOSAL_STATUSES] as const
+type Filter = (typeof FILTERS)[number]
+
+const FILTER_KEY = 'tovrena.proposals.filter'
+/** Cards drawn at first, and whenever somebody comes to their end. */
+const PAGE = 18
+
+const list = { query: '', direction: 'desc' as Direction, length: PAGE }
+
+/** A changed list is read from its top. */
+function change(choice: Partial<typeof list>): void {
+  Object.assign(list, { length: PAGE }, choice)
+  redraw()
+}
+
+const redrawSoon = debounce(redraw, 120)
+
+function search(query: string): void {
+  Object.assign(list, { query, length: PAGE })
+  redrawSoon()
+}
+
+function view(): TemplateResult {
+  const status = storedFilter<Filter>(FILTER_KEY, FILTERS)
+  const found = filterProposals(PROPOSALS, { query: list.query })
+  const counts = countProposals(found)
+  const choose = (filter: Filter) => {
+    deviceStore.set(FILTER_KEY, filter)
+    change({})
+  }
+  return html`${pageHead({
+    title: 'Proposals',
+    filters: html`${searchField({
+      id: 'proposals-search',
+      label: 'Search proposals',
+      placeholder: 'Search number, customer or service',
+      value: list.query,
+      onInput: search,
+    })}
+    ${sortButton('proposals-sort', list.direction, (direction) => change({ direction }))}
+    ${filters<Filter>({
+      label: 'Filter proposals',
+      value: status,
+      onPick: choose,
+      filters: FILTERS.map((value) => ({
+        value,
+        label: value === 'all' ? 'All' : value,
+        count: onceAllIsThere(counts[value]),
+      })),
+    })}`,
+  })}
+  ${restNotice('proposals')} ${cards(filterProposals(found, { status }))}`
+}
+
+function cards(found: ProposalRecord[]): TemplateResult {
+  if (!found.length) {
+    // It may be among those that are on their way.
+    if (isRestMissing()) return html``
+    const isNarrowed = PROPOSALS.length > 0
+    const create = canDo('proposals', 'create') && screens.openNewEstimate
+    return emptyState({
+      id: 'proposals-empty',
+      icon: 'estimate',
+      title: isNarrowed ? 'No proposals match this filter' : 'No proposals yet — tap + ADD to create one',
+      button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create, main: true },
+    })
+  }
+  const sorted = sortProposals(found, list.direction)
+  const shown = Math.min(sorted.length, list.length)
+  return html`<div class="jc-grid" id="proposals-list">${sorted.slice(0, shown).map(card)}</div>
+    ${showMore({
+      shown,
+      total: sorted.length,
+      things: 'proposals',
+      byScrolling: true,
+      onMore: () => change({ length: list.length + PAGE }),
+    })}`
+}
+
+function card(estimate: ProposalRecord): TemplateResult {
+  const { id, proposalNumber, serviceDescription, status, customer, price, createdDate, validUntil } = estimate
+  const tone = toneOf(status)
+  const job = findJob(estimate.convertedToJobId)
+  const dates = [
+    `Created ${formatListDate(createdDate)}`,
+    validUntil ? `Valid until ${formatListDate(validUntil)}` : '',
+  ]
+  return html`<article class="jc badge-${tone}">
+    <div class="jc-line">
+      <button type="button" class="jc-title" @click=${() => screens.openEstimate?.(id)}>
+        <span class="jc-number">${proposalNumber}</span> ${serviceDescription}
+      </button>
+      ${badge(status, tone)}
+    </div>
+    <div class="jc-line">
+      <span class="jc-customer">${customer.name}</span>
+      <span class="jc-amount">${fmt(price)}</span>
+    </div>
+    <div class="jc-line jc-facts">
+      <ul>
+        <li class="jc-fact">${icon('clock', 'sm')}<span>${dates.filter(Boolean).join(' · ')}</span></li>
+        ${proposalExpired(estimate, today()) ? html`<li class="jc-fact">${badge('Expired', 'danger')}</li>` : nothing}
+        ${job ? html`<li class="jc-fact">→ Job #${job.jobNumber}</li>` : nothing}
+      </ul>
+    </div>
+  </article>`
+}

@@ -1,0 +1,82 @@
+import './estimates.css'
+import { html, nothing } from 'lit-html'
+import { findEstimate } from '../../shared/business/estimates.ts'
+import { fmtUsd } from '../../shared/business/money.ts'
+import { copyText } from '../../shared/platform/clipboard.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { type Channel, sendEstimate } from './sending.ts'
+
+const CHANNELS = [
+  { value: 'email', label: 'Email' },
+  { value: 'sms', label: 'Text' },
+  { value: 'both', label: 'Both' },
+  { value: 'copy', label: 'Copy link' },
+] as const
+
+/** How the customer gets the estimate. */
+export function openSend(id: string): void {
+  const estimate = findEstimate(id)
+  if (!estimate) return
+  const { proposalNumber, customer } = estimate
+  const ids = { email: crypto.randomUUID(), text: crypto.randomUUID() }
+  let channel: Channel = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
+  let link = ''
+
+  const sheet = TovrenaEditSheet.open({
+    title: `Send ${proposalNumber}`,
+    busyLabel: 'Sending…',
+    isDirty: () => false,
+    body: () => html`
+      <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}</p>
+      ${segmented<Channel>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
+      <p role="status">${destination()}</p>
+      ${
+        link
+          ? html`<div class="fld">
+              <input id="est-link" aria-label="Estimate link" readonly .value=${link} />
+            </div>`
+          : nothing
+      }
+    `,
+    onSave: async () => {
+      link = await sendEstimate(id, channel, ids)
+      if (channel !== 'copy') {
+        showToast(`Estimate ${proposalNumber} sent`, 'success')
+        return true
+      }
+      sheet.redraw()
+      sheet.body.querySelector<HTMLInputElement>('#est-link')?.select()
+      showToast((await copyText(link)) ? 'Estimate link copied' : 'Select the link and copy it', 'success')
+      return false
+    },
+  })
+  choose(channel)
+
+  function choose(picked: Channel): void {
+    channel = picked
+    sheet.setSaveLabel(channel === 'copy' ? 'Copy link' : 'Send')
+    sheet.setSaveDisabled(missing().length > 0)
+    sheet.setError('')
+    sheet.redraw()
+  }
+
+  function addresses() {
+    return [
+      { by: 'email', name: 'Email', to: customer.email, none: 'No email on this estimate' },
+      { by: 'sms', name: 'Text', to: customer.phone, none: 'No phone on this estimate' },
+    ].filter(({ by }) => channel === by || channel === 'both')
+  }
+
+  function missing() {
+    return addresses().filter(({ to }) => !to)
+  }
+
+  function destination(): string {
+    if (channel === 'copy') return 'Creates the link without sending anything, so you can send it yourself.'
+    return addresses()
+      .map(({ name, to, none }) => (to ? `${name} to ${to}` : none))
+      .join(' · ')
+  }
+}

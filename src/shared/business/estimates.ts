@@ -1,0 +1,75 @@
+import type { NewRow, Row, RowChange } from '../platform/database.ts'
+import { rowsOf } from '../platform/rows.ts'
+import { db } from './backend.ts'
+import { type Moment, now } from './collections.ts'
+import { insertOnce } from './new-rows.ts'
+import { type ProposalRecord, proposalFromRow } from './records/estimate.ts'
+import { changed, records } from './store.ts'
+
+/** Reading and writing estimates. What its customer approved online stays as it is, and whoever tries to change it is told. */
+
+export const findEstimate = (id: string) => records.proposals.get(id)
+
+export type EstimateColumns = RowChange<'proposals'>
+
+export async function readEstimate(id: string): Promise<ProposalRecord> {
+  const asked = now()
+  const estimate = show(rowsOf(await db.from('proposals').select('*').eq('id', id)), asked)
+  if (!estimate) throw new Error('This estimate does not exist any more, or you may not see it.')
+  return estimate
+}
+
+/** A new estimate, whose id was made where the form was opened. The database gives it its number. */
+export async function addEstimate(row: NewRow<'proposals'> & { id: string }): Promise<ProposalRecord> {
+  const isNew = await insertOnce(db.from('proposals').insert(row))
+  // Something may have been corrected in the form since the answer got lost.
+  return isNew ? readEstimate(row.id) : changeEstimate(row.id, row)
+}
+
+export async function changeEstimate(id: string, columns: EstimateColumns): Promise<ProposalRecord> {
+  const estimate = await changeOpenEstimate(id, columns)
+  if (estimate) return estimate
+  const { row } = await readEstimate(id)
+  throw new Error(row.accepted_at ? APPROVED : 'You may not change this estimate.')
+}
+
+const APPROVED = 'The customer approved this estimate online meanwhile, so it stays as it is.'
+
+export type SentEstimate = Row<'proposals'> & { public_token: string }
+
+/**
+ * Gives an estimate its public link and marks it as sent, once: whoever sends it later finds the link that the customer
+ * has already.
+ */
+export async function publishEstimate(id: string): Promise<SentEstimate> {
+  const columns = { public_token: crypto.randomUUID(), sent_at: new Date().toISOString(), status: 'Sent' }
+  const first = await changeOpenEstimate(id, columns, (change) =>
+    change.is('public_token', null).in('status', ['Draft', 'Sent']),
+  )
+  const { row } = first ?? (await readEstimate(id))
+  if (row.accepted_at) throw new Error(APPROVED)
+  if (row.status === 'Declined') throw new Error('The customer declined this estimate meanwhile.')
+  if (!row.public_token) throw new Error('You may not send this estimate.')
+  return { ...row, public_token: row.public_token }
+}
+
+const change = (id: string, columns: EstimateColumns) =>
+  db.from('proposals').update(columns).eq('id', id).is('accepted_at', null)
+
+type Change = ReturnType<typeof change>
+
+/** Writes where the estimate is not approved and the condition holds; answers with nothing where it does not. */
+export async function changeOpenEstimate(
+  id: string,
+  columns: EstimateColumns,
+  only: (change: Change) => Change = (all) => all,
+): Promise<ProposalRecord | undefined> {
+  const answer = () => only(change(id, columns)).select('*')
+  return show(await records.proposals.write(id, async () => rowsOf(await answer())))
+}
+
+function show(rows: Row<'proposals'>[], asked?: Moment): ProposalRecord | undefined {
+  const [estimate] = records.proposals.take(rows.map(proposalFromRow), asked)
+  changed()
+  return estimate
+}

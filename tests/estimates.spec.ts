@@ -1,0 +1,234 @@
+import { ESTIMATE, TOKEN } from '../backend/seed/ids.ts'
+import { SIGNATURE } from '../backend/seed/photo.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+
+async function openProposals(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Proposals', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Proposals' })).toBeVisible()
+}
+
+async function openEstimate(page: Page, text: string | RegExp): Promise<void> {
+  await page.locator('#proposals-list').getByRole('article').filter({ hasText: text }).getByRole('button').click()
+}
+
+async function newEstimate(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Proposal' }).click()
+}
+
+async function addService(page: Page, name: string | RegExp): Promise<void> {
+  await page.getByRole('button', { name: 'Add from Products & Services' }).click()
+  await dialog(page, 'Add service').getByRole('button', { name }).click()
+}
+
+type Sent = { to_address: string; subject: string; body: string }
+
+test('an estimate is written, sent, approved online with a signature, and seen so', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await newEstimate(page)
+  const editor = dialog(page, 'New Estimate')
+  await editor.getByRole('button', { name: 'Save draft' }).click()
+  await expect(editor.getByText("Enter the customer's name.")).toBeVisible()
+  await expect(editor.getByText('Add at least one item.')).toBeVisible()
+
+  await editor.getByLabel('Estimate name').fill('Spring clean')
+  await editor.getByRole('button', { name: 'Choose customer' }).click()
+  await page.keyboard.press('Escape')
+  await expect(editor.getByLabel('Estimate name')).toHaveValue('Spring clean')
+  await editor.getByRole('button', { name: 'Choose customer' }).click()
+  await dialog(page, 'Choose a customer').getByLabel('Customer').fill('hannah')
+  await dialog(page, 'Choose a customer')
+    .getByRole('button', { name: /Hannah/ })
+    .click()
+  await expect(editor.getByLabel('Vehicle', { exact: false }).first()).toHaveValue(/Toyota Camry/)
+
+  await addService(page, /^Premium Detail/)
+  await addService(page, /^Ozone Treatment/)
+  await editor.getByRole('group', { name: 'Ozone Treatment' }).getByLabel('Optional').check()
+  await editor.getByRole('button', { name: 'Custom item' }).click()
+  await page.keyboard.type('Pick-up and return')
+  const custom = editor.getByRole('group').last()
+  await custom.getByLabel('Qty').fill('2')
+  await custom.getByLabel('Price').fill('19.99')
+  await expect(editor.getByText('Optional extras up to')).toBeVisible()
+  const total = await editor.locator('.totals-total dd').textContent()
+  await editor.getByRole('button', { name: 'Save & send' }).click()
+
+  const send = dialog(page, /^Send EST-/)
+  await expect(send.getByText('Email to hannah@example.com')).toBeVisible()
+  await local('outbox', undefined, 'DELETE')
+  await send.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText(/^Estimate EST-\d+ sent$/)).toBeVisible()
+  const [mail] = (await local('outbox?kind=email', undefined, 'GET')) as Sent[]
+  expect(mail).toMatchObject({ to_address: 'hannah@example.com', body: expect.stringContaining(total!.trim()) })
+  const token = /token=([\w-]+)/.exec(mail!.body)![1]!
+
+  const { data: row } = await owner.from('proposals').select('id,items,status').eq('public_token', token).single()
+  expect(row!.status).toBe('Sent')
+  const extra = row!.items.find(({ optional }: { optional: boolean }) => optional)
+  await local('estimate', { token, decision: 'accept', options: [extra.id], signature: SIGNATURE })
+
+  await openProposals(page)
+  await expect(page.locator('#proposals-list').getByRole('article').first()).toContainText('Accepted')
+  await openEstimate(page, 'Spring clean')
+  const view = dialog(page, /^Estimate EST-/)
+  await expect(view.getByText('Approved online')).toBeVisible()
+  await expect(view.getByRole('img', { name: 'Customer signature' })).toBeVisible()
+  await expect(view.getByText('Chosen', { exact: true })).toBeVisible()
+  await expect(view.getByRole('button', { name: /^(Edit|Send|Resend|Convert to Job)$/ })).toHaveCount(0)
+})
+
+test('a link never changes, and only what did not go out is sent again', async ({ page, local, owner, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Walt Jernigan')
+  const view = dialog(page, /^Estimate EST-/)
+  await view.getByRole('button', { name: 'Edit' }).click()
+  const editor = dialog(page, /^Edit EST-/)
+  await editor.getByLabel('Phone').fill('(732) 555-0144')
+  await editor.getByLabel('Email').fill('walt@example.com')
+  await editor.getByRole('button', { name: 'Save & send' }).click()
+  const send = dialog(page, /^Send EST-/)
+  await send.getByRole('radio', { name: 'Both' }).click()
+
+  await local('outbox', undefined, 'DELETE')
+  await local('switches', { sms: 'skip:blocked' })
+  await send.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(send.getByText('Emailed, but the text was not sent (blocked).')).toBeVisible()
+  const tokenOf = async () =>
+    (await owner.from('proposals').select('public_token,sent_at').eq('id', ESTIMATE.draft).single()).data
+  const first = await tokenOf()
+  await send.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(send).toBeHidden()
+  expect(await local('outbox?kind=email', undefined, 'GET')).toHaveLength(1)
+  expect(await local('outbox?kind=sms', undefined, 'GET')).toHaveLength(1)
+
+  await expect(view.getByText('Sent', { exact: true }).first()).toBeVisible()
+  await view.getByRole('button', { name: 'Resend' }).click()
+  await send.getByRole('radio', { name: 'Copy link' }).click()
+  await send.getByRole('button', { name: 'Copy link' }).click()
+  await expect(page.getByText('Estimate link copied')).toBeVisible()
+  await expect(send.getByLabel('Estimate link')).toHaveValue(new RegExp(`/estimate/\\?token=${first!.public_token}$`))
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain(first!.public_token)
+  expect(await tokenOf()).toEqual(first)
+})
+
+test('what the customer approved meanwhile is neither changed nor sent again', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Ceramic coating')
+  await dialog(page, /^Estimate EST-/)
+    .getByRole('button', { name: 'Edit' })
+    .click()
+  const editor = dialog(page, /^Edit EST-/)
+  await editor.getByLabel('Notes for the customer').fill('Ten percent off')
+  await local('estimate', { token: TOKEN.estimateSent, decision: 'accept' })
+  await editor.getByRole('button', { name: 'Save draft' }).click()
+  await expect(editor.getByText(/^Couldn't save: The customer approved this estimate online meanwhile/)).toBeVisible()
+  const { data } = await owner.from('proposals').select('notes,status').eq('id', ESTIMATE.sent).single()
+  expect(data).toEqual({ notes: null, status: 'Accepted' })
+})
+
+test('two consoles that convert an estimate make one job and one customer', async ({ page, otherDevice, owner }) => {
+  const { data } = await owner
+    .from('proposals')
+    .insert({ customer_name: 'Nadia Brandt', service_description: 'Wash', price: 250 })
+    .select('id')
+  const id = data![0]!.id
+  const pages = [page, await otherDevice()]
+  await Promise.all(
+    pages.map(async (page, at) => {
+      await signIn(page, at ? 'manager' : 'owner')
+      await openProposals(page)
+      await openEstimate(page, 'Nadia Brandt')
+      await dialog(page, /^Estimate EST-/)
+        .getByRole('button', { name: 'Convert to Job' })
+        .click()
+    }),
+  )
+  await Promise.all(pages.map((page) => page.getByRole('button', { name: 'Convert', exact: true }).click()))
+  for (const page of pages) {
+    await expect(page.getByText(/converted to Job #\d+\.$/)).toBeVisible()
+    await expect(dialog(page, /#\d+ Wash/)).toContainText('Nadia Brandt')
+  }
+  const { data: jobs } = await owner.from('jobs').select('id,status,total,customers(id)').ilike('package', 'wash')
+  expect(jobs).toEqual([{ id, status: 'Quote', total: 250, customers: { id } }])
+  const { data: customers } = await owner.from('customers').select('id').eq('full_name', 'Nadia Brandt')
+  expect(customers).toEqual([{ id }])
+})
+
+test('a conversion that breaks off gives the estimate its state back', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Owen Fairchild')
+  const convert = async () => {
+    await dialog(page, /^Estimate EST-/)
+      .getByRole('button', { name: 'Convert to Job' })
+      .click()
+    await page.getByRole('button', { name: 'Convert', exact: true }).click()
+  }
+  const jobs = async () => (await owner.from('jobs').select('id').eq('id', ESTIMATE.expired)).data
+  const stored = async () =>
+    (await owner.from('proposals').select('status,converted_to_job_id').eq('id', ESTIMATE.expired).single()).data
+
+  await local('switches', { 'rest:proposals': '500!' })
+  await convert()
+  await expect(page.getByText(/^The proposal was not converted. The server/)).toBeVisible()
+  expect(await jobs()).toEqual([])
+  await local('switches', undefined, 'DELETE')
+  await local('switches', { 'rest:jobs': '403' })
+  await convert()
+  await expect(page.getByText(/^The proposal was not converted. You may not do this/)).toBeVisible()
+  expect(await stored()).toEqual({ status: 'Sent', converted_to_job_id: null })
+
+  await convert()
+  await expect(page.getByText(/^Proposal converted to Job #\d+\.$/)).toBeVisible()
+  expect(await stored()).toEqual({ status: 'Accepted', converted_to_job_id: ESTIMATE.expired })
+})
+
+test('a Manager without prices writes estimates from the catalog and sees no amounts', async ({ page }) => {
+  await page.route('**/rpc/get_business_prefs', async (route) => {
+    const response = await route.fetch()
+    const prefs = { ...(await response.json()), role_prefs: { Manager: { misc: { pricing: false } } } }
+    await route.fulfill({ response, json: prefs })
+  })
+  await signIn(page, 'manager')
+  await newEstimate(page)
+  const editor = dialog(page, 'New Estimate')
+  await editor.getByLabel('Name', { exact: true }).fill('Rosa Diaz')
+  await editor.getByLabel('Size for pricing').selectOption({ index: 1 })
+  await addService(page, /^Essential Detail/)
+  await expect(editor.getByRole('button', { name: 'Custom item' })).toHaveCount(0)
+  await expect(editor.getByLabel('Price')).toHaveCount(0)
+  await editor.getByRole('button', { name: 'Save draft' }).click()
+  const view = dialog(page, /^Estimate EST-/)
+  await expect(view).toContainText('Essential Detail')
+  await expect(view).not.toContainText('$')
+})
+
+test('open screens and typed text stay while everything is read again', async ({ page, local }) => {
+  const paymentFeed = listening(page, 'tovrena-payment-events')
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Imani Brooks')
+  const view = dialog(page, /^Estimate EST-/)
+  await expect(view.getByText('“We sold the car.”')).toBeVisible()
+  await view.getByRole('button', { name: 'Edit' }).click()
+  const editor = dialog(page, /^Edit EST-/)
+  await editor.getByLabel('Estimate name').fill('For the next car')
+  await page.waitForLoadState('networkidle')
+
+  await paymentFeed
+  // When the job of a payment cannot be read alone, the console reads the whole working set.
+  const proposals = page.waitForResponse(/rest\/v1\/proposals/)
+  await local('switches', { 'rest:jobs': '500' })
+  await local('pay', { token: TOKEN.invoicePastDue, step: 'pay' })
+  await proposals
+  await expect(editor.getByLabel('Estimate name')).toHaveValue('For the next car')
+  await editor.getByRole('button', { name: 'Save' }).click()
+  await expect(view.getByRole('heading', { name: 'For the next car' })).toBeVisible()
+  await expect(view.getByText('Declined', { exact: true })).toBeVisible()
+})
