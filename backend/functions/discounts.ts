@@ -1,7 +1,8 @@
 import { usd } from '../../src/shared/rules/usd.ts'
-import type { Call, ServerFunction } from './call.ts'
+import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf, dayText } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
+import type { Customer } from './lib/jobs.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
 import { rowOf } from './lib/rows.ts'
@@ -26,7 +27,8 @@ async function sendCode(call: Call) {
   const discount = await rowOf<Discount>(call.db, 'discounts', code.discount_id)
   const business = await businessOf(call.db, code.business_id)
   const individual = code.scope === 'individual'
-  const customer = individual ? await rowOf<{ email: string | null }>(call.db, 'customers', code.customer_id) : null
+  const customer = individual ? await rowOf<Customer>(call.db, 'customers', code.customer_id) : null
+  if (customer && !customer.email) throw new Refusal(400, `${customer.full_name} has no email address yet.`)
   const to = mailAddress(customer ? customer.email : call.body.email)
   const value = discount.kind === 'percent' ? `${discount.value}%` : usd(discount.value)
   await sendMailOnce(call, business, {

@@ -1,12 +1,15 @@
 import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
+import { colourOr, PRIMARY } from '../../src/shared/rules/document-colours.ts'
+import { type JobCharge, type JobDiscount, totalRows } from '../../src/shared/rules/job-totals.ts'
+import { objectOf } from '../../src/shared/rules/stored.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
-import { addressOf, dayText, moneyText, todayOf } from './lib/business.ts'
+import { addressOf, type Business, dayText, moneyText, todayOf } from './lib/business.ts'
 import { text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber } from './lib/invoices.ts'
-import { jobNumberText, jobToTellOf, serviceOf } from './lib/jobs.ts'
-import { onePagePdf, PAGE, type PdfText } from './lib/pdf.ts'
+import { type Job, jobNumberText, jobToTellOf, serviceOf } from './lib/jobs.ts'
+import { type ReceiptLine, receiptPdf } from './lib/pdf.ts'
 import { callerOnJob } from './lib/people.ts'
-import { find, rowOf } from './lib/rows.ts'
+import { type Database, find, rowOf } from './lib/rows.ts'
 
 interface Payment {
   id: string
@@ -14,25 +17,24 @@ interface Payment {
   job_id: string
   amount: number
   payment_method: string
+  payment_type: string | null
   payment_date: string | null
+  created_at: string
   reference_number: string | null
 }
 
-interface Totals {
+interface Line {
+  name: string
+  qty: number
+  unit_price: number
+}
+
+type SoldJob = Job & {
   subtotal: number
   addons_total: number
   price_override: number | null
-  discount_total: number
-  fees_total: number
-  tax_total: number
-  total: number
-  balance_due: number
+  price_override_reason: string | null
 }
-
-const LEFT = 56
-const RIGHT = PAGE.width - LEFT
-const TABLE_TOP = 250
-const ROW = 18
 
 /** Whoever holds an invoice's link may have its receipt; a payment's needs the right to see payments. */
 async function asked(call: Call): Promise<{ jobId: string; invoice?: Invoice; payment?: Payment }> {
@@ -48,57 +50,79 @@ async function asked(call: Call): Promise<{ jobId: string; invoice?: Invoice; pa
 }
 
 const receipt: ServerFunction = async (call) => {
+  const { db } = call
   const { jobId, invoice, payment } = await asked(call)
-  const { job, business, customer, recipients } = await jobToTellOf(call.db, jobId)
-  const money = (amount: number) => moneyText(business, amount)
-  const totals = job as typeof job & Totals
-  const lines = await find<{ name: string; qty: number; unit_price: number }>(
-    call.db,
-    'job_items',
-    'job_id = $1 order by sort',
-    [job.id],
+  const { job, business, customer, recipients } = await jobToTellOf(db, jobId)
+  const payments = await find<Payment>(db, 'payments', 'job_id = $1 order by created_at, id', [jobId])
+  const isRefund = payment !== undefined && payment.amount < 0
+  const file = await receiptPdf({
+    business: {
+      name: business.name,
+      details: [addressOf(business), [business.phone, business.email].filter(Boolean).join(' · ')],
+      colour: colourOr(business.primary_color, PRIMARY),
+    },
+    title: isRefund ? 'Refund' : 'Receipt',
+    facts: [invoice ? invoiceNumber(business, invoice) : '', `Job ${jobNumberText(job)}`, dateOf(business, payment)],
+    customer: [customer?.full_name || recipients.name, job.vehicle ?? ''],
+    groups: [
+      { lines: await soldLines(db, business, job as SoldJob) },
+      { lines: await totalLines(db, business, job as SoldJob, payments) },
+      {
+        title: payment ? 'This payment' : 'Payments',
+        lines: (payment ? [payment] : payments).map((one) => paymentLine(business, one)),
+      },
+    ],
+  })
+  return new FileAnswer('application/pdf', file)
+}
+
+const dateOf = (business: Business, payment?: Payment) =>
+  dayText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))
+
+async function soldLines(db: Database, business: Business, job: SoldJob): Promise<ReceiptLine[]> {
+  const lines = await find<Line>(db, 'job_items', 'job_id = $1 order by sort', [job.id])
+  // Jobs from before lines existed.
+  if (!lines.length) lines.push({ name: serviceOf(job), qty: 1, unit_price: job.subtotal + job.addons_total })
+  return lines.map(({ name, qty, unit_price }) => ({
+    label: qty > 1 ? `${packageLabel(name)} × ${qty}` : packageLabel(name),
+    amount: moneyText(business, qty * unit_price),
+  }))
+}
+
+async function totalLines(
+  db: Database,
+  business: Business,
+  job: SoldJob,
+  payments: readonly Payment[],
+): Promise<ReceiptLine[]> {
+  const { price_override, price_override_reason: reason } = job
+  const { show_zero, enabled } = objectOf(business.tax_prefs)
+  const rows = totalRows(
+    {
+      subtotal: job.subtotal,
+      addonsTotal: job.addons_total,
+      priceOverride: price_override === null ? null : { overridePrice: price_override, reason },
+      discounts: await find<JobDiscount>(db, 'job_discounts', 'job_id = $1 order by created_at, id', [job.id]),
+      charges: await find<JobCharge>(db, 'job_charges', 'job_id = $1', [job.id]),
+      total: job.total,
+      payments: payments.map(({ payment_type, amount }) => ({ label: payment_type, amount })),
+    },
+    { showZeroTax: show_zero === true, taxEnabled: enabled === true },
   )
-  const sold = lines.length
-    ? lines.map((line): [string, number] => [
-        line.qty > 1 ? `${packageLabel(line.name)} × ${line.qty}` : packageLabel(line.name),
-        line.qty * line.unit_price,
-      ])
-    : [[serviceOf(job), totals.subtotal + totals.addons_total] as [string, number]]
-  const listed = totals.subtotal + totals.addons_total
+  return rows.map(({ kind, label, amount }) => ({
+    label,
+    amount: moneyText(business, amount),
+    strong: kind === 'total' || kind === 'due',
+  }))
+}
 
-  const amounts: [label: string, amount: number, shown: boolean][] = [
-    ...sold.map(([name, amount]): [string, number, boolean] => [name, amount, true]),
-    ['Price adjustment', (totals.price_override ?? listed) - listed, totals.price_override !== null],
-    ['Discounts', -totals.discount_total, totals.discount_total > 0],
-    ['Fees', totals.fees_total, totals.fees_total > 0],
-    ['Tax', totals.tax_total, totals.tax_total > 0],
-    ['Total', totals.total, true],
-    [`Payment (${payment?.payment_method})`, payment?.amount ?? 0, payment !== undefined],
-    ['Balance due', totals.balance_due, true],
-  ]
-  const rows = amounts.filter(([, , shown]) => shown)
-  const step = Math.min(ROW, (PAGE.height - TABLE_TOP - 60) / rows.length)
-
-  const left = (y: number, content: string, style: Partial<PdfText> = {}) => ({ x: LEFT, y, text: content, ...style })
-  const date = dayText(business, payment ? payment.payment_date : todayOf(business))
-  const page: PdfText[] = [
-    left(70, business.name, { size: 18, bold: true }),
-    left(88, addressOf(business)),
-    left(102, [business.phone, business.email].filter(Boolean).join('  ')),
-    left(140, 'Receipt', { size: 14, bold: true }),
-    left(158, [invoice && invoiceNumber(invoice), `Job ${jobNumberText(job)}`, date].filter(Boolean).join('  ')),
-    left(186, customer?.full_name || recipients.name, { bold: true }),
-    left(200, job.vehicle ?? ''),
-    left(214, payment?.reference_number ? `Reference: ${payment.reference_number}` : ''),
-    ...rows.flatMap(([label, amount], index) => {
-      const style = { y: TABLE_TOP + index * step, size: Math.min(10, step * 0.75), bold: label === 'Total' }
-      return [
-        { x: LEFT, text: label, ...style },
-        { x: RIGHT, text: money(amount), right: true, ...style },
-      ]
-    }),
-  ]
-  return new FileAnswer('application/pdf', onePagePdf(page))
+function paymentLine(business: Business, payment: Payment): ReceiptLine {
+  const { payment_type, payment_method, reference_number: reference, amount } = payment
+  return {
+    label: [dateOf(business, payment), payment_type || 'Payment', payment_method].join(' · '),
+    note: reference ? `Reference ${reference}` : undefined,
+    amount: moneyText(business, amount),
+  }
 }
 
 export default receipt

@@ -140,7 +140,7 @@ async function returnToCard(call: Call) {
     ? await callerOnJob(call, { id: job_id, business_id }, 'payments.update')
     : await callerWith(call, business_id, 'payments.update')
   const values = [redemption.id, placeOf(by), by.name, moveOf(call)]
-  return { returned: await ask<number>(call, 'app.return_gift_money($1, $2, $3, $4)', values) }
+  return ask<object>(call, 'app.return_gift_money($1, $2, $3, $4)', values)
 }
 
 /** A booking paid by gift card became a job. */

@@ -181,6 +181,13 @@ describe('mails', () => {
     expect(await desk.ask(sendEmail, 'manager', nowhere)).toBe('400 Enter a valid email address.')
   })
 
+  it('say whether money came or went back', async () => {
+    for (const amountPaid of [74, -30]) await desk.ask(sendEmail, 'manager', letter('payment_receipt', { amountPaid }))
+    const [paid, refunded] = await outbox()
+    expect(paid?.body).toContain('We received $74.00')
+    expect(refunded?.body).toContain('We refunded $30.00')
+  })
+
   it('with an id go out once, and again only after a failure', async () => {
     const mail = { id: randomUUID(), ...letter('reminder_24h') }
     const answers = []
@@ -202,6 +209,8 @@ describe('mails', () => {
     expect(await desk.ask(discounts, 'manager', body(CODE.thanks))).toEqual({ to: 'ruth@example.com' })
     expect(await desk.ask(discounts, 'manager', body(CODE.spring))).toEqual({ to: 'group@example.com' })
     expect(await desk.ask(discounts, 'tech', body(CODE.spring))).toBe('403 You may not do this.')
+    await desk.rows('update customers set email = null where id = $1', [CUSTOMER.ruth])
+    expect(await desk.ask(discounts, 'manager', body(CODE.thanks))).toBe('400 Ruth Calloway has no email address yet.')
   })
 
   it('that are no letters of their own go out once for each id, too', async () => {

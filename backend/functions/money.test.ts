@@ -1,6 +1,17 @@
 import { randomUUID } from 'node:crypto'
+import { inflateSync } from 'node:zlib'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
-import { GIFT_CARD, GIFT_CODE, INVOICE, INVOICE_PAYMENT, JOB, REDEMPTION, SERVICE } from '../seed/ids.ts'
+import {
+  CUSTOMER,
+  GIFT_CARD,
+  GIFT_CODE,
+  INVOICE,
+  INVOICE_PAYMENT,
+  JOB,
+  REDEMPTION,
+  SERVICE,
+  TOKEN,
+} from '../seed/ids.ts'
 import { ConnectionLost, FileAnswer, type ServerFunction } from './call.ts'
 import receipt from './generate-receipt-pdf.ts'
 import giftCards from './gift-cards.ts'
@@ -209,7 +220,7 @@ describe('gift cards', () => {
     expect(moved?.place).toBe('team')
     const back = { action: 'return_to_card', redemptionId: moved?.id }
     expect(await desk.ask(giftCards, 'tech', back)).toBe('403 You may not do this.')
-    expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 100 })
+    expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 100, as_credit: false })
     expect(await desk.ask(giftCards, 'manager', back)).toBe('400 This gift card payment was already returned.')
     expect(await balance(GIFT_CARD.unused)).toBe(100)
     expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 238.99, status: 'Refunded' })
@@ -269,7 +280,7 @@ describe('gift cards', () => {
       redeemed.id,
     ])
     const back = { action: 'return_to_card', id: randomUUID(), redemptionId: payment?.redemption_id }
-    expect(await repeated(back)).toEqual({ returned: 30 })
+    expect(await repeated(back)).toEqual({ returned: 30, as_credit: false })
     expect(await left()).toBe(100)
 
     const adjust = { action: 'adjust', id: randomUUID(), giftCardId, amount: -10, reason: '' }
@@ -278,6 +289,27 @@ describe('gift cards', () => {
     expect(await repeated(adjust)).toEqual({ balance: 90 })
     expect(await repeated({ action: 'void', id: randomUUID(), giftCardId, reason: '' })).toEqual({})
     expect(await left()).toBe(0)
+  })
+
+  it('give money back as store credit once the card is void', async () => {
+    const [card] = await desk.rows<{ id: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Voided', 50) returning id`,
+    )
+    const giftCardId = card?.id ?? ''
+    const id = randomUUID()
+    expect(
+      await desk.ask(giftCards, 'manager', { id, ...(await redeem(JOB.daySix, { amount: 20, giftCardId })) }),
+    ).toEqual({ applied: 20 })
+    await desk.ask(giftCards, 'manager', { action: 'void', giftCardId, reason: 'Lost' })
+    const back = { action: 'return_to_card', id: randomUUID(), redemptionId: id }
+    for (let time = 0; time < 2; time++) {
+      expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 20, as_credit: true })
+    }
+    expect(await balance(giftCardId)).toBe(0)
+    const credits = await desk.rows('select customer_id, amount::float from customer_credits where job_id = $1', [
+      JOB.daySix,
+    ])
+    expect(credits).toEqual([{ customer_id: CUSTOMER.victor, amount: 20 }])
   })
 
   it('keep a booking deposit with the job that claimed it', async () => {
@@ -305,22 +337,51 @@ it('a job that a person does not see is closed to them, whatever else they may d
   for (const [run, body] of asked) expect(await desk.ask(run, 'tech', body)).toBe('403 You may not do this.')
 })
 
-it('receipts are for the holder of the link and for people who see payments', async () => {
-  const [row] = await desk.rows<{ id: string }>(`select id from payments where job_id = $1 and payment_type <> 'Tip'`, [
-    JOB.paidByCard,
-  ])
-  const body = { paymentId: row?.id }
-  expect(await desk.ask(receipt, 'anon', body)).toBe('403 You may not do this.')
-  expect(await desk.ask(receipt, 'anon', { token: 'guessed' })).toBe('404 Not found.')
-  const file = await receipt(desk.call('manager', body))
-  expect(file).toBeInstanceOf(FileAnswer)
-  const pdf = Buffer.from((file as FileAnswer).bytes).toString('latin1')
-  expect(pdf).toContain('(Grace Delgado)')
-  expect(pdf).toContain('($503.99)')
-  // The table of contents of the file must point at its objects, or viewers refuse it.
-  const start = Number(/startxref\n(\d+)/.exec(pdf)?.[1])
-  const offsets = pdf.slice(start).match(/\d{10}(?= 00000 n)/g) ?? []
-  expect(offsets.map((offset, index) => pdf.startsWith(`${index + 1} 0 obj`, Number(offset)))).toEqual(
-    Array(6).fill(true),
-  )
+describe('receipts', () => {
+  const contentOf = (file: unknown) => {
+    expect(file).toBeInstanceOf(FileAnswer)
+    const pdf = Buffer.from((file as FileAnswer).bytes).toString('latin1')
+    const parts = [...pdf.matchAll(/stream\n([\s\S]*?)\nendstream/g)].map(([, part = '']) =>
+      Buffer.from(part, 'latin1'),
+    )
+    return { pages: pdf.match(/\/Type \/Page\n/g)?.length, signs: parts.map(textIn).join('') }
+  }
+  /** Fonts name the signs that they were cut down to. */
+  const textIn = (part: Buffer) => {
+    try {
+      const named =
+        inflateSync(part)
+          .toString('latin1')
+          .match(/(?<=<)[0-9a-f]{4}(?=>)/g) ?? []
+      return named.map((sign) => String.fromCharCode(Number.parseInt(sign, 16))).join('')
+    } catch {
+      return ''
+    }
+  }
+
+  it('are for the holder of the link and for people who see payments', async () => {
+    const [row] = await desk.rows<{ id: string }>(
+      `select id from payments where job_id = $1 and payment_type <> 'Tip'`,
+      [JOB.paidByCard],
+    )
+    const body = { paymentId: row?.id }
+    expect(await desk.ask(receipt, 'anon', body)).toBe('403 You may not do this.')
+    expect(await desk.ask(receipt, 'anon', { token: 'guessed' })).toBe('404 Not found.')
+    expect(contentOf(await receipt(desk.call('manager', body))).pages).toBe(1)
+  })
+
+  it('write every name and have as many pages as the job needs', async () => {
+    await desk.rows(
+      `update customers set full_name = 'Łukasz Żak' where id = (select customer_id from jobs where id = $1)`,
+      [JOB.pastDue],
+    )
+    await desk.rows(
+      `insert into job_items (business_id, job_id, kind, name, unit_price, sort)
+        select 'demo', $1, 'addon', 'Panel ' || n, 10, n from generate_series(1, 60) n`,
+      [JOB.pastDue],
+    )
+    const { pages, signs } = contentOf(await receipt(desk.call('anon', { token: TOKEN.invoicePastDue })))
+    expect(pages).toBe(2)
+    for (const sign of 'ŁŻ') expect(signs).toContain(sign)
+  })
 })

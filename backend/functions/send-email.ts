@@ -1,3 +1,4 @@
+import { num } from '../../src/shared/rules/cents.ts'
 import { items, totalOf } from '../../src/shared/rules/estimates.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
@@ -56,14 +57,16 @@ function invoice(business: Business, data: Data, origin: string): Letter {
 
 function receipt(business: Business, data: Data, origin: string): Letter {
   const reference = text(data.squarePaymentId)
+  const paid = num(data.amountPaid)
+  const [amount, service] = [moneyText(business, Math.abs(paid)), text(data.service) || 'our service']
   return {
-    subject: `Receipt from ${business.name}`,
+    subject: `${paid < 0 ? 'Refund' : 'Receipt'} from ${business.name}`,
     body: [
       greeting(data),
-      `Thank you! We received ${moneyText(business, data.amountPaid)} for ${text(data.service) || 'our service'}.`,
+      paid < 0 ? `We refunded ${amount} for ${service}.` : `Thank you! We received ${amount} for ${service}.`,
       [
         text(data.invoiceNumber) && `Invoice: ${text(data.invoiceNumber)}`,
-        data.paidAt ? `Paid: ${dayText(business, data.paidAt)}` : '',
+        data.paidAt ? `${paid < 0 ? 'Refunded' : 'Paid'}: ${dayText(business, data.paidAt)}` : '',
         reference && `Reference: ${reference}`,
       ]
         .filter(Boolean)
@@ -113,8 +116,8 @@ const letters = byAction({
   reminder_24h: letter(['jobs.update'], (business, data) =>
     appointment(business, data, `Reminder: ${text(data.service)}`, 'This is a reminder of your appointment.'),
   ),
-  invoice_link: letter(['payments.create'], invoice),
-  payment_receipt: letter(['payments.create'], receipt),
+  invoice_link: letter(['payments.create', 'payments.update'], invoice),
+  payment_receipt: letter(['payments.create', 'payments.update'], receipt),
   estimate_link: letter(['proposals.create', 'proposals.update'], estimate),
 })
 

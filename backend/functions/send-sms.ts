@@ -94,11 +94,11 @@ async function invoiceLink(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
   const invoice = await ownRow<Invoice>(call, business, 'invoices', dataOf(call).invoiceId)
   const told = await jobToTellOf(call.db, invoice.job_id)
-  const sender = await callerOnJob(call, told.job, 'payments.create')
+  const sender = await callerOnJob(call, told.job, 'payments.create', 'payments.update')
   if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
   const amount = moneyText(business, amountDue(invoice, told.job.balance_due))
   const link = payLink(business, call.origin, invoice.public_token)
-  const body = `${business.name}: your invoice ${invoiceNumber(invoice)} for ${amount} is ready. View and pay: ${link}`
+  const body = `${business.name}: your invoice ${invoiceNumber(business, invoice)} for ${amount} is ready. View and pay: ${link}`
   return textAboutJob(call, { ...told, sender }, 'invoice_link', body)
 }
 

@@ -549,6 +549,20 @@ describe('cards', () => {
     expect((await money(job)).payment_status).toBe('Refunded')
   })
 
+  it('never join a refunded invoice', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await charge(job, 'sqp_back', 100)
+    const refund = await call('app.begin_card_refund', [await cardPayment('sqp_back'), 100, 'Late'], SERVICE)
+    await call('app.record_card_refund', [refund, 'sqr_back', 'lower_price', null], SERVICE)
+    const line = await one('select id from job_discounts where job_id = $1', [job])
+    await expect(call('job_discount_remove', [line.id, ''])).rejects.toThrow('This part of the price was refunded')
+    await charge(job, 'sqp_again', 10)
+    expect(await rows('select status from invoices where job_id = $1 order by invoice_number', [job])).toEqual([
+      { status: 'Refunded' },
+      { status: 'Paid' },
+    ])
+  })
+
   it('pay an invoice from its link', async () => {
     const job = await newJob({ subtotal: 100 })
     await rows(

@@ -83,17 +83,17 @@ it('the pay page tells what happened and closes the invoice once all is paid', a
   ])
   expect(invoice).toEqual({ status: 'Paid', amount_paid: 283.99, link_open_count: 1 })
   const events = await desk.rows<{ event_type: string }>(
-    'select event_type from payment_events where invoice_id = $1',
+    'select event_type from payment_events where invoice_id = $1 order by occurred_at, event_type',
     [INVOICE.pastDue],
   )
-  expect(events.map((event) => event.event_type).sort()).toEqual([
+  expect(events.map((event) => event.event_type)).toEqual([
     'link_opened',
-    'payment_completed',
-    'payment_completed',
+    'payment_started',
     'payment_failed',
     'payment_started',
+    'payment_completed',
     'payment_started',
-    'payment_started',
+    'payment_completed',
   ])
 })
 

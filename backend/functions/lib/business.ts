@@ -19,9 +19,11 @@ export interface Business {
   state: Text
   zip: Text
   notification_email: Text
+  primary_color: Text
   link_domain: Text
   locale_prefs: unknown
   job_prefs: unknown
+  tax_prefs: unknown
   legal_prefs: { terms_text?: string; privacy_text?: string }
   email_toggles: Record<string, boolean> | null
   sms_toggles: Record<string, boolean> | null

@@ -1,3 +1,7 @@
+import * as rules from '../../../src/shared/rules/invoice-number.ts'
+import * as TovrenaTZ from '../../../src/shared/rules/tz.ts'
+import type { Business } from './business.ts'
+
 /** The columns of an invoice that messages and documents show. */
 export interface Invoice {
   id: string
@@ -13,5 +17,6 @@ export interface Invoice {
   amount_paid: number
 }
 
-export const invoiceNumber = (invoice: Invoice) =>
-  `INV-${invoice.created_at.slice(0, 4)}-${String(invoice.invoice_number).padStart(4, '0')}`
+/** As the apps show it: the year is the business's. */
+export const invoiceNumber = (business: Business, invoice: Invoice) =>
+  rules.invoiceNumber(invoice, TovrenaTZ.of(business))

@@ -1,67 +1,123 @@
-/** A one-page PDF of text lines, written by hand: the receipts need no more than this. */
+import { createRequire } from 'node:module'
+import PDFDocument from 'pdfkit'
+import { bandInk, TEXT } from '../../../src/shared/rules/document-colours.ts'
 
-export interface PdfText {
-  x: number
-  /** From the top of the page. */
-  y: number
-  text: string
-  size?: number
-  bold?: boolean
-  /** `x` is where the text ends. Exact for amounts. */
-  right?: boolean
+/** Receipts as files that look the same everywhere: the font travels with them, and long ones go on to further pages. */
+
+export interface ReceiptLine {
+  label: string
+  amount: string
+  /** A second, smaller line. */
+  note?: string
+  strong?: boolean
 }
 
-export const PAGE = { width: 612, height: 792 }
-
-/** Signs that the standard fonts have, although Latin-1 lacks them. */
-const MORE_SIGNS: Record<string, number> = {
-  '€': 0x80,
-  '…': 0x85,
-  '‘': 0x91,
-  '’': 0x92,
-  '“': 0x93,
-  '”': 0x94,
-  '–': 0x96,
-  '—': 0x97,
+export interface Receipt {
+  business: { name: string; details: string[]; colour: string }
+  title: string
+  /** What stands beside the title: numbers and dates. */
+  facts: string[]
+  customer: string[]
+  /** Each group of lines begins after a rule; its title is optional. */
+  groups: { title?: string; lines: ReceiptLine[] }[]
 }
 
-function encoded(text: string): string {
-  const bytes = [...text.normalize('NFC')].map((char) => {
-    const code = MORE_SIGNS[char] ?? char.codePointAt(0) ?? 0
-    return code >= 32 && code < 256 ? String.fromCharCode(code) : '?'
+const fontFile = (name: string) => createRequire(import.meta.url).resolve(`dejavu-fonts-ttf/ttf/${name}.ttf`)
+
+const MARGIN = 54
+const BAND = 92
+const AMOUNT_WIDTH = 120
+const QUIET = '#6b7684'
+const RULE = '#e6eaf0'
+
+type Page = PDFKit.PDFDocument
+
+export async function receiptPdf(receipt: Receipt): Promise<Uint8Array> {
+  const page = new PDFDocument({
+    size: 'LETTER',
+    margins: { top: MARGIN, bottom: MARGIN, left: MARGIN, right: MARGIN },
+    bufferPages: true,
+    info: { Title: receipt.title, Author: receipt.business.name },
   })
-  return bytes.join('').replace(/[\\()]/g, '\\$&')
-}
-
-/** Widths in Helvetica of what amounts are made of, in thousandths of the size. */
-const widthOf = (text: string, size: number) =>
-  ([...text].reduce((sum, char) => sum + (/[.,\s]/.test(char) ? 278 : char === '-' ? 333 : 556), 0) * size) / 1000
-
-function drawn({ x, y, text, size = 10, bold, right }: PdfText): string {
-  const left = right ? x - widthOf(text, size) : x
-  return `BT /${bold ? 'B' : 'R'} ${size} Tf ${left.toFixed(2)} ${(PAGE.height - y).toFixed(2)} Td (${encoded(text)}) Tj ET`
-}
-
-export function onePagePdf(texts: readonly PdfText[]): Uint8Array {
-  const content = texts.map(drawn).join('\n')
-  const font = (name: string) => `<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`
-  const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
-    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${PAGE.width} ${PAGE.height}] /Contents 4 0 R ` +
-      '/Resources << /Font << /R 5 0 R /B 6 0 R >> >> >>',
-    `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
-    font('Helvetica'),
-    font('Helvetica-Bold'),
-  ]
-  let file = '%PDF-1.4\n'
-  const offsets = objects.map((object, index) => {
-    const offset = file.length
-    file += `${index + 1} 0 obj\n${object}\nendobj\n`
-    return `${String(offset).padStart(10, '0')} 00000 n \n`
+  const parts: Buffer[] = []
+  const written = new Promise<Uint8Array>((resolve, reject) => {
+    page.on('data', (part: Buffer) => parts.push(part))
+    page.on('end', () => resolve(Buffer.concat(parts)))
+    page.on('error', reject)
   })
-  const table = file.length
-  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join('')}`
-  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${table}\n%%EOF\n`
-  return Buffer.from(file, 'latin1')
+  page.registerFont('plain', fontFile('DejaVuSans'))
+  page.registerFont('bold', fontFile('DejaVuSans-Bold'))
+  drawHead(page, receipt)
+  for (const group of receipt.groups) drawGroup(page, group)
+  drawPageNumbers(page)
+  page.end()
+  return written
+}
+
+const widthOf = (page: Page) => page.page.width - 2 * MARGIN
+
+function drawHead(page: Page, { business, title, facts, customer }: Receipt): void {
+  const width = widthOf(page)
+  page.rect(0, 0, page.page.width, BAND).fill(business.colour)
+  page.fillColor(bandInk(business.colour))
+  page.font('bold').fontSize(16).text(business.name, MARGIN, 24, { width, height: 20, ellipsis: true })
+  page.font('plain').fontSize(8.5)
+  for (const line of business.details.filter(Boolean)) page.text(line, { width, height: 12, ellipsis: true })
+
+  const half = width / 2 - 10
+  page.fillColor(TEXT).font('bold').fontSize(15)
+  page.text(title, MARGIN, BAND + 26, { width: half })
+  page.font('plain').fontSize(9).fillColor(QUIET).text(facts.filter(Boolean).join('\n'), { width: half, lineGap: 2 })
+  const left = page.y
+  const [name = '', ...more] = customer.filter(Boolean)
+  page.fillColor(TEXT).font('bold').fontSize(10)
+  page.text(name, MARGIN + half + 20, BAND + 29, { width: half, align: 'right' })
+  page.font('plain').fontSize(9).fillColor(QUIET)
+  page.text(more.join('\n'), { width: half, align: 'right', lineGap: 2 })
+  page.y = Math.max(left, page.y) + 12
+}
+
+function drawGroup(page: Page, { title, lines }: Receipt['groups'][number]): void {
+  if (!lines.length) return
+  makeRoom(page, title ? 60 : 30)
+  page
+    .moveTo(MARGIN, page.y)
+    .lineTo(MARGIN + widthOf(page), page.y)
+    .lineWidth(0.75)
+    .stroke(RULE)
+  page.y += 10
+  if (title) {
+    page.font('bold').fontSize(8.5).fillColor(QUIET).text(title, MARGIN, page.y)
+    page.y += 5
+  }
+  for (const line of lines) drawLine(page, line)
+  page.y += 4
+}
+
+function drawLine(page: Page, { label, amount, note, strong }: ReceiptLine): void {
+  const width = widthOf(page) - AMOUNT_WIDTH
+  const fontOf = () => page.font(strong ? 'bold' : 'plain').fontSize(strong ? 11 : 10)
+  makeRoom(page, fontOf().heightOfString(label, { width }) + (note ? 14 : 0) + 6)
+  const top = page.y
+  fontOf().fillColor(TEXT)
+  page.text(amount, MARGIN + width, top, { width: AMOUNT_WIDTH, align: 'right' })
+  page.text(label, MARGIN, top, { width })
+  if (note) page.font('plain').fontSize(8.5).fillColor(QUIET).text(note, MARGIN, page.y, { width })
+  page.y += 6
+}
+
+function makeRoom(page: Page, height: number): void {
+  if (page.y + height > page.page.height - MARGIN) page.addPage()
+}
+
+function drawPageNumbers(page: Page): void {
+  const { count } = page.bufferedPageRange()
+  if (count < 2) return
+  for (let index = 0; index < count; index++) {
+    page.switchToPage(index)
+    // Text below the margin would open another page.
+    page.page.margins.bottom = 0
+    page.font('plain').fontSize(8).fillColor(QUIET)
+    page.text(`Page ${index + 1} of ${count}`, MARGIN, page.page.height - 34, { width: widthOf(page), align: 'right' })
+  }
 }

@@ -87,39 +87,46 @@ begin
   return jsonb_build_object('applied', applied, 'redemption', redemption);
 end $$;
 
--- Gives a redemption back to its card and takes the payment off the job. Answers the amount.
+-- Gives a redemption back to its card and takes the payment off the job. A card that was voided meanwhile stays void: its
+-- customer then gets the money as store credit. Answers {returned, as_credit}.
 create function app.return_gift_money(p_redemption uuid, p_place text, p_by text, p_id uuid default null)
-returns numeric
+returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   redeemed gift_card_redemptions;
+  job jobs;
   card gift_cards;
-  made gift_card_redemptions;
-  returned uuid;
+  holder uuid;
+  move uuid := coalesce(p_id, gen_random_uuid());
 begin
   select * into redeemed from gift_card_redemptions where id = p_redemption;
   if redeemed.kind is distinct from 'redeem' then
     perform app.refuse('Not found.');
   end if;
-  perform from jobs where id = redeemed.job_id for no key update;
-  made := app.gift_move_made(redeemed.gift_card_id, p_id);
-  if made.returned_redemption_id = p_redemption then
-    return made.amount;
+  select * into job from jobs where id = redeemed.job_id for no key update;
+  if (app.gift_move_made(redeemed.gift_card_id, p_id)).returned_redemption_id is distinct from p_redemption then
+    if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
+      perform app.refuse('This gift card payment was already returned.');
+    end if;
+    select * into card from gift_cards where id = redeemed.gift_card_id;
+    perform app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, move, null, job.id, p_redemption);
+    if card.voided_at is not null then
+      holder := coalesce(job.customer_id, card.customer_id);
+      if holder is null then
+        perform app.refuse('This gift card is void, and there is no customer to keep the money for.');
+      end if;
+      perform app.move_gift_money(card, 'void', redeemed.amount, p_place, p_by, null, 'Kept as store credit', job.id);
+      perform app.add_credit(holder, -redeemed.amount, 'Returned from a void gift card', job.id, move);
+    end if;
+    -- A booking's gift money may not have been recorded on its job yet.
+    if exists (select from payments where redemption_id = p_redemption) then
+      insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
+      values (move, redeemed.business_id, job.id, redeemed.amount, 'Gift card', 'Refund', move);
+    end if;
   end if;
-  card := app.gift_card_to_change(redeemed.gift_card_id);
-  if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
-    perform app.refuse('This gift card payment was already returned.');
-  end if;
-  returned := app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, p_id, null, redeemed.job_id,
-    p_redemption);
-  -- A booking's gift money may not have been recorded on its job yet.
-  if exists (select from payments where redemption_id = p_redemption) then
-    insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
-    values (coalesce(p_id, gen_random_uuid()), redeemed.business_id, redeemed.job_id, redeemed.amount, 'Gift card',
-      'Refund', returned);
-  end if;
-  return -redeemed.amount;
+  return jsonb_build_object('returned', -redeemed.amount,
+    'as_credit', exists (select from customer_credits where payment_id = move));
 end $$;
 
 create function app.adjust_gift_card(p_card uuid, p_amount numeric, p_reason text, p_by text, p_id uuid default null)

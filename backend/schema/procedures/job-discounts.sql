@@ -191,6 +191,8 @@ begin
   select * into line from job_discounts where id = p_line and business_id = app.business();
   if not found then
     return;
+  elsif line.kind = 'refund' then
+    perform app.refuse('This part of the price was refunded, so it can''t be charged again.');
   end if;
   perform app.job_to_change(line.job_id);
   delete from job_discounts where id = p_line;

@@ -16,8 +16,9 @@ end $$;
 create trigger settle after insert or update or delete on payments
   for each row execute function app.payments_settle();
 
--- Makes a card payment refundable: it joins the job's newest invoice, or gets a paid receipt of its own. What the
--- customer signed on site, `p_receipt` {service_id, adjustments, signature_png}, always is such a receipt.
+-- Makes a card payment refundable: it joins the job's newest invoice that was not refunded, or gets a paid receipt of
+-- its own. What the customer signed on site, `p_receipt` {service_id, adjustments, signature_png}, always is such a
+-- receipt.
 create function app.attach_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric, p_receipt jsonb default null)
 returns void
 language plpgsql security definer set search_path = public, pg_temp
@@ -28,7 +29,8 @@ declare
 begin
   select * into strict job from jobs where id = p_job;
   if p_receipt is null then
-    select id into invoice from invoices where job_id = p_job order by created_at desc, invoice_number desc limit 1;
+    select id into invoice from invoices where job_id = p_job and status <> 'Refunded'
+      order by created_at desc, invoice_number desc limit 1;
   end if;
   if invoice is null then
     insert into invoices (business_id, job_id, customer_id, service_id, status, original_service_name,

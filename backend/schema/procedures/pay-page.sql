@@ -17,8 +17,11 @@ end $$;
 create function app.log_payment_event(p_invoice invoices, p_type text, p_metadata jsonb default null) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
-  insert into payment_events (business_id, job_id, invoice_id, event_type, metadata)
-  values (p_invoice.business_id, p_invoice.job_id, p_invoice.id, p_type, p_metadata)
+  -- Events of one attempt are written at once and still have an order. Pages tell moments apart by milliseconds.
+  insert into payment_events (business_id, job_id, invoice_id, event_type, metadata, occurred_at)
+  select p_invoice.business_id, p_invoice.job_id, p_invoice.id, p_type, p_metadata,
+    greatest(clock_timestamp(), max(occurred_at) + interval '1 millisecond')
+  from payment_events where invoice_id = p_invoice.id
 $$;
 
 create function app.open_invoice(p_token text) returns void
@@ -27,7 +30,7 @@ as $$
 declare
   invoice invoices := app.invoice_of_token(p_token);
 begin
-  update invoices set link_open_count = link_open_count + 1, link_opened_at = coalesce(link_opened_at, now())
+  update invoices set link_open_count = link_open_count + 1, link_opened_at = now()
     where id = invoice.id;
   perform app.log_payment_event(invoice, 'link_opened');
 end $$;

@@ -82,7 +82,9 @@ create index on public.invoices (business_id, created_at);
 
 call app.allow('select', 'invoices', $$(select app.can('payments', 'view'))
   and ((select app.all_jobs()) or job_id in (select app.seen_jobs()))$$);
-call app.allow('insert', 'invoices', $$(select app.can('payments', 'create')) and app.sees_job(job_id)$$);
+-- Whoever collects money or looks after payments may ask for it.
+call app.allow('insert', 'invoices', $$(select app.can('payments', 'create') or app.can('payments', 'update'))
+  and app.sees_job(job_id)$$);
 call app.allow('update', 'invoices', $$(select app.can('payments', 'update'))$$);
 
 create function app.guard_invoices() returns trigger

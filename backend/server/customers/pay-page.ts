@@ -34,7 +34,7 @@ export async function payPage(call: Call) {
       return {}
     }
     case 'pay': {
-      if (amount <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
+      if (amount <= 0 || invoice.status === 'Refunded') throw new Refusal(400, 'Nothing is due on this invoice.')
       let paymentId: string
       try {
         paymentId = await payByCard(call)
@@ -45,7 +45,7 @@ export async function payPage(call: Call) {
       }
       await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
       if (business.sms_toggles?.payment_receipt) {
-        const body = `${business.name}: we received ${moneyText(business, amount)} for ${invoiceNumber(invoice)}. Thank you!`
+        const body = `${business.name}: we received ${moneyText(business, amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
         const message = { to: recipients.phones[0], body, action: 'payment_receipt', customerId: job.customer_id }
         await sendText(call, business, message)
       }

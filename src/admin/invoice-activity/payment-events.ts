@@ -43,12 +43,12 @@ export async function readMissedPayments(): Promise<void> {
   await Promise.all([...behind].map(loadJob)).catch(loadAllData)
 }
 
-function noteOpening({ job_id, invoice_id }: PaymentEvent): void {
+function noteOpening({ job_id, invoice_id, occurred_at }: PaymentEvent): void {
   const job = findJob(job_id)
   const invoice = job?.invoiceHistory.find(({ id }) => id === invoice_id) ?? job?.invoice
   if (!invoice) return
   invoice.linkOpenCount += 1
-  invoice.linkOpenedAt ??= new Date().toISOString()
+  invoice.linkOpenedAt = occurred_at
   changed()
 }
 

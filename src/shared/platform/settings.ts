@@ -6,6 +6,7 @@ import { LOCAL_PUBLIC_KEY, LOCAL_PUSH_KEY } from './local-key.ts'
  */
 const env = import.meta.env
 const pageOrigin = typeof location === 'undefined' ? '' : location.origin
+const LOCAL_CARD_FORM = `${pageOrigin}/local/card.js`
 
 export const BACKEND_URL: string = env.VITE_BACKEND_URL || pageOrigin
 export const PUBLIC_KEY: string = env.VITE_PUBLIC_KEY || LOCAL_PUBLIC_KEY
@@ -20,6 +21,13 @@ export const MAP_CENTER: string = env.VITE_MAP_CENTER || '33.749,-84.388'
 /** The public US vehicle database. It takes no key. */
 export const VEHICLE_DATA_URL: string =
   env.VITE_VEHICLE_DATA_URL || (env.VITE_BACKEND_URL ? 'https://vpic.nhtsa.dot.gov' : `${pageOrigin}/local/vpic`)
+
+/** The card processor's own scripts, for real cards and for test cards. */
+export const CARD_FORM_URL: string =
+  env.VITE_CARD_FORM_URL || (env.VITE_BACKEND_URL ? 'https://web.squarecdn.com/v1/square.js' : LOCAL_CARD_FORM)
+export const CARD_FORM_TEST_URL: string =
+  env.VITE_CARD_FORM_TEST_URL ||
+  (env.VITE_BACKEND_URL ? 'https://sandbox.web.squarecdn.com/v1/square.js' : LOCAL_CARD_FORM)
 
 export const APP_VERSION = 'v1.0'
 export const SUPPORT_EMAIL: string = env.VITE_SUPPORT_EMAIL || 'support@example.com'

@@ -1,6 +1,7 @@
 import type { Row } from '../../platform/database.ts'
 import { num } from '../../rules/cents.ts'
 import { dateOfDay } from '../../rules/days.ts'
+import { invoiceNumber } from '../../rules/invoice-number.ts'
 
 /** The signature image is left out: it is large and read only when a job is opened. */
 export const INVOICE_FIELDS = [
@@ -46,10 +47,9 @@ export interface InvoiceEntry {
 export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
   const issueDate = new Date(row.created_at)
   const dueBy = row.due_by?.slice(0, 10) ?? null
-  const number = row.invoice_number
   return {
     id: row.id,
-    number: number ? `INV-${issueDate.getFullYear()}-${String(number).padStart(4, '0')}` : '',
+    number: invoiceNumber(row),
     status: row.status || 'Draft',
     issueDate,
     dueBy,
