@@ -121,8 +121,9 @@ begin
     end if;
     -- A booking's gift money may not have been recorded on its job yet.
     if exists (select from payments where redemption_id = p_redemption) then
-      insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id)
-      values (move, redeemed.business_id, job.id, redeemed.amount, 'Gift card', 'Refund', move);
+      insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id, notes)
+      values (move, redeemed.business_id, job.id, redeemed.amount, 'Gift card', 'Refund', move,
+        case when card.voided_at is not null then 'Kept as store credit' end);
     end if;
   end if;
   return jsonb_build_object('returned', -redeemed.amount,

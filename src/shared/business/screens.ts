@@ -26,12 +26,14 @@ export interface Screens {
   editItems(jobId: string): Promise<boolean>
   /** The jobs list, narrowed to one customer's jobs. */
   openJobsOf(customerId: string): void
-  /** Without a job, the person chooses one first. */
-  openCollectPayment(jobId?: string): void
-  /** The invoice of a job. */
+  /** Without a job the person chooses one first. The method is one of the panels, such as "Gift card". */
+  openCollectPayment(jobId?: string, method?: string): void
+  /** The job's newest invoice, to look at, print and send. */
   openInvoice(jobId: string): void
-  /** Sends a receipt for one of a job's payments again. */
+  openSendInvoice(jobId: string): void
+  /** Lets the person choose one of the job's payments and mail its receipt. */
   openReceipt(jobId: string): void
+  openRefund(jobId: string): void
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */
   openMessageCenter(conversation?: string): boolean

@@ -13,6 +13,19 @@ export interface CallOptions {
   errorInAnswer?: boolean
   /** Counts an answer that is not JSON as a failure, for calls whose result must be known. */
   strictJson?: boolean
+  /** How long to wait for the answer. */
+  limitMs?: number
+}
+
+/** What a server function refused or failed at. Errors of another kind mean that no answer came. */
+export class FunctionError extends Error {
+  readonly answered = true
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message)
+  }
 }
 
 /** The access token of the signed-in person, else the public key. */
@@ -32,6 +45,7 @@ export async function callFunction(db: Db, name: string, body: object, options: 
       apikey: PUBLIC_KEY,
     },
     body: JSON.stringify(body),
+    signal: options.limitMs ? AbortSignal.timeout(options.limitMs) : null,
   })
   let answer: Answer = {}
   try {
@@ -40,7 +54,8 @@ export async function callFunction(db: Db, name: string, body: object, options: 
     if (options.strictJson && response.ok) throw error
   }
   if (!response.ok || (options.errorInAnswer && answer.error)) {
-    throw new Error(typeof answer.error === 'string' && answer.error ? answer.error : options.fallback)
+    const reason = typeof answer.error === 'string' && answer.error ? answer.error : options.fallback
+    throw new FunctionError(reason, response.status)
   }
   return answer
 }

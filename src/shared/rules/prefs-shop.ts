@@ -1,3 +1,4 @@
+import { markup } from './markup.ts'
 import { publicOrigin } from './public-origin.ts'
 import { objectOf, textOf } from './stored.ts'
 
@@ -52,6 +53,7 @@ export function bookingUrl(businessId: string | null | undefined): string {
 
 /** Markup that a business pastes into its own website. */
 export function embedCode(url: string): string {
-  const source = url.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
-  return `<iframe src="${source}" style="border:0;width:100%;height:1200px" loading="lazy" title="Book online"></iframe>`
+  return String(
+    markup`<iframe src="${url}" style="border:0;width:100%;height:1200px" loading="lazy" title="Book online"></iframe>`,
+  )
 }

@@ -1,0 +1,29 @@
+import { type DiscountValue, isValidCode, validateRule } from '../rules/discount.ts'
+
+/** What is typed to give a discount on a job, and what is said when it can't be given. */
+
+const INVALID = "This code isn't valid"
+
+export const CODE_ERRORS = {
+  invalid: INVALID,
+  expired: 'This code has expired',
+  used: 'This code was already used',
+  not_applicable: "This code doesn't apply to this service",
+}
+
+export function codeError(key: unknown): string {
+  return Object.hasOwn(CODE_ERRORS, String(key)) ? CODE_ERRORS[key as keyof typeof CODE_ERRORS] : INVALID
+}
+
+/** Why this can't be a code, or null. */
+export const checkCode = (typed: string) => (isValidCode(typed) ? null : INVALID)
+
+export interface ManualDiscount extends DiscountValue {
+  name: string
+}
+
+/** Why this discount can't be given, or null. */
+export function checkManual({ name, kind, value }: ManualDiscount): string | null {
+  const { ok, errors } = validateRule({ name, kind, value })
+  return ok ? null : (errors.name ?? errors.value ?? 'Check the discount.')
+}

@@ -1,0 +1,19 @@
+import { jobContactRow, jobPeopleNames, jobPlaceText } from '../business/job-view.ts'
+import { currentPrefs } from '../business/preferences.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import { findCustomer } from '../business/store.ts'
+import { ownSettings } from '../platform/config.ts'
+import { type InvoiceModel, invoiceModel } from '../rules/invoice-model.ts'
+
+/** The invoice document of a job, as the business wants its documents. */
+export function adminInvoiceModel(job: JobRecord): InvoiceModel {
+  const customer = findCustomer(job.customerId)
+  const around = {
+    vehicles: [...job.vehicleRows, ...(customer?.vehicles ?? [])],
+    place: jobPlaceText(job),
+    people: jobPeopleNames(job),
+    contact: jobContactRow(job),
+    company: customer,
+  }
+  return invoiceModel({ ...job, around }, ownSettings(), currentPrefs)
+}

@@ -1,0 +1,149 @@
+import { logJobActivity } from '../business/activity-log.ts'
+import { BUSINESS_ID, db } from '../business/backend.ts'
+import { linkTo } from '../business/customer-links.ts'
+import { jobContactRow, jobEmail, jobTextPhone } from '../business/job-view.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import { findJob } from '../business/store.ts'
+import { round2 } from '../rules/cents.ts'
+import { customerLink } from '../rules/customer-links.ts'
+import type { Day } from '../rules/days.ts'
+import { invoiceNumber } from '../rules/invoice-number.ts'
+import { publicOrigin } from '../rules/public-origin.ts'
+import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
+
+export { copyText } from '../platform/clipboard.ts'
+
+/** Asking a customer to pay: an invoice with a link, which is new with every send and works for ever. */
+
+export type InvoiceChannel = 'email' | 'sms' | 'both' | 'link'
+
+export interface PayableInvoice {
+  /**
+   * Of the invoice's row. A repeated call under it sends the same invoice, and only to where it did not go yet; so it
+   * changes with the amount and the texts, but not with the channel or the address.
+   */
+  id: string
+  amount: number
+  channel?: InvoiceChannel
+  /** The job's own address when left out. */
+  email?: string
+  title?: string
+  comment?: string
+  dueBy?: Day | null
+}
+
+export interface SentInvoice {
+  /** As people read it. */
+  number: string
+  token: string
+}
+
+/** Throws a `MoneyError`. When sending failed, the invoice and its link stand already. */
+export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice): Promise<SentInvoice> {
+  const { channel = 'email' } = invoice
+  const email = channel === 'email' || channel === 'both' ? (invoice.email ?? jobEmail(job)).trim() : null
+  const byText = channel === 'sms' || channel === 'both'
+  if (!job.customerId) throw new MoneyError('This job is not fully synced to the database yet.', true)
+  if (email === '') throw new MoneyError('No email on file for this customer.', true)
+
+  const sent = await store(job, invoice)
+  if (email) await mail(job, invoice, sent, email)
+  if (byText) await text(invoice.id, email !== null)
+
+  const to = [email, byText && jobTextPhone(job)].filter(Boolean).join(' and ')
+  const line = to
+    ? `Invoice sent — ${sent.number} to ${to}`
+    : `Payment link created — ${sent.number} (copied to send by hand)`
+  logJobActivity(findJob(job.id) ?? job, line)
+  return sent
+}
+
+async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: PayableInvoice): Promise<SentInvoice> {
+  const amount = round2(invoice.amount)
+  const row = {
+    id,
+    job_id: job.id,
+    customer_id: job.customerId,
+    status: 'Sent',
+    original_amount: amount,
+    final_amount: amount,
+    original_service_name: job.service,
+    adjustments: [],
+    title: title?.trim() || null,
+    comment: comment?.trim() || null,
+    due_by: dueBy || null,
+    public_token: crypto.randomUUID(),
+    sent_at: new Date().toISOString(),
+  }
+  return writeMoney<SentInvoice>(job.id, {
+    send: async () => {
+      await insert(db.from('invoices').insert(row))
+      // One that stood already keeps its token: the customer may have it.
+      const columns = 'invoice_number,created_at,public_token'
+      const [stored] = (await ask(db.from('invoices').select(columns).eq('id', id))) ?? []
+      return stored?.public_token ? { number: invoiceNumber(stored), token: stored.public_token } : undefined
+    },
+    find: ({ invoiceHistory }) => {
+      const stored = invoiceHistory.find((entry) => entry.id === id)
+      return stored?.publicToken ? { number: stored.number, token: stored.publicToken } : undefined
+    },
+  })
+}
+
+async function mail(
+  job: JobRecord,
+  invoice: PayableInvoice,
+  { number, token }: SentInvoice,
+  to: string,
+): Promise<void> {
+  const data = {
+    customerName: jobContactRow(job)?.name || job.customer.name,
+    customerEmail: to,
+    invoiceNumber: number,
+    service: job.service,
+    total: round2(invoice.amount),
+    dueBy: invoice.dueBy || null,
+    comment: invoice.comment?.trim() || null,
+    publicToken: token,
+  }
+  const call = { action: 'invoice_link', businessId: BUSINESS_ID, id: invoice.id, data }
+  await askServer('send-email', call, { fallback: 'Failed to send invoice email.', errorInAnswer: true })
+}
+
+async function text(invoiceId: string, emailed: boolean): Promise<void> {
+  const failed = emailed ? 'Emailed, but the text was not sent' : 'The text was not sent'
+  const call = { action: 'invoice_link', businessId: BUSINESS_ID, id: invoiceId, data: { invoiceId } }
+  const answer = await askServer('send-sms', call, { fallback: `${failed}.` }).catch((error: MoneyError) => {
+    throw emailed ? new MoneyError(`${failed}: ${error.message}`, error.answered, error.status) : error
+  })
+  if (!answer.sent) throw new MoneyError(`${failed} (${answer.skipped}).`, true)
+}
+
+/** Marks an invoice that went out in another way; it gets no link by that. One that is paid or refunded stays so. */
+export async function markAsSent(jobId: string, invoiceId: string): Promise<void> {
+  const sent_at = new Date().toISOString()
+  const row = (columns: { sent_at: string; status?: string }) => db.from('invoices').update(columns).eq('id', invoiceId)
+  await writeMoney(jobId, {
+    send: async () => {
+      await ask(row({ sent_at, status: 'Sent' }).is('sent_at', null).in('status', ['Draft', 'Sent']))
+      await ask(row({ sent_at }).is('sent_at', null))
+      // The moment tells this write from somebody else's, also when the browser sent it twice.
+      const [stored] = (await ask(db.from('invoices').select('sent_at').eq('id', invoiceId))) ?? []
+      if (!stored?.sent_at) throw new MoneyError('You may not change this invoice.', true)
+      if (Date.parse(stored.sent_at) !== Date.parse(sent_at)) {
+        throw new MoneyError('This invoice was already marked as sent.', true)
+      }
+      return true
+    },
+    find: ({ invoiceHistory }) => invoiceHistory.some(({ id, sentAt }) => id === invoiceId && sentAt) || undefined,
+    log: () => 'Invoice marked as sent',
+  })
+}
+
+/** The address of an invoice's pay page, on the business's own site if it has one. */
+export const payLinkFor = (token: string) => linkTo('pay', token)
+
+/** What the job page shares of the job's newest invoice: always an address of the service. Null before it was sent. */
+export function buildPayLink({ invoice }: JobRecord): string | null {
+  return invoice.publicToken && invoice.sentAt ? customerLink(publicOrigin(), 'pay', invoice.publicToken) : null
+}

@@ -1,0 +1,91 @@
+import { db } from '../business/backend.ts'
+import { num } from '../rules/cents.ts'
+import { formatValue, normalizeCode } from '../rules/discount.ts'
+import { formatMoney } from '../rules/locale.ts'
+import { objectOf } from '../rules/stored.ts'
+import { codeError, type ManualDiscount } from './discount-form.ts'
+import { ask, MoneyError, writeMoney } from './write.ts'
+
+/** What changes the price of a job. The database works out every amount; `id` becomes the id of the new line. */
+
+type New<Values> = Values & { id: string }
+
+const done = async (request: Parameters<typeof ask>[0]) => {
+  await ask(request)
+  return true
+}
+
+export async function addDiscount(jobId: string, { id, name, kind, value }: New<ManualDiscount>): Promise<void> {
+  const line = { p_job: jobId, p_name: name.trim(), p_kind: kind ?? null, p_value: num(value), p_id: id }
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_discount_add_manual', line)),
+    find: (job) => job.discounts.some((discount) => discount.id === id) || undefined,
+    log: () => `Discount added — ${line.p_name} (${formatValue({ kind, value })})`,
+  })
+}
+
+/** Answers with the amount that the code takes off. */
+export function applyCode(jobId: string, { id, code: typed }: New<{ code: string }>): Promise<number> {
+  const code = normalizeCode(typed)
+  return writeMoney(jobId, {
+    send: async () => {
+      const answer = objectOf(await ask(db.rpc('job_discount_apply_code', { p_job: jobId, p_code: code, p_id: id })))
+      if (answer.ok !== true) throw new MoneyError(codeError(answer.error), true)
+      return num(answer.amount)
+    },
+    find: (job) => job.discounts.find((discount) => discount.id === id)?.amount,
+    log: (amount) => `Code ${code} applied — −${formatMoney(amount)}`,
+  })
+}
+
+/** Adds the automatic discounts of the job's customer that it lacks. */
+export async function applyCustomerDiscounts(jobId: string): Promise<void> {
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_apply_auto_discounts', { p_job: jobId })),
+    find: () => undefined,
+    log: () => 'Customer discounts applied',
+  })
+}
+
+export async function removeDiscount(jobId: string, lineId: string, reason: string): Promise<void> {
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_discount_remove', { p_line: lineId, p_reason: reason })),
+    find: (job) => job.discounts.every(({ id }) => id !== lineId) || undefined,
+  })
+}
+
+export interface Fee {
+  name: string
+  mode: 'fixed' | 'percent'
+  value: number
+}
+
+export async function addFee(jobId: string, { id, name, mode, value }: New<Fee>): Promise<void> {
+  const line = { p_job: jobId, p_name: name.trim(), p_mode: mode, p_value: value, p_id: id }
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_charge_add', line)),
+    find: (job) => job.charges.some((charge) => charge.id === id) || undefined,
+  })
+}
+
+export async function removeFee(jobId: string, lineId: string, reason: string): Promise<void> {
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_charge_remove', { p_line: lineId, p_reason: reason })),
+    find: (job) => job.charges.every(({ id }) => id !== lineId) || undefined,
+  })
+}
+
+/** A rate in percent; null takes the tax off the job. */
+export async function setTax(jobId: string, rate: number | null): Promise<void> {
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_tax_set', { p_job: jobId, p_rate: rate })),
+    find: (job) => (job.charges.find(({ kind }) => kind === 'tax')?.value ?? null) === rate || undefined,
+  })
+}
+
+export async function setReferrer(jobId: string, customerId: string): Promise<void> {
+  await writeMoney(jobId, {
+    send: () => done(db.rpc('job_referral_set', { p_job: jobId, p_referrer: customerId })),
+    find: () => undefined,
+  })
+}
