@@ -52,6 +52,9 @@ function contrast(a: Rgb, b: Rgb): number {
 /** Contrast of two `#rrggbb` colours, from 1 to 21. */
 export const contrastOf = (a: string, b: string) => contrast(parse(a), parse(b))
 
+/** A `#rrggbb` colour moved towards another by a share of the way. */
+export const blend = (colour: string, to: string, share: number) => toHex(mix(parse(colour), parse(to), share))
+
 /** Text on a brand colour. Between the theme's ink and white lie mid-tones on which only black is dark enough. */
 export const inkOn = (colour: unknown) => toHex(inkFor(parse(colour)))
 
