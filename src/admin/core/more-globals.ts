@@ -1,6 +1,9 @@
 import { openAddress } from '../../shared/customers/address-sheet.ts'
 import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
+import * as TovrenaGiftThemes from '../../shared/money/giftcard-themes.ts'
+import * as InvoiceDoc from '../../shared/money/invoice-doc.ts'
 import * as TovrenaPush from '../../shared/platform/push.ts'
+import * as TovrenaSquare from '../../shared/platform/square-web.ts'
 import * as TovrenaVehicleLibrary from '../../shared/platform/vehicle-library.ts'
 import * as TovrenaVinScan from '../../shared/platform/vin-scan.ts'
 import { parseAddressLine } from '../../shared/rules/address-line.ts'
@@ -27,6 +30,7 @@ import * as TovrenaVehicleForm from '../../shared/vehicles/screen.ts'
 
 /** Published after the first load: the page does without most of this until somebody opens a sheet. */
 Object.assign(window, {
+  InvoiceDoc,
   TovrenaAnalytics,
   TovrenaAssignPicker,
   TovrenaCatalog,
@@ -38,6 +42,7 @@ Object.assign(window, {
   TovrenaEstimates,
   TovrenaEvents,
   TovrenaGift,
+  TovrenaGiftThemes,
   TovrenaInspect,
   TovrenaInvoiceState,
   TovrenaMiles,
@@ -47,6 +52,7 @@ Object.assign(window, {
   TovrenaPush,
   TovrenaScheduleFields,
   TovrenaSms,
+  TovrenaSquare,
   TovrenaTime,
   TovrenaVehicleForm,
   TovrenaVehicleLibrary,

@@ -10,6 +10,8 @@ export interface DocumentPreviewOptions {
   markup: string
   /** Documents for paper keep their layout and get smaller; others flow to the width there is. */
   paper?: boolean
+  /** What the page does to the document, in which no script runs. */
+  onLoad?: (document: Document) => void
 }
 
 const LETTER_WIDTH = 816
@@ -18,7 +20,7 @@ const LETTER_WIDTH = 816
  * A document that leaves the page, as its reader will see it. No script runs in it; the page itself may still measure
  * and print it, and its links open elsewhere.
  */
-export function documentPreview({ id, title, markup, paper = false }: DocumentPreviewOptions): TemplateResult {
+export function documentPreview({ id, title, markup, paper = false, onLoad }: DocumentPreviewOptions): TemplateResult {
   return html`<div class="doc" ${ref(watch)}>
     <iframe
       id=${id}
@@ -26,7 +28,7 @@ export function documentPreview({ id, title, markup, paper = false }: DocumentPr
       sandbox="allow-same-origin allow-modals allow-popups allow-popups-to-escape-sandbox"
       data-width=${paper ? LETTER_WIDTH : ''}
       .srcdoc=${markup}
-      @load=${prepare}
+      @load=${(event: Event) => prepare(event.currentTarget as HTMLIFrameElement, onLoad)}
     ></iframe>
   </div>`
 }
@@ -46,16 +48,25 @@ function watch(box?: Element): void {
   if (box) widths.observe(box)
 }
 
-function prepare(event: Event): void {
-  const frame = event.currentTarget as HTMLIFrameElement
+function prepare(frame: HTMLIFrameElement, onLoad?: DocumentPreviewOptions['onLoad']): void {
   const page = frame.contentDocument
   if (!page) return
   const base = page.createElement('base')
   base.target = '_blank'
   page.head.append(base)
-  frame.dataset.laidOut = ''
-  layOut(frame)
+  onLoad?.(page)
+  lengths.observe(page.body)
 }
+
+/** Documents get longer when something in them is opened. */
+const lengths = new ResizeObserver((entries) => {
+  for (const { target } of entries) {
+    const frame = target.ownerDocument.defaultView?.frameElement as HTMLIFrameElement | null | undefined
+    if (!frame) continue
+    frame.dataset.laidOut = ''
+    layOut(frame)
+  }
+})
 
 /** As high as the document, so that only the page around it scrolls. */
 function layOut(frame: HTMLIFrameElement | null): void {

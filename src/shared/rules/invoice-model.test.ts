@@ -1,0 +1,76 @@
+import { describe, expect, it } from 'vitest'
+import { type InvoicePrefs, invoiceModel, type JobToInvoice } from './invoice-model.ts'
+import { moneyExample } from './money-example.ts'
+
+const day = (of: number) => new Date(new Date().getFullYear(), 5, of)
+const around = { vehicles: [], place: '', people: [] }
+const invoice = { id: 'i', number: 'INV-2026-0042', status: 'Sent', issueDate: day(12), dueDate: day(19) }
+const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
+const model = (job: Partial<JobToInvoice>, prefs?: InvoicePrefs) =>
+  invoiceModel({ ...moneyExample.priced, payments: [], around, invoice, ...job }, null, prefs)
+
+describe('the state of an invoice', () => {
+  it.each([
+    ['unpaid', {}],
+    ['partial', { payments: [paid] }],
+    ['paid', { payments: [{ ...paid, amount: 295.99 }] }],
+    ['partial', { payments: [paid], invoice: { ...invoice, status: 'Paid' } }],
+    ['refunded', { invoice: { ...invoice, status: 'Refunded' } }],
+  ])('is %s with %o', (state, job) => expect(model(job).state).toBe(state))
+})
+
+it('adds up to the total of the job', () => {
+  const { subtotal, lines, total, due, payments } = model({ payments: [paid] })
+  expect(lines).toEqual([
+    { label: 'Code SPRING10', amount: -28 },
+    { label: 'Travel fee', amount: 25 },
+    { label: 'Tax 8%', amount: 18.99 },
+  ])
+  expect([subtotal, total, due]).toEqual([280, 295.99, 221.99])
+  expect(payments).toEqual([{ date: 'Jun 12', label: 'Deposit · Square · 12345678', amount: 74 }])
+})
+
+it('tells no day that was not agreed', () => {
+  const none = { id: null, number: '', issueDate: day(1), dueDate: day(12) }
+  const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })
+  expect(dates({})).toMatchObject({ number: 'Job #048', meta: { due: 'Jun 12', serviceDate: 'Jun 12' } })
+  expect(dates({ undated: true })).toMatchObject({ meta: { due: 'On receipt', serviceDate: '' } })
+})
+
+it('lists lines by vehicle, and old jobs by what they have', () => {
+  const line = { kind: 'service', qty: 2, unit_price: 100, regular_price: 120 }
+  const vehicles = [{ id: 'a', year: '2020', make: 'Kia', model: 'Rio', vehicle_type: 'Sedan' }]
+  const items = [
+    { ...line, name: 'Wash', vehicle_id: 'a' },
+    { ...line, name: 'Wax', kind: 'addon', regular_price: 90 },
+  ]
+  expect(model({ items, around: { ...around, vehicles } }).items).toEqual([
+    { group: '2020 Kia Rio · Sedan' },
+    { name: 'Wash', sub: '', qty: 2, price: 100, amount: 200, regular: 120 },
+    { group: 'No vehicle' },
+    { name: 'Wax', sub: 'Add-on', qty: 2, price: 100, amount: 200, regular: null },
+  ])
+  const old = { service: '', vehicle: '—', vehicleType: 'SUV', subtotal: 80, addons: [{ name: 'Wax', price: 20 }] }
+  expect(model(old).items).toMatchObject([
+    { name: 'Service', sub: 'SUV', amount: 80 },
+    { name: 'Wax', sub: '', amount: 20 },
+  ])
+})
+
+it('bills a company through its contact', () => {
+  const contact = { name: 'Carla Diaz', email: 'carla@example.com' }
+  const company = { ein: '12-345', billing_address: '1 Dock Rd', payment_terms: 'net_30' }
+  const customer = { name: 'Bayline', phone: '555', email: 'office@example.com' }
+  const job = { customer, customerType: 'business', around: { ...around, contact, company } }
+  expect(model(job).billTo).toEqual({
+    name: 'Bayline',
+    company: 'Bayline',
+    attention: 'Carla Diaz',
+    phone: '',
+    email: 'carla@example.com',
+    address: '1 Dock Rd',
+    ein: '12-345',
+    terms: 'Net 30',
+  })
+  expect(model({ ...job, customerType: 'person' }).billTo).toEqual(customer)
+})
