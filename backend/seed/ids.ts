@@ -116,19 +116,41 @@ export const JOB = named(10, [
   'quote',
   'oldQuote',
   'fleetUnpaid',
+  'cardAndGift',
+  'partlyRefunded',
+  'overpaid',
+  'twoInvoices',
 ])
 
 export const BOOKING = named(11, ['withDeposit', 'shop', 'converted', 'dismissed'])
 
 export const ESTIMATE = named(12, ['draft', 'sent', 'expired', 'declined', 'approved'])
 
-export const INVOICE = named(13, ['pastDue', 'opened', 'draft', 'paid', 'refunded', 'estimateDeposit'])
+export const INVOICE = named(13, [
+  'pastDue',
+  'opened',
+  'draft',
+  'paid',
+  'refunded',
+  'estimateDeposit',
+  'replaced',
+  'paidOnline',
+])
 
 export const GIFT_CARD = named(14, ['unused', 'partial', 'used', 'expired', 'void', 'online', 'deposit'])
 
 export const GIFT_PRODUCT = named(15, ['egift'])
 
-export const DISCOUNT = named(16, ['companyDomain', 'regulars', 'lastSeason', 'spring', 'thanks', 'launch'])
+export const DISCOUNT = named(16, [
+  'companyDomain',
+  'regulars',
+  'lastSeason',
+  'spring',
+  'thanks',
+  'launch',
+  'nextSeason',
+  'neighbours',
+])
 
 export const CODE = named(17, ['spring', 'thanks', 'launch'])
 
@@ -151,6 +173,8 @@ export const TOKEN = named(23, [
   'estimateExpired',
   'estimateDeclined',
   'estimateApproved',
+  'invoiceReplaced',
+  'invoicePaidOnline',
 ])
 
 /** Codes a person could type, printed as XXXX-XXXX-XXXX. */

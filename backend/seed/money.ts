@@ -2,6 +2,7 @@ import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
 import { CODE, CUSTOMER, DISCOUNT, EMPLOYEE, INVOICE, INVOICE_PAYMENT, JOB, PAYMENT, REDEMPTION, TOKEN } from './ids.ts'
 import type { Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
+import { seedSettledJobs } from './settled-jobs.ts'
 
 const own = (rows: Row[]) => rows.map((row) => ({ business_id: DEMO_ID, ...row }))
 
@@ -13,6 +14,8 @@ async function seedDiscounts(db: Database, calendar: Calendar): Promise<void> {
       { id: DISCOUNT.companyDomain, name: 'Fairchild employees', kind: 'percent', value: 5 },
       { id: DISCOUNT.regulars, name: 'Regulars', note: 'For our first customers', kind: 'percent', value: 10 },
       { id: DISCOUNT.lastSeason, name: 'Last season', kind: 'percent', value: 20, valid_until: calendar.day(-30) },
+      { id: DISCOUNT.nextSeason, name: 'Next season', kind: 'percent', value: 15, valid_from: calendar.day(30) },
+      { id: DISCOUNT.neighbours, name: 'Neighbours', kind: 'fixed', value: 20, is_active: false },
       { id: DISCOUNT.spring, name: 'Spring', kind: 'percent', value: 10, is_code_only: true },
       { id: DISCOUNT.thanks, name: 'Thank you', kind: 'fixed', value: 25, is_code_only: true },
       { id: DISCOUNT.launch, name: 'Launch week', kind: 'fixed', value: 5, is_code_only: true },
@@ -25,6 +28,8 @@ async function seedDiscounts(db: Database, calendar: Calendar): Promise<void> {
       { discount_id: DISCOUNT.regulars, customer_id: CUSTOMER.nora },
       { discount_id: DISCOUNT.regulars, customer_id: CUSTOMER.victor },
       { discount_id: DISCOUNT.lastSeason, customer_id: CUSTOMER.siobhan },
+      { discount_id: DISCOUNT.nextSeason, customer_id: CUSTOMER.siobhan },
+      { discount_id: DISCOUNT.neighbours, customer_id: CUSTOMER.hannah },
     ]),
   )
   await insert(db, 'discount_domains', own([{ discount_id: DISCOUNT.companyDomain, domain: 'fairchild.example.com' }]))
@@ -98,6 +103,7 @@ async function seedAdjustments(db: Database): Promise<void> {
     'job_charges',
     own([
       { job_id: JOB.travelAndTax, kind: 'fee', name: 'Travel fee', mode: 'fixed', value: 25, amount: 0 },
+      { job_id: JOB.partlyRefunded, kind: 'tax', name: 'Tax', mode: 'percent', value: 6.625, amount: 0 },
       { job_id: JOB.travelAndTax, kind: 'tax', name: 'Tax', mode: 'percent', value: 6.625, amount: 0 },
     ]),
   )
@@ -122,6 +128,7 @@ export async function seedMoney(db: Database, calendar: Calendar, plans: readonl
   await seedAdjustments(db)
   const all = await totals(db)
   const total = (job: string) => all.get(job) ?? 0
+  await seedSettledJobs(db, calendar, total)
   await seedInvoices(db, calendar, total)
   await seedPayments(db, calendar, plans, total)
 }
@@ -304,7 +311,12 @@ async function seedPayments(
     own([
       ...plans
         .filter((plan) => plan.paidBy)
-        .map((plan) => payment(plan.id, plan.day ?? 0, total(plan.id), plan.paidBy ?? '', 'Full Payment')),
+        .map((plan, index) => {
+          const reference_number = plan.paidBy === 'Check' ? String(1001 + index) : null
+          return payment(plan.id, plan.day ?? 0, total(plan.id), plan.paidBy ?? '', 'Full Payment', {
+            reference_number,
+          })
+        }),
       payment(JOB.paidByCard, -3, total(JOB.paidByCard), 'Square', 'Full Payment', {
         id: PAYMENT.card,
         reference_number: 'sqp_demo_paid',

@@ -252,6 +252,46 @@ const NOTABLE_JOBS: Plan[] = [
   },
 ]
 
+/** Done and settled, each in a way of its own; `settled-jobs.ts` tells how. */
+const SETTLED_JOBS: Plan[] = [
+  {
+    id: JOB.twoInvoices,
+    customer: 'dale',
+    day: -36,
+    hour: 15,
+    status: 'Completed',
+    people: ['contractor'],
+    lines: [service('daleSuv', 'premium', LARGE)],
+  },
+  {
+    id: JOB.cardAndGift,
+    customer: 'victor',
+    day: -30,
+    hour: 15,
+    status: 'Completed',
+    people: ['contractor'],
+    lines: [service('victorTruck', 'premium', LARGE)],
+  },
+  {
+    id: JOB.overpaid,
+    customer: 'walt',
+    day: -22,
+    hour: 15,
+    status: 'Completed',
+    people: ['contractor'],
+    lines: [service('waltTruck', 'interior', 'Large Truck')],
+  },
+  {
+    id: JOB.partlyRefunded,
+    customer: 'imani',
+    day: -18,
+    hour: 15,
+    status: 'Completed',
+    people: ['contractor'],
+    lines: [service('imaniSuv', 'essential', SUV), { vehicle: 'imaniSuv', entry: CHILD_SEAT, addon: true, qty: 2 }],
+  },
+]
+
 const ROUTINE: [customer: keyof typeof CUSTOMER, line: Line][] = [
   ['priya', service('priyaSedan', 'essential', SEDAN)],
   ['victor', service('victorTruck', 'essential', LARGE)],
@@ -298,5 +338,5 @@ function routineJobs(calendar: Calendar): Plan[] {
 }
 
 export function demoJobs(calendar: Calendar): Plan[] {
-  return [...NOTABLE_JOBS, ...routineJobs(calendar)]
+  return [...NOTABLE_JOBS, ...SETTLED_JOBS, ...routineJobs(calendar)]
 }

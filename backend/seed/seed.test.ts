@@ -78,6 +78,7 @@ describe('the demo business', () => {
     for (const [table, column] of [
       ['activity_log', 'created_at'],
       ['payments', 'created_at'],
+      ['invoices', 'created_at'],
       ['sms_messages', 'created_at'],
       ['jobs', 'created_at'],
       ['time_entries', 'clock_in'],
