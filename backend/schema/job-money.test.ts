@@ -584,6 +584,18 @@ describe('cards', () => {
   })
 })
 
+it('lets whoever looks after payments ask for money, too', async () => {
+  const job = await newJob({ subtotal: 100 })
+  const rights = (prefs: string | null) =>
+    rows(`update business_settings set role_prefs = $1 where business_id = 'demo'`, [prefs])
+  const ask = () => add('invoices', { job_id: job, status: 'Sent' }, manager)
+  await rights('{"Manager": {"payments": {"create": false}}}')
+  await ask()
+  await rights('{"Manager": {"payments": {"create": false, "update": false}}}')
+  await expect(ask()).rejects.toThrow('You may not do this.')
+  await rights(null)
+})
+
 it('offers the automatic discounts a job lacks, until it is paid on', async () => {
   const customer = await newCustomer()
   const rule = await newRule({ name: 'Regular' })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
+import { balanceDue, getPaymentStatus } from '../../src/shared/rules/job-balance.ts'
 import { totalRows } from '../../src/shared/rules/job-totals.ts'
 import { moneyExample } from '../../src/shared/rules/money-example.ts'
 import { ADDON, CUSTOMER, PASSWORD, SERVICE } from '../seed/ids.ts'
@@ -65,30 +66,36 @@ const shown = (job: Parameters<typeof totalRows>[0]) => totalRows(job).map(({ la
 const charge = (cents: number, id: string = randomUUID()) => ({ id, cents, token: 'cnon:card-nonce-ok' })
 const cash = (amount: number, id: string = randomUUID()) => ({ id, amount, method: 'Cash' as const, type: 'Balance' })
 
+/** What the page works out is what the database has stored. */
+async function agrees(id: string): Promise<void> {
+  const { data } = await app.db.from('jobs').select('balance_due,payment_status').eq('id', id)
+  expect(data).toEqual([{ balance_due: balanceDue(jobOn(id)), payment_status: getPaymentStatus(jobOn(id)) }])
+}
+
 it.each(['lower_price', 'owed_again'] as const)(
   'the example job comes out as every screen shows it, %s',
   async (mode) => {
     const id = await newJob()
     const stands = (step: keyof typeof moneyExample) =>
       expect(shown(jobOn(id)), step).toEqual(shown(moneyExample[step]))
-    stands('lines')
+    await stands('lines')
     expect(await app.applyCode(id, { id: randomUUID(), code: 'spring 10' })).toBe(28)
-    stands('withCode')
+    await stands('withCode')
     await app.addFee(id, { id: randomUUID(), name: 'Travel fee', mode: 'fixed', value: 25 })
     await app.setTax(id, 8)
-    stands('priced')
+    await stands('priced')
     expect(await app.chargeCard(id, charge(7400))).toMatchObject({ amount: 74, recorded: true })
-    stands('depositPaid')
+    await stands('depositPaid')
     expect(jobOn(id).payments[0]).toMatchObject({ label: 'Deposit' })
     await app.collectByHand(id, cash(221.99))
     await app.saveTip(id, { id: randomUUID(), amount: 20, method: 'Cash' })
-    stands('settled')
+    await stands('settled')
 
     const { card } = await app.readRefundable(id)
     expect(card).toMatchObject({ amount: 74, left: 74 })
     const refund = { id: randomUUID(), payment_id: card!.id, amount: 30, reason: 'A scratch', mode }
     expect(await app.refundCard(id, refund)).toEqual({ mode, recorded: true })
-    stands(mode === 'lower_price' ? 'priceLowered' : 'owedAgain')
+    await stands(mode === 'lower_price' ? 'priceLowered' : 'owedAgain')
     expect((await app.readRefundable(id)).card).toMatchObject({ left: 44 })
   },
 )
@@ -218,6 +225,37 @@ describe('a lost answer', () => {
       answered: true,
     })
   })
+})
+
+it('a job whose money all went back is refunded, in the database and on the page', async () => {
+  const job = await newJob()
+  await app.chargeCard(job, charge(28000))
+  const { card } = await app.readRefundable(job)
+  await app.refundCard(job, {
+    id: randomUUID(),
+    payment_id: card!.id,
+    amount: 280,
+    reason: 'Late',
+    mode: 'lower_price',
+  })
+  expect(getPaymentStatus(jobOn(job))).toBe('Refunded')
+  await agrees(job)
+})
+
+it('a signature is kept once with the cash it was given for, which no card gets back', async () => {
+  const job = await newJob()
+  const payment = cash(280)
+  await app.collectByHand(job, payment)
+  const signed = {
+    ...payment,
+    service_id: SERVICE.ceramic,
+    adjustments: [{ description: 'Pet hair', amount: 40, type: 'fee' as const }],
+    signature_png: 'data:image/png;base64,iVBORw0KGgo=',
+    signed_at: new Date().toISOString(),
+  }
+  for (let time = 0; time < 2; time++) await app.saveSignedReceipt(job, signed)
+  expect(jobOn(job).invoiceHistory).toMatchObject([{ status: 'Paid', amountPaid: 280, signedAt: expect.any(String) }])
+  expect(await app.readRefundable(job)).toEqual({ card: undefined, giftCards: [] })
 })
 
 describe('a card charge', () => {

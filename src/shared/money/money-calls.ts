@@ -74,32 +74,32 @@ export interface SignedReceipt {
   signature_png: string | null
 }
 
+export interface ReceiptOfPayment extends SignedReceipt {
+  amount: number
+  method: string
+  signed_at: string
+}
+
 /**
  * The receipt of a payment taken on site by hand or by gift card, under the payment's id; the server writes those of cards
  * itself. Gift cards keep their own books, so theirs names no payment.
  */
-export async function saveSignedReceipt(
-  jobId: string,
-  {
-    id,
-    amount,
-    method,
-    signed_at,
-    ...signed
-  }: New<SignedReceipt & { amount: number; method: string; signed_at: string }>,
-): Promise<void> {
+export async function saveSignedReceipt(jobId: string, receipt: New<ReceiptOfPayment>): Promise<void> {
+  const { id, amount, method, service_id, adjustments, signature_png, signed_at } = receipt
   const job = jobOf(jobId)
   const invoice = {
-    ...signed,
     id,
     job_id: jobId,
     customer_id: job.customerId,
+    service_id,
     original_service_name: job.service,
     original_amount: job.subtotal || job.total,
+    adjustments,
     final_amount: amount,
     amount_paid: amount,
     status: 'Paid',
-    signed_at: signed.signature_png ? signed_at : null,
+    signature_png,
+    signed_at: signature_png ? signed_at : null,
   }
   await writeMoney(jobId, {
     send: async () => {
@@ -116,8 +116,9 @@ export async function saveSignedReceipt(
 /** The one tip of a collection: the first call records it, further ones under its id change the amount. */
 export async function saveTip(
   jobId: string,
-  { id, amount, method }: New<{ amount: number; method: string }>,
+  { id, method, ...tip }: New<{ amount: number; method: string }>,
 ): Promise<void> {
+  const amount = round2(tip.amount)
   const isChange = Boolean(paymentOn(findJob(jobId), id))
   const row = { id, job_id: jobId, amount, payment_method: method, payment_type: 'Tip' }
   await writeMoney(jobId, {
