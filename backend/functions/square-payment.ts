@@ -1,3 +1,4 @@
+import { isSignature } from '../../src/shared/rules/signature.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, ConnectionLost, Refusal, type ServerFunction } from './call.ts'
@@ -7,8 +8,6 @@ import { type Job, jobToPay } from './lib/jobs.ts'
 import { stillUndecided } from './lib/once.ts'
 import type { Person } from './lib/people.ts'
 import { chargeCard, moveCardMoney, requireSquare } from './lib/square.ts'
-
-const SIGNATURE = /^data:image\/png;base64,[A-Za-z0-9+/]+=*$/
 
 interface ChargeAnswer {
   paymentId: string
@@ -60,7 +59,7 @@ function receiptOf(given: unknown): Receipt | null {
   if (!given) return null
   const { service_id, adjustments, signature_png } = objectOf(given)
   const signature = text(signature_png)
-  if (signature && !SIGNATURE.test(signature)) throw new Refusal(400, 'The signature could not be read.')
+  if (signature && !isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
   return {
     service_id: service_id ? id(service_id) : null,
     adjustments: listOf(adjustments)

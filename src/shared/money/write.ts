@@ -27,7 +27,7 @@ export const noAnswer = (message = 'No answer. Try again.', status = 0) => new M
 
 /**
  * Ids for the rows that a dialog makes. As long as the same values are sent again the id stays, so that a press after a
- * lost answer makes no second row; other values are something new.
+ * lost answer makes no second row; other values are something new. A dialog that stays open after a success takes new ones.
  */
 export function rowIds(): (values: unknown) => string {
   let last = { values: '', id: '' }
