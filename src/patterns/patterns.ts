@@ -62,6 +62,7 @@ function head(): TemplateResult {
   return html`<header class="pt-head">
     <h1>Patterns</h1>
     <a class="btn btn-text" href="./more.html">More</a>
+    <a class="btn btn-text" href="./money.html">Money</a>
     <input type="color" aria-label="Brand colour" value="#ffaa00" @input=${paint} />
     <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
   </header>`
