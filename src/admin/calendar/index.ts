@@ -9,14 +9,16 @@ import { calendarView } from './calendar-view.ts'
 import { state } from './state.ts'
 
 const eventEditor = onDemand(() => import('../../shared/events/editor.ts'))
-const newJob = onDemand(() => import('../../shared/job-builder/new-job.ts'))
+const jobBuilder = onDemand(() => import('../../shared/job-builder/job-builder.ts'))
 
 /** The first thing that people see, so it comes with the page. What is made new begins on its chosen day. */
 export function install(): void {
   provideView('calendar', async () => calendarView)
   screens.openNewJob = async (prefill) => {
-    if (canDo('jobs', 'create')) (await newJob())?.openNewJob({ date: dayOfDate(state.selectedDate), ...prefill })
+    if (canDo('jobs', 'create')) (await jobBuilder())?.open({ date: dayOfDate(state.selectedDate), ...prefill })
   }
+  screens.editItems = async (jobId) => (await jobBuilder())?.editItems(jobId) ?? false
+  screens.pickCustomer = async () => (await jobBuilder())?.pickCustomer() ?? null
   screens.openEvent = async (id) => {
     const event = records.events.get(id)
     if (event) (await eventEditor())?.openEvent(event.row as EventRow)

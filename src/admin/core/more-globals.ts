@@ -1,5 +1,6 @@
 import { openAddress } from '../../shared/customers/address-sheet.ts'
 import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
+import * as JobBuilder from '../../shared/job-builder/job-builder.ts'
 import * as TovrenaGiftThemes from '../../shared/money/giftcard-themes.ts'
 import * as InvoiceDoc from '../../shared/money/invoice-doc.ts'
 import * as TovrenaPush from '../../shared/platform/push.ts'
@@ -31,6 +32,7 @@ import * as TovrenaVehicleForm from '../../shared/vehicles/screen.ts'
 /** Published after the first load: the page does without most of this until somebody opens a sheet. */
 Object.assign(window, {
   InvoiceDoc,
+  JobBuilder,
   TovrenaAnalytics,
   TovrenaAssignPicker,
   TovrenaCatalog,

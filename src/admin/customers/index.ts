@@ -3,10 +3,8 @@ import { onDemand } from '../../shared/ui/on-demand.ts'
 
 const customerCard = onDemand(() => import('./customer-card.ts'))
 const vehicles = onDemand(() => import('../../shared/vehicles/screen.ts'))
-const customerPicker = onDemand(() => import('../../shared/job-builder/pick-customer.ts'))
 
 export function install(): void {
   screens.openCustomer = async (id) => (await customerCard())?.openCustomer(id)
   screens.openVehicle = async (options) => (await vehicles())?.openVehicle(options) ?? []
-  screens.pickCustomer = async () => (await customerPicker())?.pickCustomer() ?? null
 }

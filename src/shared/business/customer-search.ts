@@ -1,5 +1,6 @@
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { avatar } from '../ui/avatar.ts'
 import { field } from '../ui/edit-sheet.ts'
 import { row, rows } from '../ui/row.ts'
 import { customerName, findCustomers } from './customers.ts'
@@ -17,7 +18,6 @@ export interface CustomerSearchOptions {
 }
 
 export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
-  const found = findCustomers(query)
   return html`<div class="cs-search" @keydown=${onKey}>
     ${field({
       id,
@@ -27,20 +27,21 @@ export function customerSearch({ id, query, optional, onQuery, onChoose }: Custo
       attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
       onInput: onQuery,
     })}
-    ${query.trim() ? html`${results(found, onChoose)} ${restNotice('customers')}` : nothing}
+    ${query.trim() ? html`${customerRows(findCustomers(query), onChoose)} ${restNotice('customers')}` : nothing}
   </div>`
 
   /** Enter takes the first match; it would save the form around the search otherwise. */
   function onKey(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
     event.preventDefault()
-    const [first] = findCustomers(event.target.value)
+    const [first] = event.target.value.trim() ? findCustomers(event.target.value, 1) : []
     if (first) onChoose(first)
   }
 }
 
-function results(
-  found: CustomerRecord[],
+/** What a search for customers found. */
+export function customerRows(
+  found: readonly CustomerRecord[],
   onChoose: CustomerSearchOptions['onChoose'],
 ): TemplateResult | typeof nothing {
   if (!found.length) {
@@ -51,6 +52,7 @@ function results(
   return rows(
     found.map((customer) =>
       row({
+        lead: avatar({ name: customerName(customer) }),
         title: customerName(customer),
         sub: [customer.phone, vehicleCount(customer)].filter(Boolean).join(' · '),
         onPick: () => onChoose(customer),

@@ -1,6 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { InTurn } from '../platform/in-turn.ts'
 import { changedRows, rowsOf } from '../platform/rows.ts'
+import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
@@ -22,19 +23,18 @@ export const customerName = (customer?: Named) => customer?.full_name || custome
 
 const MOST_FOUND = 6
 const FEWEST_DIGITS = 3
+const byName = new Intl.Collator()
 
-/** Customers by a part of a name, an e-mail address or a phone number. */
-export function findCustomers(search: string): CustomerRecord[] {
+/** Customers by a part of a name, an e-mail address or a phone number, in the order of their names; all for no text. */
+export function findCustomers(search: string, most = MOST_FOUND): CustomerRecord[] {
   const text = fold(search)
-  if (!text) return []
-  const number = digits(search)
-  return CUSTOMERS.filter(
-    (customer) =>
-      [customerName(customer), customer.business_name, customer.email].some((part) => fold(part).includes(text)) ||
-      (number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number)),
-  )
-    .sort((a, b) => customerName(a).localeCompare(customerName(b)))
-    .slice(0, MOST_FOUND)
+  const number = phoneDigits(search)
+  const isFound = (customer: CustomerRecord) =>
+    fold(`${customerName(customer)}\n${customer.business_name}\n${customer.email}`).includes(text) ||
+    (number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number))
+  return (text ? CUSTOMERS.filter(isFound) : [...CUSTOMERS])
+    .sort((a, b) => byName.compare(customerName(a), customerName(b)))
+    .slice(0, most)
 }
 
 export async function readCustomer(id: string): Promise<CustomerRecord> {

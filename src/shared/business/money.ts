@@ -28,9 +28,9 @@ export function fmtUsd(amount: unknown): TemplateResult {
 }
 
 /** A price with the regular one that it undercuts struck through before it. */
-export function fmtSale(regular: number, price: unknown): TemplateResult {
-  return html`<span class="sr-only">Regular price </span><s>${fmt(regular)}</s><span class="sr-only">, now </span>
-    ${fmt(price)}`
+export function fmtSale(regular: number, price: unknown, format = fmt): TemplateResult {
+  return html`<span class="sr-only">Regular price </span><s>${format(regular)}</s><span class="sr-only">, now </span>
+    ${format(price)}`
 }
 
 export const mayNotSeePrices = () => myEmployee() !== null && !canDo('misc', 'pricing')

@@ -9,7 +9,7 @@ export interface Screens {
   openJob(id: string, section?: 'pay' | 'schedule'): void
   /** Lets the person choose a job's status. */
   openStatusPicker(id: string): void
-  openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[] }): void
+  openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[]; notes?: string }): void
   openEstimate(id: string): void
   openNewEstimate(): void
   openEvent(id: string): void

@@ -1,125 +1,117 @@
-import './job-builder.css'
-import { html } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../business/activity-log.ts'
 import { assignable } from '../business/job-view.ts'
 import { loadJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
-import { type Screens, screens } from '../business/screens.ts'
-import { activeEmployees, findCustomer, findJob, onChange } from '../business/store.ts'
+import { screens } from '../business/screens.ts'
+import { activeEmployees, findJob } from '../business/store.ts'
 import { today } from '../business/today.ts'
-import { initAddressAutocomplete } from '../platform/address-completion.ts'
-import { messageOf } from '../platform/rows.ts'
 import { dayOfDate } from '../rules/days.ts'
 import { dropoffProblem } from '../rules/schedule.ts'
-import * as TovrenaAssignPicker from '../ui/assign-picker.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { showToast } from '../ui/toast.ts'
-import { customerFields } from './customer-fields.ts'
-import { lineFields } from './line-fields.ts'
-import {
-  chooseCustomer,
-  emptyForm,
-  errorsOf,
-  followLines,
-  isFilledIn,
-  type NewJobForm,
-  placeOf,
-} from './new-job-form.ts'
-import { saveNewJob } from './save-new-job.ts'
-import { placeFields, scheduleFields } from './when-and-where.ts'
+import { customerCard } from './customer-card.ts'
+import { linesCard } from './lines-card.ts'
+import { peopleField } from './people-field.ts'
+import { placeFields } from './place-fields.ts'
+import { discardNewJob, isComplete, saveNewJob } from './save.ts'
+import { scheduleFields } from './schedule-fields.ts'
+import { type BuilderView, openSheet } from './sheet.ts'
+import { type BuilderState, follow, isFilledIn, newState, type Prefill, placeOf, problems } from './state.ts'
 
-/** The form on the screen. */
-export interface FormView {
-  form: NewJobForm
-  /** A handler that changes the form, has it drawn again and moves to the element with the id, if one is given. */
-  apply<A extends unknown[]>(change: (...args: A) => void, focusId?: string): (...args: A) => void
-}
-
-export function openNewJob(prefill: Parameters<Screens['openNewJob']>[0] = {}): void {
-  const form = emptyForm(prefill.date ?? dayOfDate(today()), prefill.time, prefill.assigned)
-  const customer = findCustomer(prefill.customerId)
-  if (customer) chooseCustomer(form, customer)
-  const view: FormView = {
-    form,
-    apply:
-      (change, focusId) =>
-      (...args) => {
-        change(...args)
-        refresh()
-        if (focusId) document.getElementById(focusId)?.focus()
-      },
-  }
-
-  const sheet = TovrenaEditSheet.open({
+/** Puts a new job together in one pass. */
+export function open(prefill: Prefill = {}): void {
+  const state = newState({ date: dayOfDate(today()), ...prefill })
+  let wasTried = false
+  const sheet = openSheet({
     title: 'New job',
-    className: 'nj-sheet',
     saveLabel: 'Save job',
-    body: () => html`
-      <section class="nj-part">${customerFields(view)}</section>
-      <section class="nj-part">${lineFields(view)}</section>
-      <section class="nj-part">${scheduleFields(view)}</section>
-      <section class="nj-part">${placeFields(view)}</section>
-      <section class="nj-part">
-        <div class="fld" role="group" aria-labelledby="nj-assign-label">
-          <span class="fld-label" id="nj-assign-label">Assigned</span>
-          <div id="nj-assign"></div>
-        </div>
-        ${TovrenaEditSheet.field({
-          id: 'nj-notes',
-          label: 'Notes',
-          optional: true,
-          tag: 'textarea',
-          value: form.notes,
-          attrs: { placeholder: 'Gate code, pets, anything the tech should know' },
-          onInput: (text) => {
-            form.notes = text
-          },
-        })}
-      </section>
-    `,
-    validate: () => errorsOf(form, !mayNotSeePrices()),
-    isDirty: () => isFilledIn(form),
-    beforeSave: dropoffFits,
-    onSave: save,
-    onClose: () => stop(),
-  })
-  const stop = onChange(refresh)
-  TovrenaAssignPicker.mount(sheet.body.querySelector<HTMLElement>('#nj-assign')!, {
-    idp: 'nj-assign',
-    people: activeEmployees().map(assignable),
-    selected: form.assigned,
-    onChange: (ids) => {
-      form.assigned = ids
+    body(refresh) {
+      follow(state)
+      return form({ state, refresh })
+    },
+    validate: () => problems(state, !mayNotSeePrices()),
+    isDirty: () => isFilledIn(state),
+    beforeSave() {
+      const { schedule } = state
+      schedule.dropoffError = !state.quote && placeOf(state).kind === 'shop' ? dropoffProblem(schedule) : ''
+      sheet.redraw()
+      if (schedule.dropoffError) document.getElementById('jb-dropoff-date')?.focus()
+      return !schedule.dropoffError
+    },
+    save() {
+      wasTried = true
+      return saveNewJob(state)
+    },
+    async onClose(isSaved) {
+      if (isSaved) await showSaved(state)
+      else if (wasTried && !(await discardNewJob(state.jobId))) {
+        showToast('The job may have been saved. Look in Jobs.', 'error')
+      }
     },
   })
-  refresh()
+}
 
-  function refresh(): void {
-    followLines(form)
-    sheet.redraw()
-    const address = sheet.body.querySelector<HTMLInputElement>('#nj-address')
-    if (address) void initAddressAutocomplete(address)
-  }
+const form = (view: BuilderView): TemplateResult => html`
+  <section class="jb-part">
+    ${TovrenaEditSheet.field({
+      id: 'jb-title',
+      label: 'Title',
+      optional: true,
+      value: view.state.title,
+      attrs: { placeholder: 'e.g. Fleet Contract, Full detail + ceramic', maxlength: 120, autocomplete: 'off' },
+      onInput: (text) => {
+        view.state.title = text
+      },
+    })}
+  </section>
+  <section class="jb-part" aria-labelledby="jb-customer-title">
+    <h3 class="card-title" id="jb-customer-title">Customer</h3>
+    ${customerCard(view)} ${view.state.customerId ? placeFields(view) : ''}
+  </section>
+  <section class="jb-part" aria-labelledby="jb-lines-title">
+    <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
+    ${view.state.customerId ? linesCard(view) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
+  </section>
+  <section class="jb-part" aria-labelledby="jb-schedule-title">
+    <h3 class="card-title" id="jb-schedule-title">Schedule</h3>
+    ${scheduleFields(view)}
+    ${peopleField({
+      idp: 'jb-assign',
+      label: 'Assigned',
+      people: activeEmployees().map(assignable),
+      selected: view.state.assigned,
+      onChange: (ids) => {
+        view.state.assigned = ids
+      },
+    })}
+  </section>
+  <section class="jb-part">
+    ${TovrenaEditSheet.field({
+      id: 'jb-notes',
+      label: 'Notes',
+      optional: true,
+      tag: 'textarea',
+      value: view.state.notes,
+      attrs: { placeholder: 'Gate code, pets, anything the tech should know' },
+      onInput: (text) => {
+        view.state.notes = text
+      },
+    })}
+  </section>
+`
 
-  function dropoffFits(): boolean {
-    const { schedule, quote } = form
-    schedule.dropoffError = !quote && placeOf(form).kind === 'shop' ? dropoffProblem(schedule) : ''
-    refresh()
-    if (schedule.dropoffError) document.getElementById('nj-dropoff-date')?.focus()
-    return !schedule.dropoffError
-  }
-
-  async function save(): Promise<void> {
-    await saveNewJob(form)
-    sheet.close('saved')
-    try {
-      const job = await loadJob(form.jobId)
-      logJobActivity(job, 'Job created')
-      showToast(`Job #${job.jobNumber} created`, 'success')
-      // Who sees only their own jobs may have made one for somebody else.
-      if (findJob(job.id)) screens.openJob?.(job.id)
-    } catch (error) {
-      showToast(`The job is saved, but it could not be read again. ${messageOf(error)}`, 'error')
-    }
+async function showSaved(state: BuilderState): Promise<void> {
+  try {
+    const job = await loadJob(state.jobId)
+    logJobActivity(job, 'Job created')
+    const created = `Job #${job.jobNumber} created`
+    if (isComplete(state, job)) showToast(created, 'success')
+    else showToast(`${created} — a travel fee or discount didn't save; add it from the job`, 'error')
+    // Who sees only their own jobs may have made one for somebody else.
+    if (findJob(job.id)) screens.openJob?.(job.id)
+  } catch (error) {
+    console.error('[jobs] saved, but not read again:', error)
+    showToast('The job is saved. Reload to see it.')
   }
 }

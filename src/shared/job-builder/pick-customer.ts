@@ -1,29 +1,67 @@
-import { customerSearch } from '../business/customer-search.ts'
+import './job-builder.css'
+import { html, nothing } from 'lit-html'
+import { customerRows } from '../business/customer-search.ts'
+import { findCustomers } from '../business/customers.ts'
+import { canDo } from '../business/person.ts'
+import { restNotice } from '../business/rest.ts'
+import { onChange } from '../business/store.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { icon } from '../ui/icons.ts'
+import { searchField } from '../ui/search-field.ts'
+import { newCustomer } from './new-customer.ts'
 
-/** Lets the person choose a customer; null when they leave without one. */
-export function pickCustomer(): Promise<string | null> {
-  let query = ''
-  let chosen: string | null = null
+const MOST_SHOWN = 200
+
+/** Lets the person choose or make a customer; null when they leave without one. */
+export function pickCustomer({ backToList = false } = {}): Promise<string | null> {
   return new Promise((resolve) => {
+    let query = ''
+    let chosen: string | null = null
+    const take = (id: string | null) => {
+      chosen = id
+      sheet.close('picked')
+    }
+    const make = async () => {
+      const id = await newCustomer(query)
+      if (id || !backToList) take(id)
+    }
+    const search = (text: string) => {
+      query = text
+      sheet.redraw()
+    }
+    /** Enter takes the first match. */
+    const onKey = (event: KeyboardEvent) => {
+      const [first] = event.key === 'Enter' && query.trim() ? findCustomers(query, 1) : []
+      if (first) take(first.id)
+    }
     const sheet = TovrenaEditSheet.open({
-      title: 'Choose a customer',
+      title: 'Select a customer',
+      className: 'jb-pick',
       isDirty: () => false,
-      body: () =>
-        customerSearch({
-          id: 'pc-customer',
-          query,
-          onQuery: (text) => {
-            query = text
-            sheet.redraw()
-          },
-          onChoose: ({ id }) => {
-            chosen = id
-            sheet.close('picked')
-          },
-        }),
-      onClose: () => resolve(chosen),
+      initialFocus: '#jb-search',
+      body: () => html`
+        <div class="jb-search" @keydown=${onKey}>
+          ${searchField({
+            id: 'jb-search',
+            label: 'Search customers',
+            placeholder: 'Search name, phone or email',
+            value: query,
+            onInput: search,
+          })}
+          ${
+            canDo('customers', 'create')
+              ? html`<button type="button" class="btn btn-text" @click=${make}>${icon('plus', 'sm')} New customer</button>`
+              : nothing
+          }
+        </div>
+        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), ({ id }) => take(id))}
+      `,
+      onClose: () => {
+        stop()
+        resolve(chosen)
+      },
     })
+    const stop = onChange(() => sheet.redraw())
     sheet.setFooterHidden(true)
   })
 }

@@ -83,6 +83,9 @@ export function exactly(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&')
 }
 
+/** Whether the back end said no. After any other failure nobody knows: only the answer may have been lost. */
+export const isRefusal = (error: unknown) => Boolean((error as { code?: unknown } | null)?.code)
+
 /** What Chromium, Safari and Firefox say when there is no network; nobody should have to read that. */
 const NO_NETWORK = /failed to fetch|load failed|networkerror/i
 

@@ -61,11 +61,14 @@ export function customerIdForKey(key: Text, sources: CustomerSources): string | 
   )
 }
 
+/** For comparing numbers: with or without this country's code they are the same. */
+export const phoneDigits = (phone: Text) => digits(phone).replace(/^1(?=\d{10}$)/, '')
+
 /** "(555) 010-0199" for a number of this country; foreign numbers and extensions stay as they were typed. */
 export function formatPhoneUS(phone: Text): string {
   const text = (phone ?? '').trim()
   const foreign = /^\+(?!1)/.test(text)
-  const number = digits(text).replace(/^1(?=\d{10}$)/, '')
+  const number = phoneDigits(text)
   return foreign || number.length !== 10 || /\p{L}/u.test(text) ? text : displayPhone(number)
 }
 

@@ -49,6 +49,7 @@ import mapPin from 'lucide-static/icons/map-pin.svg?raw'
 import megaphone from 'lucide-static/icons/megaphone.svg?raw'
 import menu from 'lucide-static/icons/menu.svg?raw'
 import messageSquare from 'lucide-static/icons/message-square.svg?raw'
+import minus from 'lucide-static/icons/minus.svg?raw'
 import moon from 'lucide-static/icons/moon.svg?raw'
 import motorbike from 'lucide-static/icons/motorbike.svg?raw'
 import navigation from 'lucide-static/icons/navigation.svg?raw'
@@ -135,6 +136,7 @@ const ICONS = {
   menu: inner(menu),
   message: inner(messageSquare),
   miles: inner(route),
+  minus: inner(minus),
   moon: inner(moon),
   moto: inner(motorbike),
   more: inner(ellipsis),

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import type { CustomerRecord } from '../business/records/customer.ts'
+import { records } from '../business/store.ts'
+import { customerProblems, customerRow, duplicateOf, startCustomer } from './customer-form.ts'
+
+test.each([
+  ['Ada  King Byron', { first: 'Ada', last: 'King Byron' }],
+  ['(732) 555-0100', { phone: '(732) 555-0100' }],
+  ['ada@example.com', { email: 'ada@example.com' }],
+])('a search for %j starts the new customer', (search, found) => {
+  expect(startCustomer(search)).toMatchObject({ first: '', last: '', phone: '', email: '', ...found })
+})
+
+test('a person needs a first name, whatever was typed for a company', () => {
+  const form = { ...startCustomer(''), business: 'Bayline' }
+  expect(customerProblems(form)).toHaveProperty('jb-nc-first')
+  expect(customerProblems({ ...form, type: 'business' })).toEqual({})
+  expect(customerRow({ ...form, first: ' Ada ' })).toMatchObject({ full_name: 'Ada', business_name: null })
+  expect(customerRow({ ...form, type: 'business', first: 'Ada' })).toMatchObject({
+    full_name: 'Bayline',
+    business_name: 'Bayline',
+  })
+})
+
+test.each([
+  [{ phone: '732.555.0100' }, 'phone'],
+  [{ phone: '732555010' }, undefined],
+  [{ email: ' ADA@example.com' }, 'email'],
+  [{}, undefined],
+])('%j is found with another customer by %s', (typed, by) => {
+  records.customers.take([{ id: 'ada', phone: '+1 (732) 555-0100', email: 'ada@example.com' } as CustomerRecord])
+  expect(duplicateOf({ ...startCustomer(''), ...typed })?.by).toBe(by)
+})

@@ -1,0 +1,56 @@
+import type { CustomerRecord } from '../business/records/customer.ts'
+import { CUSTOMERS } from '../business/store.ts'
+import type { NewRow } from '../platform/database.ts'
+import { formatPhoneUS, phoneDigits } from '../rules/customer-key.ts'
+
+/** The few things to ask of a customer who is on the phone. */
+export interface CustomerForm {
+  type: 'person' | 'business'
+  first: string
+  last: string
+  business: string
+  address: string
+  phone: string
+  email: string
+}
+
+/** What was searched for in vain is the start of the new record. */
+export function startCustomer(search: string): CustomerForm {
+  const form: CustomerForm = { type: 'person', first: '', last: '', business: '', address: '', phone: '', email: '' }
+  const text = search.trim()
+  if (/\d{3}/.test(text)) return { ...form, phone: text }
+  if (text.indexOf('@') > 0) return { ...form, email: text }
+  const [first = '', ...last] = text.split(/\s+/)
+  return { ...form, first, last: last.join(' ') }
+}
+
+export function customerProblems({ type, first, business }: CustomerForm): Record<string, string> {
+  if (first.trim() || (type === 'business' && business.trim())) return {}
+  return type === 'person' ? { 'jb-nc-first': 'Add a first name.' } : { 'jb-nc-business': 'Add the name.' }
+}
+
+/** Who already has the phone number or the mail address. */
+export function duplicateOf({ phone, email }: CustomerForm): { customer: CustomerRecord; by: string } | null {
+  const number = phoneDigits(phone)
+  const mail = email.trim().toLowerCase()
+  const hasNumber = (customer: CustomerRecord) => number.length >= 10 && phoneDigits(customer.phone) === number
+  const customer = CUSTOMERS.find((each) => hasNumber(each) || (mail && each.email?.trim().toLowerCase() === mail))
+  return customer ? { customer, by: hasNumber(customer) ? 'phone' : 'email' } : null
+}
+
+export function customerRow(form: CustomerForm): NewRow<'customers'> {
+  const name = [form.first, form.last]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(' ')
+  const company = form.type === 'business' ? form.business.trim() : ''
+  return {
+    full_name: company || name,
+    last_name: form.last.trim() || null,
+    customer_type: form.type,
+    business_name: company || null,
+    phone: formatPhoneUS(form.phone) || null,
+    email: form.email.trim() || null,
+    address: form.address.trim() || null,
+  }
+}

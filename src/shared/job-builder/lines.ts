@@ -1,0 +1,70 @@
+import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
+import type { Row } from '../platform/database.ts'
+import { packageLabel } from '../rules/catalog-names.ts'
+import { round2 } from '../rules/cents.ts'
+import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/job-items.ts'
+
+/** The lines of a job while they are put together, each for one of the customer's vehicles or for none. */
+export interface LinesState {
+  customerId: string | null
+  /** The chosen vehicles in the order in which they are shown. */
+  vehicles: string[]
+  items: JobLineItem[]
+}
+
+const HIGHEST_PRICE = 100_000
+const MOST = 99
+
+export const vehiclesOf = (state: LinesState): Row<'vehicles'>[] => findCustomer(state.customerId)?.vehicles ?? []
+
+/** The catalog's price holds as it is today; no later sale or change of it moves the line. */
+export function addLine(state: LinesState, pick: CatalogPick, vehicleId: string | null): JobLineItem {
+  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
+  const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
+  const item = { ...newItem(catalog, pick, vehicle), vehicle_id: vehicleId }
+  state.items.push(item)
+  return item
+}
+
+export function removeLine(state: LinesState, item: JobLineItem): void {
+  state.items = state.items.filter((other) => other !== item)
+}
+
+/** Cents as a money field hands them on: null while it is empty, NaN while nobody can tell. */
+export function setPrice(item: JobLineItem, cents: number | null): void {
+  item.unit_price = cents === null || Number.isNaN(cents) ? null : cents / 100
+}
+
+export function setQty(item: JobLineItem, qty: number): void {
+  item.qty = Math.min(MOST, Math.max(1, qty))
+}
+
+/** Vehicles that were chosen before stay in front. The lines of those left out go with them. */
+export function chooseVehicles(state: LinesState, ids: readonly string[]): void {
+  const kept = state.vehicles.filter((id) => ids.includes(id))
+  const gone = state.vehicles.filter((id) => !ids.includes(id))
+  state.vehicles = [...kept, ...ids.filter((id) => !kept.includes(id))]
+  state.items = state.items.filter(({ vehicle_id }) => !vehicle_id || !gone.includes(vehicle_id))
+}
+
+export function totalOf({ items }: LinesState): number {
+  const { subtotal, addonsTotal } = itemsTotals(items)
+  return round2(subtotal + addonsTotal)
+}
+
+/** Messages by the id of the control that they belong to. */
+export function lineProblems({ items }: LinesState, seesPrices: boolean): Record<string, string> {
+  if (!items.length) return { 'jb-add-service': 'Add a service.' }
+  const wrong = items.filter(({ unit_price: price }) => price === null || !(price >= 0 && price <= HIGHEST_PRICE))
+  if (seesPrices) return Object.fromEntries(wrong.map((item) => [priceId(items.indexOf(item)), 'Set a price.']))
+  // Without price fields only another service, or somebody else, can help.
+  const [first] = wrong
+  return first ? { 'jb-add-service': `${packageLabel(first.name)} has no price for this vehicle.` } : {}
+}
+
+export const priceId = (at: number) => `jb-price-${at}`
+
+/** What the back end stores. Whether a line is taxed is for its catalog to say. */
+export function linesOf({ items }: LinesState) {
+  return items.map(({ id, taxable, legacy, ...line }) => line)
+}

@@ -1,0 +1,97 @@
+import './job-builder.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { addCustomer, customerName } from '../business/customers.ts'
+import { currentPrefs } from '../business/preferences.ts'
+import { initAddressAutocomplete } from '../platform/address-completion.ts'
+import { messageOf } from '../platform/rows.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { noticeBar } from '../ui/notice.ts'
+import { segmented } from '../ui/segmented.ts'
+import { type CustomerForm, customerProblems, customerRow, duplicateOf, startCustomer } from './customer-form.ts'
+
+/** Makes a customer out of what was searched for; answers with their id, or null when the person leaves. */
+export function newCustomer(search: string): Promise<string | null> {
+  const id = crypto.randomUUID()
+  const form = startCustomer(search)
+  return new Promise((resolve) => {
+    let chosen: string | null = null
+    const take = (customerId: string) => {
+      chosen = customerId
+      sheet.close('picked')
+    }
+    const sheet = TovrenaEditSheet.open({
+      title: 'New customer',
+      saveLabel: 'Save customer',
+      body: () => fields(form, () => sheet.redraw(), take),
+      validate: () => customerProblems(form),
+      initialFocus: search.trim() ? undefined : '#jb-nc-first',
+      onSave: async () => {
+        try {
+          await addCustomer({
+            ...customerRow(form),
+            id,
+            receive_reminders: currentPrefs.customer.default_reminders,
+            receive_offers: currentPrefs.customer.default_offers,
+          })
+        } catch (error) {
+          throw new Error(`Couldn't save the customer: ${messageOf(error)}`)
+        }
+        chosen = id
+      },
+      onClose: () => resolve(chosen),
+    })
+    void initAddressAutocomplete(sheet.body.querySelector<HTMLInputElement>('#jb-nc-address')!)
+  })
+}
+
+function fields(form: CustomerForm, redraw: () => void, take: (customerId: string) => void): TemplateResult {
+  const entry = (key: Exclude<keyof CustomerForm, 'type'>, label: string, attrs = {}, type = 'text') =>
+    TovrenaEditSheet.field({
+      id: `jb-nc-${key}`,
+      label,
+      type,
+      value: form[key],
+      attrs: { autocomplete: 'off', maxlength: 200, ...attrs },
+      onInput: (text) => {
+        form[key] = text
+        redraw()
+      },
+    })
+  const isBusiness = form.type === 'business'
+  const words = { autocapitalize: 'words' }
+  return html`
+    ${segmented({
+      label: 'Kind of customer',
+      value: form.type,
+      segments: [
+        { value: 'person', label: 'Person' },
+        { value: 'business', label: 'Business' },
+      ],
+      onPick: (type) => {
+        form.type = type
+        redraw()
+      },
+    })}
+    ${isBusiness ? entry('business', 'Business name', words) : nothing}
+    <div class="es-grid2">${entry('first', 'First name', words)} ${entry('last', 'Last name', words)}</div>
+    ${entry('phone', 'Phone', { maxlength: 30 }, 'tel')} ${entry('email', 'Email', {}, 'email')}
+    ${duplicate(form, take)}
+    ${entry('address', 'Address', { placeholder: 'Street, city, state, ZIP', maxlength: 300 })}
+  `
+}
+
+function duplicate(form: CustomerForm, take: (customerId: string) => void): TemplateResult {
+  const found = duplicateOf(form)
+  const name = customerName(found?.customer)
+  return html`<div role="status">
+    ${
+      found
+        ? noticeBar({
+            tone: 'warn',
+            text: html`That ${found.by} belongs to <b>${name}</b>.`,
+            action: { label: `Use ${name} instead`, onPress: () => take(found.customer.id) },
+          })
+        : nothing
+    }
+  </div>`
+}

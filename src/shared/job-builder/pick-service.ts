@@ -1,0 +1,79 @@
+import './job-builder.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
+import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../business/store.ts'
+import type { Row } from '../platform/database.ts'
+import { activeRows, catalogOf } from '../rules/catalog-index.ts'
+import { type CatalogPick, priceInEffect, vehicleLabel } from '../rules/job-items.ts'
+import { today } from '../rules/price.ts'
+import { badge } from '../ui/badge.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { emptyState } from '../ui/empty-state.ts'
+import { row, rows } from '../ui/row.ts'
+
+type Vehicle = Row<'vehicles'> | undefined
+
+/** Lets the person choose from the catalog, at the prices for a vehicle; null when they leave without anything. */
+export function pickService(vehicle?: Vehicle): Promise<CatalogPick | null> {
+  return new Promise((resolve) => {
+    let picked: CatalogPick | null = null
+    const sheet = TovrenaEditSheet.open({
+      title: 'Add service',
+      className: 'jb-pick',
+      body: catalogRows(vehicle, (pick) => {
+        picked = pick
+        sheet.close('picked')
+      }),
+      onClose: () => resolve(picked),
+    })
+    sheet.setFooterHidden(true)
+  })
+}
+
+function catalogRows(vehicle: Vehicle, onPick: (pick: CatalogPick) => void): TemplateResult {
+  const type = vehicle?.vehicle_type
+  const addons = activeRows(CATALOG_ADDONS)
+  const categories = [...(catalogOf(CATALOG_SERVICES, CATALOG_CATEGORIES)?.values() ?? [])]
+  if (!categories.length && !addons.length) return nothingToPick
+  const day = today()
+  const entry = (title: string, pick: CatalogPick, noPrice: string) =>
+    row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })
+  return html`
+    ${vehicle ? html`<p class="jb-for">For ${[vehicleLabel(vehicle), type].filter(Boolean).join(' · ')}</p>` : nothing}
+    ${categories.map(({ label, packages = new Map() }) =>
+      group(
+        label,
+        [...packages].map(([name, { label }]) =>
+          entry(label, { kind: 'service', package: name }, `no price for ${type || 'this vehicle'}`),
+        ),
+      ),
+    )}
+    ${
+      addons.length
+        ? group(
+            'Add-ons',
+            addons.map(({ id, name }) => entry(name, { kind: 'addon', addonId: id }, 'price varies')),
+          )
+        : nothing
+    }
+  `
+}
+
+const nothingToPick = emptyState({
+  icon: 'tag',
+  title: 'No services yet',
+  hint: 'Services and their prices are made under Products & Services.',
+})
+
+const group = (title: string, entries: TemplateResult[]) => html`<section class="fld">
+  <h3 class="fld-label">${title}</h3>
+  ${rows(entries)}
+</section>`
+
+function price(pick: CatalogPick, vehicleType: string | null | undefined, day: string, noPrice: string) {
+  const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
+  const { price, regular } = priceInEffect(catalog, pick, vehicleType, day)
+  if (price === null) return noPrice
+  if (regular === null) return fmtUsd(price)
+  return html`<span class="jb-sale">${badge('Sale', 'accent')} ${fmtSale(regular, price, fmtUsd)}</span>`
+}

@@ -1,0 +1,155 @@
+import type { CustomerRecord } from '../business/records/customer.ts'
+import { activeShops, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
+import type { NewRow, Row } from '../platform/database.ts'
+import { jobContact } from '../rules/contacts.ts'
+import type { Day } from '../rules/days.ts'
+import { itemsDuration, itemsTotals } from '../rules/job-items.ts'
+import { JOB_SOURCE } from '../rules/job-source.ts'
+import { defaultKind } from '../rules/place.ts'
+import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/schedule.ts'
+import { type LinesState, lineProblems } from './lines.ts'
+
+/** What a new job is put together from, and the row that it becomes. */
+export interface BuilderState extends LinesState {
+  /** New rows get their ids here: a save that is tried again then finds what the first try may have written. */
+  jobId: string
+  feeId: string
+  discountId: string
+  title: string
+  address: string
+  /** Quotes have no day yet. */
+  quote: boolean
+  schedule: ScheduleState
+  /** Null as long as the services decide. */
+  place: 'field' | 'shop' | null
+  shopId: string
+  /** Cents as typed; undefined while no fee is asked for. */
+  travelFee: number | null | undefined
+  /** Of a company: whom the job is done with, and who else gets its messages. */
+  contactId: string | null
+  notifyIds: string[]
+  fleetOn: boolean
+  assigned: string[]
+  notes: string
+}
+
+export interface Prefill {
+  customerId?: string
+  date?: Day
+  time?: string
+  assigned?: readonly string[]
+  notes?: string
+}
+
+export function newState({ customerId, date = '', time = '', assigned = [], notes = '' }: Prefill): BuilderState {
+  const state: BuilderState = {
+    jobId: crypto.randomUUID(),
+    feeId: crypto.randomUUID(),
+    discountId: crypto.randomUUID(),
+    customerId: null,
+    vehicles: [],
+    items: [],
+    title: '',
+    address: '',
+    quote: false,
+    schedule: { date, time, allDay: false, duration: 0 },
+    place: null,
+    shopId: '',
+    travelFee: undefined,
+    contactId: null,
+    notifyIds: [],
+    fleetOn: false,
+    assigned: assigned.filter(Boolean),
+    notes,
+  }
+  if (customerId) chooseCustomer(state, customerId)
+  return state
+}
+
+export const customerOf = (state: BuilderState): CustomerRecord | undefined => findCustomer(state.customerId)
+
+export function chooseCustomer(state: BuilderState, id: string): void {
+  const customer = findCustomer(id)
+  if (!customer) return
+  if (id !== state.customerId) {
+    Object.assign(state, { vehicles: [], items: [], contactId: null, notifyIds: [], fleetOn: false })
+  }
+  state.customerId = id
+  state.address = customer.address ?? ''
+  const [first, ...others] = customer.vehicles
+  if (first && !others.length && !state.vehicles.length) state.vehicles = [first.id]
+}
+
+/** The job lasts as long as its lines until somebody sets its end. */
+export function follow({ schedule, items }: BuilderState): void {
+  if (!schedule.durationEdited) schedule.duration = itemsDuration(items)
+}
+
+/** Where the job is done: at the person's choice, else where its services are. */
+export function placeOf(state: BuilderState): { kind: 'field' | 'shop'; shopId: string } {
+  const shops = activeShops()
+  const kind = shops.length ? (state.place ?? defaultKind(state.items, CATALOG_SERVICES)) : 'field'
+  const chosen = shops.length === 1 ? shops[0] : shops.find(({ id }) => id === state.shopId)
+  return { kind, shopId: (kind === 'shop' && chosen?.id) || '' }
+}
+
+export function contactOf(state: BuilderState): Row<'customer_contacts'> | null {
+  const customer = customerOf(state)
+  return jobContact(state, customer, customer?.contacts)
+}
+
+/** Dollars; nothing for a shop job, whatever was typed before it became one. */
+export function travelFeeOf(state: BuilderState): number {
+  return placeOf(state).kind === 'field' && state.travelFee ? Math.max(0, state.travelFee / 100) : 0
+}
+
+/** What a company's agreement takes off, in percent. */
+export function agreedDiscountOf(state: BuilderState): number {
+  const customer = customerOf(state)
+  return (customer?.customer_type === 'business' && customer.fleet_discount_percent) || 0
+}
+
+export const fleetDiscountOf = (state: BuilderState) => (state.fleetOn ? agreedDiscountOf(state) : 0)
+
+/** Whether closing the sheet would lose more than where it was opened. */
+export function isFilledIn({ customerId, items, notes, assigned }: BuilderState): boolean {
+  return Boolean(customerId || items.length || notes.trim() || assigned.length)
+}
+
+/** Messages by the id of the control that they belong to. */
+export function problems(state: BuilderState, seesPrices: boolean): Record<string, string> {
+  if (!customerOf(state)) return { 'jb-customer': 'Choose a customer.' }
+  const { kind, shopId } = placeOf(state)
+  return {
+    ...lineProblems(state, seesPrices),
+    ...(kind === 'shop' && !shopId && { 'jb-shop': 'Choose a shop.' }),
+  }
+}
+
+export function jobRow(state: BuilderState): NewRow<'jobs'> & { id: string } {
+  const { kind, shopId } = placeOf(state)
+  const { subtotal, addonsTotal } = itemsTotals(state.items)
+  const address = state.address.trim()
+  const elsewhere = kind === 'field' && address !== (customerOf(state)?.address ?? '').trim()
+  const schedule: ScheduleState = state.quote ? { date: '', time: '', allDay: false, duration: 0 } : state.schedule
+  const contactId = contactOf(state)?.id ?? null
+  return {
+    id: state.jobId,
+    customer_id: state.customerId,
+    contact_id: contactId,
+    notify_contact_ids: contactId ? state.notifyIds.filter((id) => id !== contactId) : [],
+    title: state.title.trim() || null,
+    status: schedule.date ? 'Confirmed' : 'Quote',
+    source: JOB_SOURCE.team,
+    notes: state.notes.trim() || null,
+    ...scheduleColumns(schedule),
+    ...(kind === 'shop' ? dropoffColumns(schedule) : {}),
+    location_type: kind,
+    shop_id: shopId || null,
+    service_address: (elsewhere && address) || null,
+    assigned_to: state.assigned[0] ?? null,
+    assigned_employee_ids: state.assigned,
+    subtotal,
+    addons_total: addonsTotal,
+  }
+}
