@@ -1,4 +1,5 @@
 import { type Entered, median, tap, type Work, workOf } from './bench-page.ts'
+import { LONG_JOB } from './large-business.ts'
 
 const FRAME_MS = 16
 /** With layout and painting; what takes longer is felt. */
@@ -41,4 +42,11 @@ export async function benchRedraws(entered: Entered): Promise<void> {
   await page.setViewportSize({ width: 390, height: 844 })
   await press('Search customers and jobs')
   await typing('search for customers and jobs: a keystroke', '#shell-search-input')
+  await page.evaluate((id) => {
+    const { JobBuilder } = window as unknown as {
+      JobBuilder: typeof import('../src/shared/job-builder/job-builder.ts')
+    }
+    void JobBuilder.editItems(id)
+  }, LONG_JOB)
+  await typing('job builder with 60 lines: a keystroke in a price', '#jb-price-9')
 }

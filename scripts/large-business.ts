@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { versionOf } from '../backend/copies.ts'
 import { schemaVersion } from '../backend/database.ts'
-import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { EMPLOYEE, seedId } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/days.ts'
 import * as TovrenaTZ from '../src/shared/rules/tz.ts'
 import { ownerClient } from '../tests/owner-client.ts'
@@ -19,7 +19,11 @@ export interface Size {
 export const LARGE: Size = { jobs: 5000, customers: 2000 }
 export const SMALL: Size = { jobs: 50, customers: 20 }
 
+/** A job with 60 lines. */
+export const LONG_JOB = seedId(10, 900)
+
 const ROWS_PER_WRITE = 500
+const SERVICES = 300
 const FIRST = ['José', 'Ann', 'Marcus', 'Priya', 'Chloë', 'Dwayne', 'Lena', 'Tom']
 const STATUS = ['Confirmed', 'Completed', 'Completed', 'Confirmed', 'Cancelled']
 const TIMES = ['8:00 AM', '9:30 AM', '1:00 PM', '3:30 PM']
@@ -29,8 +33,8 @@ const pick = <T>(list: readonly T[], n: number) => list[n % list.length]!
 const many = <T>(length: number, make: (n: number) => T) => Array.from({ length }, (_, n) => make(n))
 
 /**
- * Lets the demo business grow through the client library, as its people would: every job has two lines, two payments
- * and an invoice.
+ * Lets the demo business grow through the client library, as its people would: every job but one has two lines, and all
+ * have two payments and an invoice.
  */
 async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
   const insert = async (table: string, rows: object[]) => {
@@ -57,7 +61,7 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
   }))
   const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
   const jobs = many(size.jobs, (n) => ({
-    id: randomUUID(),
+    id: n ? randomUUID() : LONG_JOB,
     customer_id: pick(customers, n * 7).id,
     category: 'full',
     package: 'Premium Detail',
@@ -71,6 +75,10 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
     total: 250,
   }))
 
+  await insert(
+    'business_services',
+    many(SERVICES, (n) => ({ category: 'full', package: `Package ${n}`, price: 100 + n, duration_minutes: 60 })),
+  )
   await insert('customers', customers)
   await insert('vehicles', vehicles)
   await insert('jobs', jobs)
@@ -80,7 +88,9 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
       { kind: 'service', name: 'Premium Detail', unit_price: 250, duration_minutes: 180, vehicle_id },
       { kind: 'addon', name: 'Pet Hair Removal', unit_price: 50, duration_minutes: 15, vehicle_id },
     ]
-    await owner.rpc('job_save_items', { p_job: job.id, p_items: lines }).throwOnError()
+    await owner
+      .rpc('job_save_items', { p_job: job.id, p_items: n ? lines : many(30, () => lines).flat() })
+      .throwOnError()
   }
   await insert(
     'payments',

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { JOB } from '../backend/seed/ids.ts'
-import { openJob } from './console.ts'
+import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
@@ -10,6 +10,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['new job', (page) => create(page, 'Quote / Job')],
   ['estimate', openEstimate],
   ['new estimate', (page) => create(page, 'Proposal')],
+  ['line items', (page) => openLines(page, JOB.overridden)],
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
 ]

@@ -18,3 +18,14 @@ export async function openTeamSchedule(page: Page): Promise<void> {
 export async function openJob(page: Page, id: string): Promise<void> {
   await page.goto(`/admin/?b=demo#job=${id}`)
 }
+
+/** Opens the lines of a saved job as any other screen does. */
+export async function openLines(page: Page, id: string): Promise<void> {
+  await page.waitForFunction(() => 'JobBuilder' in window)
+  await page.evaluate((id) => {
+    const { JobBuilder } = window as unknown as {
+      JobBuilder: typeof import('../src/shared/job-builder/job-builder.ts')
+    }
+    void JobBuilder.editItems(id)
+  }, id)
+}

@@ -1,3 +1,5 @@
+import { JOB } from '../backend/seed/ids.ts'
+import { openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
 
@@ -33,5 +35,8 @@ for (const [device, width, height] of [
     await page.reload()
     await page.locator('#jobs-list').getByRole('article').first().getByRole('button').first().click()
     await expectRoom(page, 'job page')
+    await openLines(page, JOB.overridden)
+    await expect(page.getByLabel('Total price')).toBeVisible()
+    await expectRoom(page, 'line items')
   })
 }

@@ -1,19 +1,31 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { CONTACT, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
-import { openTeamSchedule } from './console.ts'
+import { openLines, openTeamSchedule } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
-const sheetOf = (page: Page) => page.getByRole('dialog', { name: 'New job' })
+const sheetOf = (page: Page, name = 'New job') => page.getByRole('dialog', { name, exact: true })
 
-async function addService(page: Page, name: string | RegExp): Promise<void> {
-  await sheetOf(page).getByRole('button', { name: 'Add service' }).click()
-  await page.getByRole('dialog', { name: 'Add service' }).getByRole('button', { name }).click()
+async function chooseCustomer(page: Page, search: string, name: RegExp): Promise<void> {
+  await sheetOf(page).getByRole('button', { name: 'Select a customer' }).click()
+  await page.getByRole('searchbox', { name: 'Search customers' }).fill(search)
+  await sheetOf(page, 'Select a customer').getByRole('button', { name }).click()
 }
 
-async function startFromAddButton(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Add', exact: true }).click()
-  await page.getByText('Quote / Job').click()
+async function addService(page: Page, name: string | RegExp, vehicle: RegExp = /./): Promise<void> {
+  const place = sheetOf(page).getByRole('region', { name: vehicle })
+  await place.getByRole('button', { name: 'Add service' }).first().click()
+  await sheetOf(page, 'Add service').getByRole('button', { name }).click()
 }
+
+async function createJob(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^(Add|Create new)$/ }).click()
+  await page.getByText('Quote / Job').and(page.locator(':visible')).click()
+}
+
+const countJobs = async (owner: SupabaseClient) =>
+  (await owner.from('jobs').select('id', { count: 'exact', head: true })).count!
 
 test('an empty cell of the team schedule becomes a job', async ({ page, owner }) => {
   const saturday = addDays(weekStartOf(today(), 'mon'), 5)
@@ -32,13 +44,13 @@ test('an empty cell of the team schedule becomes a job', async ({ page, owner })
   await expect(sheet.getByLabel('Start date')).toHaveValue(saturday)
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(sheet.getByText('Choose a customer.')).toBeVisible()
-  await sheet.getByLabel('Customer').fill('siobh')
-  await sheet.getByRole('button', { name: /Siobhán O'Keefe/ }).click()
+  await chooseCustomer(page, 'siobh', /Siobhán O'Keefe/)
   await addService(page, /^Fleet Wash/)
   await addService(page, /^Child Seat Cleaning/)
   await expect(sheet.getByRole('status')).toContainText('$124.00')
   await sheet.getByLabel('Price for Fleet Wash').fill('100')
   await expect(sheet.getByRole('status')).toContainText('$135.00')
+  await expect(sheet.getByText('changed (list $89.00)')).toBeVisible()
   await sheet.getByLabel('Start time').selectOption('2:00 PM')
   await sheet.getByRole('button', { name: 'Save job' }).dblclick()
 
@@ -69,45 +81,147 @@ test('on a phone, a new customer with a typed vehicle gets a job; a save that br
 }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, 'manager')
-  await startFromAddButton(page)
+  await createJob(page)
   const sheet = sheetOf(page)
-  await sheet.getByLabel('Customer').fill('Nadia Brandt')
-  await sheet.getByRole('button', { name: 'New customer' }).click()
-  await expect(sheet.getByLabel('Name', { exact: true })).toHaveValue('Nadia Brandt')
-  await sheet.getByLabel('Phone').fill('7325550177')
-  await sheet.getByLabel('Vehicle', { exact: true }).fill('2021 Honda Civic')
-  await addService(page, /^Essential Detail/)
-  // The price is that of the vehicle's type.
-  await expect(sheet.getByLabel('Price for Essential Detail')).toHaveValue('')
-  await sheet.getByLabel('Type', { exact: true }).selectOption({ index: 1 })
-  await expect(sheet.getByLabel('Price for Essential Detail')).not.toHaveValue('')
-  await sheet.getByLabel('Service address').fill('12 Harbor Road, Red Bank, NJ')
+  await sheet.getByRole('button', { name: 'Select a customer' }).click()
+  await page.getByRole('searchbox', { name: 'Search customers' }).fill('Nadia Brandt')
+  await page.getByRole('button', { name: 'New customer' }).click()
+  await expect(page.getByLabel('First name')).toHaveValue('Nadia')
+  await page.getByLabel('Phone').fill('+1 732 555 0121')
+  await expect(page.getByText('That phone belongs to Nora Whitfield.')).toBeVisible()
+  await page.getByLabel('Phone').fill('7325550177')
+  await page.getByLabel('Address').fill('12 Harbor Road, Red Bank, NJ')
+  await page.getByRole('button', { name: 'Save customer' }).dblclick()
+  await expect(sheet.getByLabel('Service address')).toHaveValue('12 Harbor Road, Red Bank, NJ')
 
-  const countJobs = async () => (await owner.from('jobs').select('id', { count: 'exact', head: true })).count
-  const before = await countJobs()
+  await sheet.getByRole('button', { name: 'Select vehicles' }).click()
+  await page.getByRole('radio', { name: 'Type it' }).click()
+  await page.getByLabel('Vehicle', { exact: true }).fill('2021 Honda Civic')
+  await page.getByRole('button', { name: 'Cars/Sedans' }).click()
+  await page.getByRole('button', { name: 'Save vehicle' }).click()
+  await addService(page, /^Essential Detail/, /2021 Honda Civic/)
+  await expect(sheet.getByLabel('Price for Essential Detail')).toHaveValue('208.99')
+
+  const before = await countJobs(owner)
   await local('switches', { 'rpc:job_save_items': '500' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(sheet.getByText(/^Couldn't save the services:/)).toBeVisible()
-  expect(await countJobs()).toBe(before)
-  await expect(sheet.getByText('Nadia Brandt')).toBeVisible()
+  expect(await countJobs(owner)).toBe(before)
 
   // Written, but the answer is lost: the next try must not make a second one.
-  await local('switches', { 'rpc:job_discard_new': '500' })
-  await page.route(
-    /rest\/v1\/jobs/,
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await local('switches', { 'rest:jobs': 'lost!' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
-  await expect(sheet.getByText(/^Couldn't save the job:/)).toBeVisible()
+  await expect(sheet.getByText('No answer. Try again.')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await sheet.getByLabel('Notes').fill('Gate 12')
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(page.getByText(/^Job #\d+ created$/)).toBeVisible()
-  expect(await countJobs()).toBe(before! + 1)
-  const { data } = await owner.from('customers').select('phone,address,vehicles(model)').eq('full_name', 'Nadia Brandt')
+  expect(await countJobs(owner)).toBe(before + 1)
+  const columns = 'phone,last_name,vehicles(model),jobs(notes,subtotal)'
+  const { data } = await owner.from('customers').select(columns).eq('full_name', 'Nadia Brandt')
   expect(data).toEqual([
-    { phone: '(732) 555-0177', address: '12 Harbor Road, Red Bank, NJ', vehicles: [{ model: 'Honda Civic' }] },
+    {
+      phone: '(732) 555-0177',
+      last_name: 'Brandt',
+      vehicles: [{ model: 'Honda Civic' }],
+      jobs: [{ notes: 'Gate 12', subtotal: 208.99 }],
+    },
   ])
+})
+
+test('who gives up after a lost answer leaves no job behind', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await createJob(page)
+  await chooseCustomer(page, '0125', /Walt Jernigan/)
+  await addService(page, /^Fleet Wash/)
+  const before = await countJobs(owner)
+  await local('switches', { 'rest:jobs': 'lost!' })
+  await sheetOf(page).getByRole('button', { name: 'Save job' }).click()
+  await expect(page.getByText('No answer. Try again.')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  expect(await countJobs(owner)).toBe(before + 1)
+  await sheetOf(page).getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await expect.poll(() => countJobs(owner)).toBe(before)
+})
+
+test('a company has two vans done at its own price; the lines are changed later', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await createJob(page)
+  const sheet = sheetOf(page)
+  await sheet.getByLabel('Title').fill('Fleet contract')
+  await chooseCustomer(page, 'bayl', /Bayline/)
+  await sheet.getByLabel('Contact', { exact: true }).selectOption({ label: 'Joy Tran · Dispatch' })
+  await sheet.getByRole('switch', { name: 'Apply fleet discount (12.5%)' }).click()
+  await sheet.getByRole('button', { name: 'Select vehicles' }).click()
+  await page.getByRole('checkbox', { name: /BAY 101/ }).check()
+  await page.getByRole('checkbox', { name: /BAY 102/ }).check()
+  await page.getByRole('button', { name: 'Done' }).click()
+
+  await addService(page, /^Ceramic Coating/, /BAY 101/)
+  await sheet.getByRole('button', { name: 'More', exact: true }).click()
+  await expect(sheet.getByRole('group', { name: 'Ceramic Coating' })).toContainText(
+    'Regular price $1,798.00, now $1,598.00',
+  )
+  await addService(page, /^Pet Hair Removal/, /BAY 102/)
+  await page.keyboard.type('40')
+  await expect(sheet.getByRole('status')).toContainText('$1,638.00')
+  await sheet.getByRole('radio', { name: 'On field' }).click()
+  await sheet.getByRole('button', { name: 'Add travel fee' }).click()
+  await sheet.getByLabel('Travel fee', { exact: true }).fill('30')
+  await local('switches', { 'rpc:job_charge_add': '500' })
+  await sheet.getByRole('button', { name: 'Save job' }).click()
+  await expect(page.getByText(/created — a travel fee or discount didn't save; add it from the job$/)).toBeVisible()
+  const columns = `id,title,contact_id,subtotal,addons_total,discount_total,price_override,job_vehicles(vehicle_id),job_charges(name)`
+  const stored = async () => (await owner.from('jobs').select(columns).eq('title', 'Fleet contract').single()).data!
+  const job = await stored()
+  expect(job).toMatchObject({ contact_id: CONTACT.dispatch, subtotal: 1598, addons_total: 40, discount_total: 204.75 })
+  expect(job.job_vehicles).toEqual([{ vehicle_id: VEHICLE.fleet1 }, { vehicle_id: VEHICLE.fleet2 }])
+
+  await openLines(page, job.id)
+  const lines = sheetOf(page, 'Line items')
+  await lines.getByRole('button', { name: 'Remove Pet Hair Removal' }).click()
+  await lines.getByRole('switch', { name: /^Charge a different total/ }).click()
+  await expect(lines.getByLabel('Total price')).toHaveValue('1,598.00')
+  await lines.getByLabel('Total price').fill('1500')
+  await page.route(/rest\/v1\/jobs/, (route) =>
+    route.request().method() === 'PATCH' ? route.abort() : route.fallback(),
+  )
+  await lines.getByRole('button', { name: 'Save line items' }).click()
+  await expect(lines.getByText(/^Couldn't save the line items:/)).toBeVisible()
+  // The lines are stored, the price is not: the page behind shows what there is now.
+  await expect(page.getByRole('dialog', { name: /Fleet contract/ })).not.toContainText('Pet Hair Removal')
+  await page.unroute(/rest\/v1\/jobs/)
+  await lines.getByRole('button', { name: 'Save line items' }).click()
+  await expect(page.getByText('Line items saved')).toBeVisible()
+  expect(await stored()).toMatchObject({ addons_total: 0, subtotal: 1598, price_override: 1500 })
+})
+
+test('a Manager without prices saves only what the catalog prices, and sees no amounts', async ({ page }) => {
+  await page.route('**/rpc/get_business_prefs', async (route) => {
+    const response = await route.fetch()
+    const prefs = { ...(await response.json()), role_prefs: { Manager: { misc: { pricing: false } } } }
+    await route.fulfill({ response, json: prefs })
+  })
+  await signIn(page, 'manager')
+  await createJob(page)
+  const sheet = sheetOf(page)
+  await chooseCustomer(page, 'priya', /Priya Raman/)
+  await addService(page, /^Pet Hair Removal/)
+  await sheet.getByRole('button', { name: 'Save job' }).click()
+  await expect(sheet.getByText('Pet Hair Removal has no price for this vehicle.')).toBeVisible()
+  await sheet.getByRole('button', { name: 'Remove Pet Hair Removal' }).click()
+  await addService(page, /^Premium Detail/)
+  await expect(sheet).not.toContainText('$')
+  await sheet.getByRole('button', { name: 'Save job' }).click()
+  await expect(page.getByText(/^Job #\d+ created$/)).toBeVisible()
+})
+
+test('a business without services learns where they are made', async ({ page }) => {
+  await page.route(/rest\/v1\/business_(services|addons)/, (route) => route.fulfill({ json: [] }))
+  await signIn(page, 'owner')
+  await createJob(page)
+  await chooseCustomer(page, 'terry', /Terry Voss/)
+  await sheetOf(page).getByRole('button', { name: 'Add a service without a vehicle' }).click()
+  await expect(sheetOf(page, 'Add service')).toContainText('under Products & Services')
 })

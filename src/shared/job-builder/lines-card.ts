@@ -55,8 +55,8 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
   const vehicle = vehiclesOf(view.state).find((each) => each.id === id)
   const name = vehicleLabel(vehicle)
   // A fleet has several of one model.
-  const about = [vehicle?.vehicle_type, vehicle?.license_plate].filter(Boolean).join(' · ')
-  return html`<section class="jb-group" aria-label=${name}>
+  const about = [vehicle?.license_plate, vehicle?.vehicle_type].filter(Boolean).join(' · ')
+  return html`<section class="jb-group" aria-label="${name} ${about}">
     <h4 class="jb-vehicle">${icon('car')} <span>${name} <small>${about}</small></span></h4>
     ${view.state.items.filter(({ vehicle_id }) => vehicle_id === id).map((item) => line(view, item))}
     ${addButton(view, id, 'Add service', isFirst)}
