@@ -12,6 +12,7 @@ import {
   addLine,
   chooseVehicles,
   type LinesState,
+  MOST,
   priceId,
   removeLine,
   setPrice,
@@ -96,7 +97,16 @@ function vehiclesButton({ state, refresh }: View): TemplateResult | typeof nothi
 
 function line({ state, refresh }: View, item: JobLineItem): TemplateResult {
   const name = packageLabel(item.name)
-  const id = priceId(state.items.indexOf(item))
+  const price = moneyField({
+    id: priceId(state.items.indexOf(item)),
+    label: `Price for ${name}`,
+    hiddenLabel: true,
+    cents: item.unit_price === null ? null : toCents(item.unit_price),
+    onInput: (cents) => {
+      setPrice(item, cents)
+      refresh()
+    },
+  })
   const step = (by: number) => {
     setQty(item, item.qty + by)
     refresh()
@@ -108,33 +118,19 @@ function line({ state, refresh }: View, item: JobLineItem): TemplateResult {
   return html`<div class="jb-line" role="group" aria-label=${name}>
     <div class="jb-line-head">
       <p class="jb-name">${name} ${item.kind === 'addon' ? html`<small>Add-on</small>` : nothing} ${marks(item)}</p>
-    <button type="button" class="btn btn-icon jb-remove" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
+      <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
     </div>
     <div class="jb-figures">
-    <div class="jb-qty">
-      <button type="button" class="btn btn-icon" aria-label="Less" ?disabled=${item.qty <= 1} @click=${() => step(-1)}>
-        ${icon('minus', 'sm')}
-      </button>
-      <span aria-label="Quantity">${item.qty}</span>
-      <button type="button" class="btn btn-icon" aria-label="More" ?disabled=${item.qty >= 99} @click=${() => step(1)}>
-        ${icon('plus', 'sm')}
-      </button>
-    </div>
-    ${
-      mayNotSeePrices()
-        ? nothing
-        : html`${moneyField({
-            id,
-            label: `Price for ${name}`,
-            hiddenLabel: true,
-            cents: item.unit_price === null ? null : toCents(item.unit_price),
-            onInput: (cents) => {
-              setPrice(item, cents)
-              refresh()
-            },
-          })}
-            <span class="jb-amount">${amount(item)}</span>`
-    }
+      <div class="jb-qty">
+        <button type="button" class="btn btn-icon" aria-label="Less" ?disabled=${item.qty <= 1} @click=${() => step(-1)}>
+          ${icon('minus', 'sm')}
+        </button>
+        <span>${item.qty}</span>
+        <button type="button" class="btn btn-icon" aria-label="More" ?disabled=${item.qty >= MOST} @click=${() => step(1)}>
+          ${icon('plus', 'sm')}
+        </button>
+      </div>
+      ${mayNotSeePrices() ? nothing : [price, html`<span class="jb-amount">${amount(item)}</span>`]}
     </div>
   </div>`
 }

@@ -13,7 +13,8 @@ export interface LinesState {
 }
 
 const HIGHEST_PRICE = 100_000
-const MOST = 99
+/** Of one service on one line. */
+export const MOST = 99
 
 export const vehiclesOf = (state: LinesState): Row<'vehicles'>[] => findCustomer(state.customerId)?.vehicles ?? []
 

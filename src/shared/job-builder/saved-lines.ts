@@ -1,4 +1,5 @@
 import type { JobRecord } from '../business/records/job.ts'
+import { toCents } from '../rules/cents.ts'
 import { legacyItems } from '../rules/job-items.ts'
 import { type LinesState, lineProblems } from './lines.ts'
 
@@ -21,7 +22,7 @@ export function savedLines(job: JobRecord): SavedLines {
     vehicles: [...new Set(items.flatMap(({ vehicle_id }) => vehicle_id ?? []))],
     items: items as LinesState['items'],
     override: priceOverride && {
-      price: Math.round(priceOverride.overridePrice * 100),
+      price: toCents(priceOverride.overridePrice),
       reason: priceOverride.reason,
     },
   }
