@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
-import { openLines, openTeamSchedule } from './console.ts'
+import { openTeamSchedule } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
@@ -178,7 +178,7 @@ test('a company has two vans done at its own price; the lines are changed later'
   expect(job).toMatchObject({ contact_id: CONTACT.dispatch, subtotal: 1598, addons_total: 40, discount_total: 204.75 })
   expect(job.job_vehicles).toEqual([{ vehicle_id: VEHICLE.fleet1 }, { vehicle_id: VEHICLE.fleet2 }])
 
-  await openLines(page, job.id)
+  await page.getByRole('button', { name: 'Edit line items' }).click()
   const lines = sheetOf(page, 'Line items')
   await lines.getByRole('button', { name: 'Remove Pet Hair Removal' }).click()
   await lines.getByRole('switch', { name: /^Charge a different total/ }).click()

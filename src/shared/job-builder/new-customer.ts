@@ -1,7 +1,6 @@
 import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addCustomer, customerName } from '../business/customers.ts'
-import { currentPrefs } from '../business/preferences.ts'
 import { initAddressAutocomplete } from '../platform/address-completion.ts'
 import { messageOf } from '../platform/rows.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
@@ -27,17 +26,13 @@ export function newCustomer(search: string): Promise<string | null> {
       initialFocus: search.trim() ? undefined : '#jb-nc-first',
       onSave: async () => {
         try {
-          await addCustomer({
-            ...customerRow(form),
-            id,
-            receive_reminders: currentPrefs.customer.default_reminders,
-            receive_offers: currentPrefs.customer.default_offers,
-          })
+          await addCustomer({ ...customerRow(form), id })
         } catch (error) {
           throw new Error(`Couldn't save the customer: ${messageOf(error)}`)
         }
         chosen = id
       },
+      beforeClose: () => !sheet.isBusy,
       onClose: () => resolve(chosen),
     })
     void initAddressAutocomplete(sheet.body.querySelector<HTMLInputElement>('#jb-nc-address')!)

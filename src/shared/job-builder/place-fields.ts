@@ -1,13 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { ref } from 'lit-html/directives/ref.js'
 import { mayNotSeePrices } from '../business/money.ts'
-import { activeShops, SHOP_PREFS } from '../business/store.ts'
-import { initAddressAutocomplete } from '../platform/address-completion.ts'
+import { SHOP_PREFS } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
+import { placeForm } from '../schedule/place-form.ts'
 import { moneyField } from '../ui/amount-fields.ts'
-import { field } from '../ui/edit-sheet.ts'
 import { icon } from '../ui/icons.ts'
-import { segmented } from '../ui/segmented.ts'
 import type { BuilderView } from './sheet.ts'
 import { placeOf } from './state.ts'
 
@@ -16,60 +13,19 @@ export function placeFields(view: BuilderView): TemplateResult {
   const { state, refresh } = view
   const { kind, shopId } = placeOf(state)
   return html`
-    ${
-      activeShops().length
-        ? segmented({
-            label: 'Where',
-            value: kind,
-            segments: [
-              { value: 'field', label: 'On field' },
-              { value: 'shop', label: 'Shop' },
-            ],
-            onPick: (place) => {
-              state.place = place
-              refresh()
-            },
-          })
-        : nothing
-    }
-    ${kind === 'shop' ? shopChoice(view, shopId) : [addressField(view), mayNotSeePrices() ? nothing : travelFee(view)]}
+    ${placeForm({
+      idp: 'jb',
+      place: { locationType: kind, shopId, address: state.address },
+      onChange: ({ locationType, shopId, address }) => {
+        if (address !== undefined) state.address = address
+        // Who corrects the address leaves the place to the services; who chooses a shop does not.
+        else state.place = locationType ?? 'shop'
+        if (shopId !== undefined) state.shopId = shopId ?? ''
+        refresh()
+      },
+    })}
+    ${kind === 'shop' || mayNotSeePrices() ? nothing : travelFee(view)}
   `
-}
-
-function shopChoice({ state, refresh }: BuilderView, shopId: string): TemplateResult {
-  const shops = activeShops()
-  return field({
-    id: 'jb-shop',
-    label: 'Shop',
-    value: shopId,
-    options: [
-      ...(shops.length > 1 ? [['', 'Choose a shop'] as const] : []),
-      ...shops.map(({ id, name }) => [id, name] as const),
-    ],
-    help: shops.find(({ id }) => id === shopId)?.address ?? undefined,
-    onInput: (id) => {
-      state.shopId = id
-      state.place = 'shop'
-      refresh()
-    },
-  })
-}
-
-function addressField({ state }: BuilderView): TemplateResult {
-  return html`<div ${ref(completeAddress)}>${field({
-    id: 'jb-address',
-    label: 'Service address',
-    value: state.address,
-    attrs: { placeholder: 'Street, city, state, ZIP', maxlength: 300, autocomplete: 'off' },
-    onInput: (text) => {
-      state.address = text
-    },
-  })}</div>`
-}
-
-function completeAddress(host?: Element): void {
-  const input = host?.querySelector('input')
-  if (input) void initAddressAutocomplete(input)
 }
 
 function travelFee({ state, refresh }: BuilderView): TemplateResult {

@@ -25,23 +25,15 @@ let current: TovrenaEditSheet.SheetHandle | null = null
 
 /** The sheet that jobs are built in. There is one at a time. */
 export function openSheet({ body, save, onClose, ...options }: Options): TovrenaEditSheet.SheetHandle {
-  let isSaving = false
   current?.close()
   const sheet = TovrenaEditSheet.open({
     ...options,
     className: 'jb-sheet',
     body: () => body(refresh),
-    onSave: async () => {
-      isSaving = true
-      try {
-        await save()
-      } finally {
-        isSaving = false
-      }
-    },
+    onSave: save,
     beforeClose(reason) {
       // Half a job must not be left behind.
-      if (isSaving) return false
+      if (sheet.isBusy) return false
       if (reason !== 'cancel') return true
       // So close to the button that saves, Cancel asks too.
       void sheet.requestClose()

@@ -139,6 +139,11 @@ class Sheet implements SheetEntry {
     this.find('.es-foot').hidden = hidden
   }
 
+  /** While something is saved or deleted. Closing then leaves the answer to nobody. */
+  get isBusy(): boolean {
+    return this.busy
+  }
+
   /** Fills the place left of the title, for a back button. */
   setLeading(element?: Element | null): void {
     this.find('.es-lead').replaceChildren(...(element ? [element] : []))
