@@ -29,3 +29,10 @@ export async function openLines(page: Page, id: string): Promise<void> {
     void JobBuilder.editItems(id)
   }, id)
 }
+
+/** In the picker that every screen opens for it. */
+export async function pickCustomer(page: Page, search: string, name: RegExp): Promise<void> {
+  const picker = page.getByRole('dialog', { name: 'Select a customer' })
+  await picker.getByRole('searchbox', { name: 'Search customers' }).fill(search)
+  await picker.getByRole('button', { name }).click()
+}

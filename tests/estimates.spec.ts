@@ -1,5 +1,6 @@
 import { ESTIMATE, TOKEN } from '../backend/seed/ids.ts'
 import { SIGNATURE } from '../backend/seed/photo.ts'
+import { pickCustomer } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
@@ -38,10 +39,7 @@ test('an estimate is written, sent, approved online with a signature, and seen s
   await page.keyboard.press('Escape')
   await expect(editor.getByLabel('Estimate name')).toHaveValue('Spring clean')
   await editor.getByRole('button', { name: 'Choose customer' }).click()
-  await dialog(page, 'Choose a customer').getByLabel('Customer').fill('hannah')
-  await dialog(page, 'Choose a customer')
-    .getByRole('button', { name: /Hannah/ })
-    .click()
+  await pickCustomer(page, 'hannah', /Hannah/)
   await expect(editor.getByLabel('Vehicle', { exact: false }).first()).toHaveValue(/Toyota Camry/)
 
   await addService(page, /^Premium Detail/)

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
-import { openTeamSchedule } from './console.ts'
+import { openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
@@ -9,8 +9,7 @@ const sheetOf = (page: Page, name = 'New job') => page.getByRole('dialog', { nam
 
 async function chooseCustomer(page: Page, search: string, name: RegExp): Promise<void> {
   await sheetOf(page).getByRole('button', { name: 'Select a customer' }).click()
-  await page.getByRole('searchbox', { name: 'Search customers' }).fill(search)
-  await sheetOf(page, 'Select a customer').getByRole('button', { name }).click()
+  await pickCustomer(page, search, name)
 }
 
 async function addService(page: Page, name: string | RegExp, vehicle: RegExp = /./): Promise<void> {
@@ -140,7 +139,7 @@ test('who gives up after a lost answer leaves no job behind', async ({ page, loc
   await expect(page.getByText('No answer. Try again.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
   expect(await countJobs(owner)).toBe(before + 1)
-  await sheetOf(page).getByRole('button', { name: 'Cancel' }).click()
+  await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Discard' }).click()
   await expect.poll(() => countJobs(owner)).toBe(before)
 })

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, VEHICLE_TYPES } from '../../shared/business/store.ts'
-import { pickService } from '../../shared/job-builder/service-picker.ts'
+import { pickService } from '../../shared/job-builder/pick-service.ts'
 import { quantity } from '../../shared/rules/estimates.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { field, setFieldError } from '../../shared/ui/edit-sheet.ts'
@@ -160,17 +160,17 @@ function typeField(form: EstimateForm): TemplateResult | typeof nothing {
   })
 }
 
-function addService(form: EstimateForm, redraw: () => void): void {
+async function addService(form: EstimateForm, redraw: () => void): Promise<void> {
   const type = document.getElementById(TYPE)
   if (type && !form.vehicleType) {
     setFieldError(type, 'Choose the size of the vehicle first.')
     type.focus()
     return
   }
-  pickService(form.vehicleType, (pick) => {
-    addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
-    redraw()
-  })
+  const pick = await pickService(form.vehicleType)
+  if (!pick) return
+  addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  redraw()
 }
 
 function totals(form: EstimateForm): TemplateResult {

@@ -75,11 +75,11 @@ function form(view: BuilderView<SavedLines>): TemplateResult {
   const customer = findCustomer(view.state.customerId)
   return html`
     ${customer ? rows(customerRow(customer)) : nothing}
-    <section class="jb-part" aria-labelledby="jb-lines-title">
+    <section class="es-part" aria-labelledby="jb-lines-title">
       <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
       ${linesCard(view)}
     </section>
-    ${mayNotSeePrices() ? nothing : html`<section class="jb-part">${overrideFields(view)}</section>`}
+    ${mayNotSeePrices() ? nothing : html`<section class="es-part">${overrideFields(view)}</section>`}
   `
 }
 

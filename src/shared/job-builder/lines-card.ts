@@ -67,7 +67,9 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
 /** The first one takes the messages about lines. */
 function addButton({ state, refresh }: View, vehicleId: string | null, text: string, isFirst: boolean): TemplateResult {
   const add = async () => {
-    const pick = await pickService(vehiclesOf(state).find(({ id }) => id === vehicleId))
+    const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
+    const type = vehicle?.vehicle_type
+    const pick = await pickService(type, vehicle && [vehicleLabel(vehicle), type].filter(Boolean).join(' · '))
     if (!pick) return
     const item = addLine(state, pick, vehicleId)
     // A price that has to be asked for is the next thing to type.

@@ -53,7 +53,7 @@ export function open(prefill: Prefill = {}): void {
 }
 
 const form = (view: BuilderView): TemplateResult => html`
-  <section class="jb-part">
+  <section class="es-part">
     ${TovrenaEditSheet.field({
       id: 'jb-title',
       label: 'Title',
@@ -65,15 +65,15 @@ const form = (view: BuilderView): TemplateResult => html`
       },
     })}
   </section>
-  <section class="jb-part" aria-labelledby="jb-customer-title">
+  <section class="es-part" aria-labelledby="jb-customer-title">
     <h3 class="card-title" id="jb-customer-title">Customer</h3>
     ${customerCard(view)} ${view.state.customerId ? placeFields(view) : ''}
   </section>
-  <section class="jb-part" aria-labelledby="jb-lines-title">
+  <section class="es-part" aria-labelledby="jb-lines-title">
     <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
     ${view.state.customerId ? linesCard(view) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
   </section>
-  <section class="jb-part" aria-labelledby="jb-schedule-title">
+  <section class="es-part" aria-labelledby="jb-schedule-title">
     <h3 class="card-title" id="jb-schedule-title">Schedule</h3>
     ${scheduleFields(view)}
     ${peopleField({
@@ -86,7 +86,7 @@ const form = (view: BuilderView): TemplateResult => html`
       },
     })}
   </section>
-  <section class="jb-part">
+  <section class="es-part">
     ${TovrenaEditSheet.field({
       id: 'jb-notes',
       label: 'Notes',

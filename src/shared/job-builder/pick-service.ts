@@ -2,25 +2,25 @@ import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../business/store.ts'
-import type { Row } from '../platform/database.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
-import { type CatalogPick, priceInEffect, vehicleLabel } from '../rules/job-items.ts'
+import { type CatalogPick, priceInEffect } from '../rules/job-items.ts'
 import { today } from '../rules/price.ts'
 import { badge } from '../ui/badge.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { emptyState } from '../ui/empty-state.ts'
 import { row, rows } from '../ui/row.ts'
 
-type Vehicle = Row<'vehicles'> | undefined
-
-/** Lets the person choose from the catalog, at the prices for a vehicle; null when they leave without anything. */
-export function pickService(vehicle?: Vehicle): Promise<CatalogPick | null> {
+/**
+ * Lets the person choose from the catalog, at the prices for a type of vehicle; null when they leave without anything.
+ * `about` says which vehicle it is for.
+ */
+export function pickService(vehicleType?: string | null, about = ''): Promise<CatalogPick | null> {
   return new Promise((resolve) => {
     let picked: CatalogPick | null = null
     const sheet = TovrenaEditSheet.open({
       title: 'Add service',
       className: 'jb-pick',
-      body: catalogRows(vehicle, (pick) => {
+      body: catalogRows(vehicleType, about, (pick) => {
         picked = pick
         sheet.close('picked')
       }),
@@ -30,8 +30,9 @@ export function pickService(vehicle?: Vehicle): Promise<CatalogPick | null> {
   })
 }
 
-function catalogRows(vehicle: Vehicle, onPick: (pick: CatalogPick) => void): TemplateResult {
-  const type = vehicle?.vehicle_type
+type OnPick = (pick: CatalogPick) => void
+
+function catalogRows(type: string | null | undefined, about: string, onPick: OnPick): TemplateResult {
   const addons = activeRows(CATALOG_ADDONS)
   const categories = [...(catalogOf(CATALOG_SERVICES, CATALOG_CATEGORIES)?.values() ?? [])]
   if (!categories.length && !addons.length) return nothingToPick
@@ -39,7 +40,7 @@ function catalogRows(vehicle: Vehicle, onPick: (pick: CatalogPick) => void): Tem
   const entry = (title: string, pick: CatalogPick, noPrice: string) =>
     row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })
   return html`
-    ${vehicle ? html`<p class="jb-for">For ${[vehicleLabel(vehicle), type].filter(Boolean).join(' · ')}</p>` : nothing}
+    ${about ? html`<p class="jb-for">For ${about}</p>` : nothing}
     ${categories.map(({ label, packages = new Map() }) =>
       group(
         label,

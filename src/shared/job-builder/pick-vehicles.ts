@@ -34,7 +34,7 @@ function choose(state: LinesState): Promise<string[] | null> {
       const added = await addVehicles(state)
       for (const id of added) ticked.add(id)
       // Who adds a vehicle here means this job.
-      if (added.length) sheet.saveBtn.click()
+      if (added.length) await sheet.submit()
     }
     const sheet = TovrenaEditSheet.open({
       title: 'Select vehicles',

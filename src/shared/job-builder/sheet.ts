@@ -31,14 +31,8 @@ export function openSheet({ body, save, onClose, ...options }: Options): Tovrena
     className: 'jb-sheet',
     body: () => body(refresh),
     onSave: save,
-    beforeClose(reason) {
-      // Half a job must not be left behind.
-      if (sheet.isBusy) return false
-      if (reason !== 'cancel') return true
-      // So close to the button that saves, Cancel asks too.
-      void sheet.requestClose()
-      return false
-    },
+    // Half a job must not be left behind.
+    beforeClose: () => !sheet.isBusy,
     onClose(reason) {
       stop()
       if (current === sheet) current = null
