@@ -131,15 +131,53 @@ describe('texts', () => {
 })
 
 describe('campaigns', () => {
-  const campaign = (body: string) =>
-    sms('send', { category: 'promotional', body, customerIds: [CUSTOMER.priya, CUSTOMER.dale, CUSTOMER.nora] })
+  const { priya, dale, nora, victor, leo } = CUSTOMER
+  const campaign = (body: string, customerIds: string[]) => sms('send', { category: 'promotional', body, customerIds })
+  const texted = async () => (await outbox()).map(({ to_address }) => to_address.slice(-4))
+  const agree = (ids: string[], agreed = true) =>
+    desk.rows('update customers set sms_marketing_opt_in = $2 where id = any ($1)', [ids, agreed])
 
-  it('reach who agreed and did not reply STOP, once a day', async () => {
-    expect(await desk.ask(sendCampaign, 'tech', campaign('10% off'))).toBe('403 You may not do this.')
-    expect(await desk.ask(sendCampaign, 'owner', campaign('10% off'))).toEqual({ sent: 1, skipped: 1, failed: 0 })
+  beforeAll(() => agree([victor, leo]))
+
+  it('reach who agreed and did not reply STOP', async () => {
+    const offer = campaign('10% off', [priya, dale, nora])
+    expect(await desk.ask(sendCampaign, 'tech', offer)).toBe('403 You may not do this.')
+    expect(await desk.ask(sendCampaign, 'owner', offer)).toEqual({ sent: 1, skipped: 1, failed: 0 })
     expect(await outbox()).toMatchObject([{ to_address: '+17325550126', body: '10% off Reply STOP to opt out.' }])
-    expect(await desk.ask(sendCampaign, 'owner', campaign('10% off'))).toEqual({ duplicate: true })
-    expect(await outbox()).toHaveLength(1)
+  })
+
+  it('go out once, though the answer got lost or two people press at the same time', async () => {
+    const first = { id: randomUUID(), ...campaign('20% off', [priya, leo]) }
+    const counts = { sent: 2, skipped: 0, failed: 0 }
+    const answers = await Promise.all([
+      desk.ask(sendCampaign, 'owner', first),
+      desk.ask(sendCampaign, 'owner', first),
+      desk.ask(sendCampaign, 'manager', { ...first, id: randomUUID() }),
+    ])
+    expect(answers).toEqual([counts, counts, { duplicate: true }])
+    expect(await desk.ask(sendCampaign, 'owner', first)).toEqual(counts)
+    expect(await texted()).toEqual(['0130', '0126'])
+  })
+
+  it('go to those of a larger group who did not get the text yet, a failed one included', async () => {
+    desk.switches.set({ sms: 'fail' })
+    expect(await desk.ask(sendCampaign, 'owner', campaign('30% off', [priya, leo]))).toMatchObject({ failed: 1 })
+    const all = campaign('30% off', [priya, leo, victor])
+    expect(await desk.ask(sendCampaign, 'owner', all)).toEqual({ sent: 2, skipped: 1, failed: 0 })
+    expect(await texted()).toEqual(['0126', '0130', '0132'])
+  })
+
+  it('leave out whoever takes the consent back while they are on their way', async () => {
+    const many = await desk.rows<{ id: string }>(
+      `insert into customers (business_id, full_name, phone, sms_marketing_opt_in)
+      select 'demo', 'Fan ' || n, '73255501' || n, true from generate_series(50, 90) n returning id`,
+    )
+    const ids = many.map(({ id }) => id)
+    expect(await desk.ask(sendCampaign, 'owner', campaign('40% off', ids))).toEqual({ queued: true, recipients: 41 })
+    await agree(ids, false)
+    const newest = () => desk.rows('select status, sent_count from sms_campaigns order by created_at desc limit 1')
+    await expect.poll(newest).toMatchObject([{ status: 'done' }])
+    expect((await texted()).length).toBeLessThan(41)
   })
 })
 

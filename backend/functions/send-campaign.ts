@@ -1,55 +1,76 @@
-import { createHash } from 'node:crypto'
+import { campaignText, toE164 } from '../../src/shared/rules/sms.ts'
 import { listOf } from '../../src/shared/rules/stored.ts'
-import { type Call, Refusal, type ServerFunction } from './call.ts'
+import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf } from './lib/business.ts'
 import { byAction, dataOf, id, text } from './lib/fields.ts'
 import type { Customer } from './lib/jobs.ts'
+import { sentOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
 import { find } from './lib/rows.ts'
 import { sendText } from './lib/texts.ts'
 
 /** More recipients than this are not waited for. */
 const ANSWERED_AT_ONCE = 25
-const OPT_OUT = ' Reply STOP to opt out.'
 
 interface Campaign {
   id: string
-  body: string
+  /** As the customers read it. */
+  text: string
   recipients: Customer[]
 }
 
-/** Keeps the campaign, unless the same text went to the same customers within a day. */
-async function begin(call: Call, business: Business, category: string, body: string, recipients: Customer[]) {
-  const ids = recipients.map((customer) => customer.id).sort()
-  const key = createHash('sha256')
-    .update(JSON.stringify([body, ids]))
-    .digest('hex')
-  return call.db.transaction(async (tx) => {
+/**
+ * Keeps the campaign with the phones it goes to: each one once, and none that got the same text within a day. Answers
+ * nothing when no phone is left.
+ */
+async function begin(call: Call, business: string, category: string, body: string, chosen: Customer[]) {
+  return call.db.transaction(async (tx): Promise<Campaign | null> => {
     // Of two requests at once, the second has to see the first.
-    await tx.query('select pg_advisory_xact_lock(hashtext($1))', [`campaign ${business.business_id}`])
-    const { rows } = await tx.query<{ id: string }>(
-      `insert into sms_campaigns (business_id, category, body, recipient_count, recipients_key)
-      select $1, $2, $3, $4, $5 where not exists (
-        select from sms_campaigns
-        where business_id = $1 and recipients_key = $5 and created_at > now() - interval '24 hours'
-      ) returning id`,
-      [business.business_id, category, body, ids.length, key],
+    await tx.query('select pg_advisory_xact_lock(hashtext($1))', [`campaign ${business}`])
+    const { rows: told } = await tx.query<{ phone: string }>(
+      `select unnest(phones) as phone from sms_campaigns
+      where business_id = $1 and body = $2 and created_at > now() - interval '24 hours'`,
+      [business, body],
     )
-    return rows[0]?.id
+    const phones = new Set<string | null>(told.map(({ phone }) => phone))
+    const recipients = chosen.filter(({ phone }) => {
+      const number = toE164(phone)
+      return !phones.has(number) && phones.add(number)
+    })
+    if (!recipients.length) return null
+    const { rows } = await tx.query<{ id: string }>(
+      `insert into sms_campaigns (business_id, category, body, recipient_count, phones)
+      values ($1, $2, $3, $4, $5) returning id`,
+      [business, category, body, chosen.length, recipients.map(({ phone }) => toE164(phone)).filter(Boolean)],
+    )
+    return rows[0] ? { id: rows[0].id, text: campaignText(category, body), recipients } : null
   })
 }
 
-async function deliver(call: Call, business: Business, campaign: Campaign) {
-  const counts = { sent: 0, skipped: 0, failed: 0 }
-  for (const { id: customerId, phone } of campaign.recipients) {
-    const message = { to: phone, body: campaign.body, action: 'campaign', customerId }
-    const result = await sendText(call, business, message)
-    if ('sent' in result) counts.sent++
-    else if ('failed' in result) counts.failed++
-    else counts.skipped++
-    await call.db.query('update sms_campaigns set sent_count = $2 where id = $1', [campaign.id, counts.sent])
+/** Somebody may change their mind while a long campaign is on its way. */
+async function stillAgrees(call: Call, customer: string): Promise<boolean> {
+  return (await find(call.db, 'customers', 'id = $1 and sms_marketing_opt_in', [customer])).length > 0
+}
+
+async function deliver(call: Call, business: Business, { id, text, recipients }: Campaign) {
+  const counts = { sent: 0, failed: 0 }
+  try {
+    for (const { id: customerId, phone } of recipients) {
+      const message = { to: phone, body: text, action: 'campaign', customerId }
+      const result = (await stillAgrees(call, customerId)) ? await sendText(call, business, message) : { skipped: '' }
+      if ('sent' in result) {
+        counts.sent++
+        await call.db.query('update sms_campaigns set sent_count = $2 where id = $1', [id, counts.sent])
+      } else {
+        if ('failed' in result) counts.failed++
+        // Who did not get the text may be sent it again.
+        const free = 'update sms_campaigns set phones = array_remove(phones, $2) where id = $1'
+        await call.db.query(free, [id, toE164(phone)])
+      }
+    }
+  } finally {
+    await call.db.query(`update sms_campaigns set status = 'done' where id = $1`, [id])
   }
-  await call.db.query(`update sms_campaigns set status = 'done' where id = $1`, [campaign.id])
   return counts
 }
 
@@ -70,15 +91,16 @@ async function send(call: Call): Promise<object> {
   )
   if (!recipients.length) throw new Refusal(400, 'None of these customers agreed to offers by text.')
 
-  const campaignId = await begin(call, business, category, body, recipients)
-  if (!campaignId) return { duplicate: true }
-  const needsOptOut = category === 'promotional' && !/reply stop/i.test(body)
-  const campaign = { id: campaignId, body: needsOptOut ? body + OPT_OUT : body, recipients }
+  const campaign = await begin(call, business.business_id, category, body, recipients)
+  if (!campaign) return { duplicate: true }
   if (recipients.length > ANSWERED_AT_ONCE) {
     deliver(call, business, campaign).catch((error) => console.error('Campaign broke off:', error))
     return { queued: true, recipients: recipients.length }
   }
-  return deliver(call, business, campaign)
+  const { sent, failed } = await deliver(call, business, campaign)
+  return { sent, skipped: recipients.length - sent - failed, failed }
 }
 
-export default byAction({ send }) satisfies ServerFunction
+const wentOut = (answer: object) => 'queued' in answer || ('sent' in answer && answer.sent !== 0)
+
+export default sentOnce(byAction({ send }), wentOut)

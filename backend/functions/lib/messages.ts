@@ -9,6 +9,8 @@ import { once } from './once.ts'
 const WHAT = [
   'jobId',
   'customerId',
+  'customerIds',
+  'category',
   'invoiceId',
   'proposalId',
   'giftCardId',
@@ -47,9 +49,10 @@ function sendOnce<Answer extends object>(call: Call, { to, work, isSent }: Messa
   })
 }
 
-export function sentOnce(send: ServerFunction): ServerFunction {
-  return async (call) =>
-    sendOnce(call, { work: () => send(call), isSent: (answer) => 'sent' in answer && answer.sent === true })
+const isSent = (answer: object) => 'sent' in answer && answer.sent === true
+
+export function sentOnce(send: ServerFunction, wentOut = isSent): ServerFunction {
+  return async (call) => sendOnce(call, { work: () => send(call), isSent: wentOut })
 }
 
 /** One of the letters that a request stands for. */

@@ -75,6 +75,7 @@ create table public.sms_campaigns (
   recipient_count int not null default 0,
   sent_count int not null default 0,
   status text not null default 'sending' check (status in ('sending', 'done')),
-  recipients_key text
+  -- Who gets it, or got it: the same text does not go there again within a day.
+  phones text[] not null default '{}'
 );
 call app.allow('select', 'sms_campaigns', '(select app.is_manager())');

@@ -1042,7 +1042,7 @@ export type Database = {
           recipient_count: number
           sent_count: number
           status: 'sending' | 'done'
-          recipients_key: string | null
+          phones: string[]
         },
         'category' | 'body',
         []

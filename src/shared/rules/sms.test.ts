@@ -74,3 +74,12 @@ it.each([
 ])('a booking answering %o for customer %o changes %o', (answer, existing, patch) =>
   expect(TovrenaSms.marketingOptIn(answer, existing)).toEqual(patch),
 )
+
+it.each([
+  ['promotional', '10% off', '10% off Reply STOP to opt out.'],
+  ['promotional', '10% off. rePly Stop to end.', '10% off. rePly Stop to end.'],
+  ['promotional', '', ''],
+  ['informational', 'Closed on Monday.', 'Closed on Monday.'],
+])('a campaign (%s) with %o reads %o', (category, body, text) =>
+  expect(TovrenaSms.campaignText(category, body)).toBe(text),
+)

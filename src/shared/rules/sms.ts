@@ -48,6 +48,16 @@ export function segments(body: string): SegmentCount {
   return { chars, segments: partsOf(chars, 160, 153), unicode: false }
 }
 
+/** The longest text of a campaign, with what is added to it. */
+export const CAMPAIGN_LIMIT = 320
+const OPT_OUT = ' Reply STOP to opt out.'
+
+/** A campaign's text as customers get it: an offer tells them how to have no more of them. */
+export function campaignText(category: string, body: string): string {
+  const needsOptOut = category === 'promotional' && body !== '' && !/reply stop/i.test(body)
+  return needsOptOut ? body + OPT_OUT : body
+}
+
 export function etaLabel(minutes: unknown): string {
   const total = Math.max(1, Math.round(num(minutes)))
   const hours = Math.floor(total / 60)
