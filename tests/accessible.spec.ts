@@ -4,7 +4,7 @@ import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
-const VIEWS = ['Calendar', 'Jobs', 'Proposals', 'Employees', 'Activity', 'Analytics', 'Settings']
+const VIEWS = ['Calendar', 'Jobs', 'Proposals', 'Employees', 'Campaigns', 'Activity', 'Analytics', 'Settings']
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['new job', (page) => create(page, 'Quote / Job')],
@@ -13,6 +13,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['line items', (page) => openLines(page, JOB.overridden)],
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
+  ['text messages', openTexting],
 ]
 
 async function create(page: Page, what: string): Promise<void> {
@@ -23,6 +24,12 @@ async function create(page: Page, what: string): Promise<void> {
 async function openEstimate(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Proposals', exact: true }).click()
   await page.getByRole('button', { name: /Ready for the road trip/ }).click()
+}
+
+async function openTexting(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Text messages' }).click()
+  await expect(page.getByText('Automatic texts')).toBeVisible()
 }
 
 async function faults(page: Page): Promise<string[]> {

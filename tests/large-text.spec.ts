@@ -4,7 +4,7 @@ import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
-const VIEWS = ['calendar', 'jobs', 'proposals', 'schedule', 'activity', 'analytics', 'settings']
+const VIEWS = ['calendar', 'jobs', 'proposals', 'schedule', 'campaigns', 'activity', 'analytics', 'settings']
 
 async function expectRoom(page: Page, place: string): Promise<void> {
   await expect.poll(() => overlappingTexts(page), { message: place }).toEqual([])

@@ -13,6 +13,7 @@ import * as customers from './customers/index.ts'
 import * as estimates from './estimates/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
+import * as campaigns from './messages/campaigns-index.ts'
 import * as shops from './shops/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -29,6 +30,7 @@ activity.install()
 analytics.install()
 shops.install()
 clock.install()
+campaigns.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
 initApp()

@@ -1,8 +1,8 @@
 import './settings-view.css'
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
 import { isHidden, setHidden } from '../../shared/business/money.ts'
-import { isManagerRole, myEmployee } from '../../shared/business/person.ts'
+import { isManagerRole, isOwnerRole, myEmployee } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { renderCard } from '../../shared/platform/push.ts'
 import { APP_VERSION, PRIVACY_PAGE, SUPPORT_EMAIL, TERMS_PAGE, WEBSITE } from '../../shared/platform/settings.ts'
@@ -57,14 +57,7 @@ function draw(host: HTMLElement): void {
         ]),
       )}
       <div id="push-card"></div>
-      ${
-        isManagerRole() && screens.openShops
-          ? card(
-              { title: 'Business' },
-              rows(row({ title: 'Shops and travel fee', onOpen: () => screens.openShops?.() })),
-            )
-          : nothing
-      }
+      ${businessCard()}
       ${card(
         { title: 'Support' },
         rows([
@@ -96,4 +89,14 @@ function draw(host: HTMLElement): void {
     host,
   )
   renderCard(host.querySelector<HTMLElement>('#push-card')!)
+}
+
+/** What the business sets for itself and has no view of its own for. */
+function businessCard(): TemplateResult | typeof nothing {
+  const { openShops, openTexting } = screens
+  const entries = [
+    isManagerRole() && openShops && row({ title: 'Shops and travel fee', onOpen: () => openShops() }),
+    isOwnerRole() && openTexting && row({ title: 'Text messages', onOpen: () => openTexting() }),
+  ].filter(Boolean)
+  return entries.length ? card({ title: 'Business' }, rows(entries)) : nothing
 }

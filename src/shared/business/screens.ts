@@ -40,6 +40,8 @@ export interface Screens {
   openPreferences(section?: string): void
   /** The places where customers bring their vehicle, and the travel fee for all others. */
   openShops(): void
+  /** The account that text messages go through, and which of them go out by themselves. */
+  openTexting(): void
 }
 
 export const screens: Partial<Screens> = {}

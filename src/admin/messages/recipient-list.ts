@@ -1,0 +1,97 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
+import { isRestMissing } from '../../shared/business/rest.ts'
+import { JOBS } from '../../shared/business/store.ts'
+import { filterCustomers, STAGES, type Stage } from '../../shared/rules/lists.ts'
+import { displayPhone } from '../../shared/rules/sms.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import { STAGE_LABEL } from '../core/stage-badge.ts'
+import { redraw } from '../core/views.ts'
+import { chosenRecipients, customersCount, draft } from './campaign-draft.ts'
+import type { Recipient } from './campaign-lists.ts'
+
+const choice = { stage: 'all' as Stage | 'all', query: '' }
+
+/** Lets the person tick customers, one by one or a whole group at once. */
+export function recipientList(recipients: readonly Recipient[]): TemplateResult {
+  if (!recipients.length) {
+    return html`<p class="fld-help">
+      No customers have agreed to offers by text yet. They can say yes when they book online, or you can turn on “SMS
+      marketing” on a customer who asked for it.
+    </p>`
+  }
+  // Most stages follow from the jobs.
+  const stage = isRestMissing() ? 'all' : choice.stage
+  const shown = filterCustomers(recipients, { ...choice, stage, jobs: JOBS })
+  const isTicked = ({ id }: Recipient) => draft.ticked.has(id)
+  const hidden = chosenRecipients().length - shown.filter(isTicked).length
+  return html`<div class="toolbar">
+      ${searchField({ label: 'Search recipients', value: choice.query, onInput: (query) => narrow({ query }) })}
+      ${isRestMissing() ? nothing : stageFilter()}
+    </div>
+    ${
+      shown.length
+        ? tickBox({
+            id: 'cp-all',
+            label: html`<strong>Select all (${shown.length.toLocaleString()})</strong>`,
+            checked: shown.every(isTicked),
+            onChange: (on) => tick(shown, on),
+          })
+        : html`<p class="fld-help">Nobody here matches.</p>`
+    }
+    <div class="cp-list" role="group" aria-label="Recipients">
+      ${shown.map((recipient) =>
+        tickBox({
+          label: html`<span>${recipient.name}</span> <span class="cp-phone">${displayPhone(recipient.phone)}</span>`,
+          checked: isTicked(recipient),
+          onChange: (on) => tick([recipient], on),
+        }),
+      )}
+    </div>
+    ${
+      hidden
+        ? html`<p class="fld-help">
+            ${customersCount(hidden)} you chose before ${hidden === 1 ? 'is' : 'are'} not in this list and will get the text too.
+          </p>`
+        : nothing
+    }`
+}
+
+const stageFilter = () =>
+  filters<Stage | 'all'>({
+    label: 'Customer stage',
+    value: choice.stage,
+    onPick: (stage) => narrow({ stage }),
+    filters: [{ value: 'all', label: 'All' }, ...STAGES.map((value) => ({ value, label: STAGE_LABEL[value] }))],
+  })
+
+function narrow(to: Partial<typeof choice>): void {
+  Object.assign(choice, to)
+  redraw()
+}
+
+function tick(recipients: readonly Recipient[], on: boolean): void {
+  for (const { id } of recipients) {
+    if (on) draft.ticked.add(id)
+    else draft.ticked.delete(id)
+  }
+  redraw()
+}
+
+interface TickBox {
+  id?: string
+  label: TemplateResult
+  checked: boolean
+  onChange: (on: boolean) => void
+}
+
+const tickBox = ({ id, label, checked, onChange }: TickBox) => html`<label class="cp-tick">
+  <input
+    type="checkbox"
+    id=${id ?? nothing}
+    .checked=${live(checked)}
+    @change=${(event: Event) => onChange((event.currentTarget as HTMLInputElement).checked)}
+  />
+  ${label}
+</label>`

@@ -1,0 +1,150 @@
+import './texting.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { copyText } from '../../shared/platform/clipboard.ts'
+import { latest } from '../../shared/platform/latest.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import { card } from '../../shared/ui/card.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import type { View } from '../core/views.ts'
+import { type AccountPane, accountCard, disconnectButton } from './texting-account-card.ts'
+import { manageAccount, readChoices, saveChoices, type TextingStatus } from './texting-calls.ts'
+import { changedColumns, choicesOf, type TextingChoices } from './texting-choices.ts'
+import { choiceCards } from './texting-choices-cards.ts'
+
+/** The Owner's settings for text messages: the account they go through, which go out by themselves, and legal texts. */
+export const textingPane: View = { draw, opened: () => void check() }
+
+interface State {
+  isChecking: boolean
+  /** Null when the provider's account could not be asked. */
+  status: TextingStatus | null
+  /** Null when they could not be read: then nothing is shown that could be saved over them. */
+  stored: TextingChoices | null
+  wanted: TextingChoices | null
+  /** About the account: what is wrong, or what to do next. */
+  note: string
+  /** What became of the last saving. */
+  saved: string
+  isSaveFailed: boolean
+}
+
+const unknown: State = {
+  isChecking: true,
+  status: null,
+  stored: null,
+  wanted: null,
+  note: '',
+  saved: '',
+  isSaveFailed: false,
+}
+
+let state = unknown
+let shownIn: HTMLElement | undefined
+let isBusy = false
+const ask = latest()
+
+export function hasUnsavedChoices(): boolean {
+  const { stored, wanted } = state
+  return stored !== null && wanted !== null && Object.keys(changedColumns(stored, wanted)).length > 0
+}
+
+async function check(): Promise<void> {
+  const isCurrent = ask()
+  change(unknown)
+  const status = await manageAccount('status', {}).catch(() => null)
+  const stored = status ? choicesOf(status.toggles, status.legal) : await readChoices().catch(() => null)
+  if (isCurrent()) change({ isChecking: false, status, stored, wanted: stored })
+}
+
+function change(to: Partial<State>): void {
+  state = { ...state, ...to }
+  if (shownIn) draw(shownIn)
+}
+
+/** What was chosen and not saved goes back to what is stored. */
+function take(status: TextingStatus, note = ''): void {
+  const stored = choicesOf(status.toggles, status.legal)
+  change({ status, stored, wanted: stored, note, saved: '' })
+}
+
+const account: AccountPane = { act, take, say: (note) => change({ note }) }
+
+/** One request at a time, because each answer draws the whole pane anew. */
+async function act(button: HTMLElement, work: () => Promise<void>): Promise<void> {
+  if (isBusy) return change({})
+  isBusy = true
+  try {
+    await whileBusy(button, work)
+  } catch (error) {
+    showToast(messageOf(error), 'error')
+  } finally {
+    isBusy = false
+    change({})
+  }
+}
+
+function draw(host: HTMLElement): void {
+  shownIn = host
+  const { isChecking, status } = state
+  render(
+    isChecking
+      ? html`<p class="loading">Checking…</p>`
+      : html`<div class="tx-pane">
+          ${accountCard(status, state.note, account)} ${repliesCard(status?.webhookUrl ?? '')} ${choices()}
+          ${status?.connected ? disconnectButton(account) : nothing}
+        </div>`,
+    host,
+  )
+}
+
+function repliesCard(address: string): TemplateResult {
+  const copy = async () => {
+    if (await copyText(address)) showToast('Address copied', 'success')
+    else showToast('Could not copy — select it and copy by hand.', 'error')
+  }
+  return card(
+    { title: 'Replies from customers' },
+    html`<ol class="tx-steps">
+        <li>
+          In Twilio open <strong>Phone Numbers → Manage → Active numbers</strong> and choose your number.
+        </li>
+        <li>
+          Under <strong>Messaging → A message comes in</strong> choose <strong>Webhook</strong>, method
+          <strong>HTTP POST</strong>.
+        </li>
+        <li>Paste this address and save:</li>
+      </ol>
+      <div class="tx-line">
+        <code id="tx-webhook">${address}</code>
+        <button type="button" class="btn" ?disabled=${!address} @click=${copy}>Copy</button>
+      </div>`,
+  )
+}
+
+function choices(): TemplateResult {
+  const { stored, wanted, saved, isSaveFailed } = state
+  if (!stored || !wanted) {
+    return noticeBar({
+      tone: 'warn',
+      text: 'Your automatic texts and legal texts could not be read.',
+      action: { label: 'Try again', onPress: check },
+    })
+  }
+  const save = async () => {
+    try {
+      await saveChoices(stored, wanted)
+      change({ stored: wanted, saved: 'Saved ✓', isSaveFailed: false })
+    } catch (error) {
+      change({ saved: `Could not save: ${messageOf(error)}`, isSaveFailed: true })
+    }
+  }
+  return html`${choiceCards(wanted, (to) => change({ wanted: { ...wanted, ...to }, saved: '' }))}
+    <div class="tx-save">
+      <button type="button" class="btn btn-primary" @click=${(event: Event) => act(event.currentTarget as HTMLElement, save)}>
+        Save
+      </button>
+      <p class="status-line ${isSaveFailed ? 'is-error' : ''}" role="status">${saved}</p>
+    </div>`
+}
