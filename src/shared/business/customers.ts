@@ -3,6 +3,7 @@ import { InTurn } from '../platform/in-turn.ts'
 import { changedRows, rowsOf } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
+import { showToast } from '../ui/toast.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
 import { now } from './collections.ts'
@@ -10,6 +11,7 @@ import { refillFromCustomer } from './jobs.ts'
 import { insertOnce } from './new-rows.ts'
 import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
+import { ShownAhead } from './shown-ahead.ts'
 import { CUSTOMERS, changed, findCustomer, records } from './store.ts'
 
 /**
@@ -72,19 +74,24 @@ export async function changeCustomer(
   id: string,
   change: Columns | ((customer: CustomerRecord) => Columns),
 ): Promise<boolean> {
-  const undo = typeof change === 'function' ? undefined : showAhead(id, change)
-  try {
-    return await inTurn(id, async () => {
+  const write = (isStored?: () => void) =>
+    inTurn(id, async () => {
       const wanted = typeof change === 'function' ? change(await storedCustomer(id)) : change
       if (!Object.keys(wanted).length) return false
       await changedRows(db.from('customers').update(wanted).eq('id', id).select('id'))
+      isStored?.()
       return true
     })
-  } catch (error) {
-    undo?.()
-    throw error
-  }
+  const customer = findCustomer(id)
+  if (!customer || typeof change === 'function') return write()
+  return ahead.whileWriting(customer, change as Partial<CustomerRecord>, write)
 }
+
+const ahead = new ShownAhead<CustomerRecord>((customer, fields) => {
+  Object.assign(customer, fields)
+  refillFromCustomer(customer)
+  changed()
+})
 
 /** The people of a company, the whole list of them; null changes nothing. Answers whether there was a change. */
 export function saveContacts(
@@ -137,10 +144,18 @@ export function deleteVehicle(customerId: string, id: string): Promise<void> {
 
 const turns = new InTurn<string>()
 
-/** Runs a write when its turn comes, and reads the customer again after the last one. */
+/**
+ * Runs a write when its turn comes, and reads the customer again after the last one. What was stored stays a success,
+ * also when the customer can't be read afterwards.
+ */
 async function inTurn<Answer>(id: string, write: () => Promise<Answer>): Promise<Answer> {
   const answer = await records.customers.write(id, () => turns.run(id, write))
-  if (!turns.isBusy(id)) await readCustomer(id)
+  if (!turns.isBusy(id)) {
+    await readCustomer(id).catch((error) => {
+      console.error('[customers] saved, but not read again:', error)
+      showToast('Saved. Reload to see it.')
+    })
+  }
   return answer
 }
 
@@ -149,17 +164,4 @@ async function storedCustomer(id: string): Promise<CustomerRecord> {
   const rows = rowsOf(await db.from('customers').select(CUSTOMER_COLUMNS).eq('id', id)) as unknown as CustomerRow[]
   if (!rows[0]) throw new Error('This customer does not exist any more, or you may not see them.')
   return customerFromRow(rows[0])
-}
-
-function showAhead(id: string, columns: Columns): () => void {
-  const customer = findCustomer(id)
-  if (!customer) return () => undefined
-  const before = Object.fromEntries(Object.keys(columns).map((key) => [key, customer[key as keyof CustomerRecord]]))
-  const show = (values: object) => {
-    Object.assign(customer, values)
-    refillFromCustomer(customer)
-    changed()
-  }
-  show(columns)
-  return () => show(before)
 }

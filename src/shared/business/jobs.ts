@@ -9,6 +9,7 @@ import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { type CustomerRecord, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, JOB_AND_CUSTOMER_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
+import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, JOBS, records } from './store.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
@@ -73,45 +74,20 @@ export async function writeJob<Answer>(id: string, send: () => PromiseLike<Answe
   return answer
 }
 
-/** What the database holds of fields that the page shows ahead of their write. */
-const stored = new Map<string, Partial<JobRecord>>()
+const ahead = new ShownAhead<JobRecord>((job, fields) => {
+  Object.assign(job, fields)
+  changed()
+})
 
 /**
  * Changes columns of a job. `shown` is what the page says of it at once; it goes back when the change is refused, unless
  * something else was chosen meanwhile.
  */
-export async function changeJob(
-  job: JobRecord,
-  columns: RowChange<'jobs'>,
-  shown: Partial<JobRecord> = {},
-): Promise<void> {
-  const before = { ...pick(job, shown), ...stored.get(job.id) }
-  stored.set(job.id, before)
-  show(job, shown)
-  try {
-    await writeJob(job.id, async () => {
+export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Partial<JobRecord> = {}): Promise<void> {
+  return ahead.whileWriting(job, shown, (isStored) =>
+    writeJob(job.id, async () => {
       await changedRows(db.from('jobs').update(columns).eq('id', job.id).select('id'))
-      Object.assign(before, shown)
-    })
-  } catch (error) {
-    if (isEqual(job, shown)) show(job, pick(before, shown))
-    throw error
-  } finally {
-    if (!turns.isBusy(job.id)) stored.delete(job.id)
-  }
-}
-
-function show(job: JobRecord, fields: Partial<JobRecord>): void {
-  Object.assign(job, fields)
-  changed()
-}
-
-const keysOf = (fields: Partial<JobRecord>) => Object.keys(fields) as (keyof JobRecord)[]
-
-function pick(from: Partial<JobRecord>, fields: Partial<JobRecord>): Partial<JobRecord> {
-  return Object.fromEntries(keysOf(fields).map((key) => [key, from[key]]))
-}
-
-function isEqual(job: JobRecord, fields: Partial<JobRecord>): boolean {
-  return keysOf(fields).every((key) => job[key] === fields[key])
+      isStored()
+    }),
+  )
 }
