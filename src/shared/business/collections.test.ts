@@ -39,13 +39,13 @@ it('lets no late answer overrule what was written or read after it was asked for
   expect(shown(jobs)).toEqual(['changed new', 'read again new', 'made meanwhile new'])
 })
 
-it('what the newest full answer lacks is gone for older ones too', () => {
+it('what the newest full answer lacks is gone for older ones too, and nothing is there twice', () => {
   const events = new Records<{ id: string; status: string }>('first')
   const [older, newer] = [now(), now()]
   events.replace([record('a')], newer)
   events.replace([record('a'), record('deleted')], older)
   events.take([record('deleted')], older)
   expect(shown(events)).toEqual(['a old'])
-  events.take([record('b')])
+  events.take([record('b'), record('b')])
   expect(shown(events)).toEqual(['b old', 'a old'])
 })

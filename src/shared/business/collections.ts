@@ -43,9 +43,13 @@ export class Records<T extends { id: string }> {
     this.fill(this.newest === 'first' ? [...newer, ...content] : [...content, ...newer])
   }
 
-  /** Takes the answer of a read of some records; the others stay. Answers with what is now known of them. */
+  /**
+   * Takes the answer of a read of some records; the others stay. One may stand there several times, as the customer of
+   * several jobs. Answers with what is now known of them.
+   */
   take(loaded: readonly T[], asked: Moment = now()): T[] {
-    const current = loaded.flatMap((record) => this.current(record, asked) ?? [])
+    const distinct = new Map(loaded.map((record) => [record.id, record]))
+    const current = [...distinct.values()].flatMap((record) => this.current(record, asked) ?? [])
     const added = current.filter(({ id }) => !this.byId.has(id))
     if (added.length) this.fill(this.newest === 'first' ? [...added, ...this.list] : [...this.list, ...added])
     return current

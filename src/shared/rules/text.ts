@@ -50,3 +50,7 @@ export function compareText(a: string | null | undefined, b: string | null | und
   const [first, second] = [a ?? '', b ?? '']
   return first < second ? -1 : first > second ? 1 : 0
 }
+
+/** Rows in the order in which they were made. */
+export const byCreation = (a: { created_at: string; id: string }, b: { created_at: string; id: string }) =>
+  compareText(a.created_at, b.created_at) || compareText(a.id, b.id)

@@ -1,4 +1,5 @@
 import type { Row } from '../../platform/database.ts'
+import { byCreation } from '../../rules/text.ts'
 
 export type CustomerRow = Row<'customers'> & {
   vehicles: Row<'vehicles'>[]
@@ -16,5 +17,7 @@ export const CUSTOMER_COLUMNS = '*,vehicles(*),customer_contacts(*)'
 
 export function customerFromRow({ customer_contacts, ...row }: CustomerRow): CustomerRecord {
   const contacts = [...customer_contacts].sort((a, b) => Number(b.is_main) - Number(a.is_main) || a.sort - b.sort)
-  return { ...row, contacts }
+  // The database hands them over in another order after each change.
+  const vehicles = [...row.vehicles].sort(byCreation)
+  return { ...row, vehicles, contacts }
 }

@@ -3,7 +3,7 @@ import { packageLabel } from '../../rules/catalog-names.ts'
 import { num, round2 } from '../../rules/cents.ts'
 import { dateOfDay } from '../../rules/days.ts'
 import { normalizeStatus } from '../../rules/job-status.ts'
-import { compareText } from '../../rules/text.ts'
+import { byCreation } from '../../rules/text.ts'
 import { label as vehicleLabel } from '../../rules/vehicle-info.ts'
 import { today } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
@@ -270,9 +270,6 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
   job.vehicleType ||= first?.vehicle_type || ''
   job.address = job.serviceAddress || customer.address || ''
 }
-
-const byCreation = (a: { created_at: string; id: string }, b: { created_at: string; id: string }) =>
-  compareText(a.created_at, b.created_at) || compareText(a.id, b.id)
 
 function jobMoney(row: JobRow) {
   const subtotal = num(row.subtotal)
