@@ -123,7 +123,7 @@ test('on a phone the page fits, and leads to the customer and their other jobs',
   await page.getByRole('button', { name: 'Nora Whitfield' }).click()
   const customer = page.getByRole('dialog', { name: 'Nora Whitfield' })
   await expect(customer).toContainText('2023 Toyota Highlander')
-  const jobs = await customer.getByRole('button', { name: /#\d+/ }).all()
+  const jobs = await customer.getByRole('button', { name: /^#\d+/ }).all()
   const numbers = await Promise.all(jobs.map(async (job) => /#\d+/.exec((await job.textContent()) ?? '')![0]))
   const other = numbers.findIndex((number) => !opened?.includes(number))
   await jobs[other]?.click()

@@ -3,7 +3,7 @@ import { currentRole } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { toggleMenu } from '../../shared/ui/menu.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
 import { ADD_ACTIONS, addActionsFor } from './add-action-rules.ts'
 import { switchView } from './views.ts'
 
@@ -21,21 +21,11 @@ export async function runFabAction(name: string): Promise<void> {
 export function addButton(): TemplateResult | typeof nothing {
   const actions = myAddActions()
   if (actions.length === 0) return nothing
-  const open = (event: Event) =>
-    toggleMenu(
-      event.currentTarget as HTMLElement,
-      actions.map(({ action, label, icon }) => ({ label, icon, onPick: () => void runFabAction(action) })),
-      'Create new',
-    )
-  return html`<button
-    type="button"
-    id="fab-main"
-    class="btn btn-primary fr-add"
-    aria-label="Create new"
-    aria-haspopup="menu"
-    aria-expanded="false"
-    @click=${open}
-  >
-    ${icon('plus')}<span>Create new</span>
-  </button>`
+  return menuButton({
+    id: 'fab-main',
+    className: 'btn-primary fr-add',
+    label: 'Create new',
+    content: html`${icon('plus')}<span>Create new</span>`,
+    items: actions.map(({ action, label, icon }) => ({ label, icon, onPick: () => void runFabAction(action) })),
+  })
 }

@@ -8,11 +8,11 @@ import { isTitleOpen, openTitleEditor, titleEditor } from './title-editor.ts'
 /** What the job is called and how far it is. */
 export function jobHead(job: JobRecord): TemplateResult {
   return html`<div class="jp-name">
-      <h2 class=${isTitleOpen(job) ? 'sr-only' : 'jp-title'} id="jd-title">
+      <h2 class=${isTitleOpen(job) ? 'sr-only' : 'fp-title'} id="jd-title">
         <span class="jp-number">#${job.jobNumber}</span> ${job.title || job.service}
       </h2>
       ${isTitleOpen(job) ? titleEditor() : editButton('Edit job title', () => openTitleEditor(job), 'jp-edit-title')}
     </div>
     ${moreButton(job)}
-    <div class="jp-state">${statusBar(job)}<p class="jp-when" id="jd-when">${statusLine(job)}</p></div>`
+    <div class="fp-below jp-state">${statusBar(job)}<p class="jp-when" id="jd-when">${statusLine(job)}</p></div>`
 }

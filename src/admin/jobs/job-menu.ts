@@ -1,29 +1,21 @@
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { changed } from '../../shared/business/store.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { type MenuItem, toggleMenu } from '../../shared/ui/menu.ts'
+import type { MenuItem } from '../../shared/ui/menu.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { sendJobMail } from './job-mail.ts'
 import { cancelJob } from './status-bar.ts'
 
 /** What is done less often with a job. */
 export function moreButton(job: JobRecord): TemplateResult | typeof nothing {
-  if (!jobMenuItems(job).length) return nothing
-  return html`<button
-    type="button"
-    class="btn btn-icon"
-    id="jd-more-btn"
-    aria-label="More actions"
-    aria-haspopup="menu"
-    aria-expanded="false"
-    @click=${(event: Event) => toggleMenu(event.currentTarget as HTMLElement, jobMenuItems(job))}
-  >
-    ${icon('more')}
-  </button>`
+  const items = jobMenuItems(job)
+  if (!items.length) return nothing
+  return menuButton({ id: 'jd-more-btn', className: 'btn-icon', label: 'More actions', content: icon('more'), items })
 }
 
 function jobMenuItems(job: JobRecord): MenuItem[] {

@@ -1,15 +1,14 @@
 import './job-page.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { findJob, onChange } from '../../shared/business/store.ts'
+import { findJob } from '../../shared/business/store.ts'
 import { num } from '../../shared/rules/cents.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
-import { rememberOpener } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { pushLayer } from '../../shared/ui/layers.ts'
+import { type FullPage, type FullPageContent, openFullPage } from '../core/full-page.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/job-page-cards.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
@@ -51,50 +50,37 @@ cardForms.schedule = {
 
 const SECTIONS = { pay: '#jd-payments', schedule: '#jd-schedule' }
 
-interface OpenPage {
-  jobId: string
-  root: HTMLElement
-  close: () => void
-}
-
-let page: OpenPage | null = null
+let page: FullPage | null = null
+let jobId = ''
 
 export function openJob(id: string, section?: keyof typeof SECTIONS): void {
-  page ??= show()
-  if (page.jobId !== id) leaveJob()
-  page.jobId = id
-  draw()
-  const body = page.root.querySelector<HTMLElement>('.jp-body')!
-  body.scrollTop = 0
-  if (section) body.querySelector(SECTIONS[section])?.scrollIntoView()
-  page.root.querySelector<HTMLElement>('.jp-close')!.focus({ preventScroll: true })
+  if (jobId !== id) leaveJob()
+  jobId = id
+  page ??= openFullPage({
+    className: 'jp',
+    titleId: 'jd-title',
+    closeLabel: 'Close job',
+    draw,
+    onEscape: leaveEditor,
+    onClose: forget,
+  })
+  page.begin()
+  if (section) page.root.querySelector(SECTIONS[section])?.scrollIntoView()
   const job = findJob(id)
   if (job && section === 'schedule') openScheduleEditor(job)
 }
 
-function show(): OpenPage {
-  const returnFocus = rememberOpener()
-  const root = document.createElement('div')
-  root.className = 'jp'
-  document.body.append(root)
-  const close = () => {
-    page = null
-    leaveJob()
-    stopDrawing()
-    removeLayer()
-    root.remove()
-    returnFocus()
-  }
-  const removeLayer = pushLayer({ box: root, onEscape: () => leaveEditor(root) || close() })
-  const stopDrawing = onChange(draw)
-  return { jobId: '', root, close }
+function forget(): void {
+  page = null
+  jobId = ''
+  leaveJob()
 }
 
 /** Escape closes an open editor before it closes the page. */
-function leaveEditor(root: HTMLElement): boolean {
-  const editor = root.querySelector('.jp-editor')
+function leaveEditor(): boolean {
+  const editor = page?.root.querySelector('.jp-editor')
   if (!editor) return false
-  const place = editor.closest('.card, .jp-head')
+  const place = editor.closest('.card, .fp-head')
   closeEditors()
   setTimeout(() => place?.querySelector<HTMLElement>('.jp-edit')?.focus())
   return true
@@ -110,24 +96,14 @@ function leaveJob(): void {
   for (const card of jobCards) card.left?.()
 }
 
-function draw(): void {
-  if (!page) return
-  render(frame(findJob(page.jobId), page.close), page.root)
+function draw(): FullPageContent {
+  const job = findJob(jobId)
+  if (!job) return { head: html`<h2 class="fp-title" id="jd-title">Job</h2>`, body: gone }
+  return { head: jobHead(job), body: cards(job), foot: collectButton(job) }
 }
 
-const frame = (job: JobRecord | undefined, close: () => void) => html`
-  <div class="jp-scrim" @click=${close}></div>
-  <section class="jp-page" role="dialog" aria-modal="true" aria-labelledby="jd-title">
-    <div class="jp-head">
-      ${job ? jobHead(job) : html`<h2 class="jp-title" id="jd-title">Job</h2>`}
-      <button type="button" class="btn btn-icon jp-close" aria-label="Close job" @click=${close}>${icon('x')}</button>
-    </div>
-    <div class="jp-body">${job ? cards(job, close) : gone}</div>
-    ${job ? foot(job) : nothing}
-  </section>
-`
-
-function cards(job: JobRecord, close: () => void): TemplateResult {
+function cards(job: JobRecord): TemplateResult {
+  const close = () => page?.close()
   const column = (side: boolean) =>
     jobCards.filter((card) => card.order >= SIDE === side).map((card) => card.draw(job, close))
   return html`<div class="jp-columns">
@@ -136,21 +112,19 @@ function cards(job: JobRecord, close: () => void): TemplateResult {
   </div>`
 }
 
-function foot(job: JobRecord): TemplateResult | typeof nothing {
+function collectButton(job: JobRecord): TemplateResult | undefined {
   const { openCollectPayment } = screens
-  if (!openCollectPayment || !canDo('payments', 'create')) return nothing
+  if (!openCollectPayment || !canDo('payments', 'create')) return undefined
   const isPaid = num(job.total) > 0 && balanceDue(job) <= 0
-  return html`<div class="jp-foot">
-    <button
-      type="button"
-      class="btn btn-primary"
-      id="modal-collect-payment"
-      ?disabled=${isPaid}
-      @click=${() => openCollectPayment(job.id)}
-    >
-      ${isPaid ? html`${icon('check')}Paid in full` : 'Collect Payment'}
-    </button>
-  </div>`
+  return html`<button
+    type="button"
+    class="btn btn-primary"
+    id="modal-collect-payment"
+    ?disabled=${isPaid}
+    @click=${() => openCollectPayment(job.id)}
+  >
+    ${isPaid ? html`${icon('check')}Paid in full` : 'Collect Payment'}
+  </button>`
 }
 
 const gone = emptyState({

@@ -105,7 +105,7 @@ export function placeBeside(menu: HTMLElement, trigger: HTMLElement): void {
   const below = window.innerHeight - at.bottom - GAP - EDGE
   const above = at.top - GAP - EDGE
   const up = height > below && above > below
-  const startsLeft = at.left + at.width / 2 < window.innerWidth / 2
+  const startsLeft = at.left + at.width / 2 <= window.innerWidth / 2
   const left = startsLeft ? at.left : at.right - width
   menu.style.left = `${Math.max(EDGE, Math.min(left, window.innerWidth - width - EDGE))}px`
   menu.style.maxHeight = `${up ? above : below}px`

@@ -1,0 +1,79 @@
+import './full-page.css'
+import { html, nothing, render } from 'lit-html'
+import { onChange } from '../../shared/business/store.ts'
+import { rememberOpener } from '../../shared/ui/focus.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { pushLayer, topLayer } from '../../shared/ui/layers.ts'
+
+export interface FullPageContent {
+  /** A heading with the page's `titleId`, buttons beside it and, in an `fp-below`, what else stays while the rest scrolls. */
+  head: unknown
+  body: unknown
+  foot?: unknown
+}
+
+interface FullPageOptions {
+  className: string
+  titleId: string
+  closeLabel: string
+  /** Called again whenever the working set changed. */
+  draw: () => FullPageContent
+  /** Answers true when Escape closed something on the page instead. */
+  onEscape?: () => boolean
+  onClose: () => void
+}
+
+export interface FullPage {
+  readonly root: HTMLElement
+  redraw(): void
+  /** Shows a record from its beginning: the first one, or another on the same page. */
+  begin(): void
+  close(): void
+}
+
+/** One record on a page of its own: all of a phone's screen, a large dialog where there is more room. Draws with `begin`. */
+export function openFullPage(options: FullPageOptions): FullPage {
+  const { className, titleId, closeLabel, draw, onEscape, onClose } = options
+  const returnFocus = rememberOpener()
+  const root = document.createElement('div')
+  root.className = `fp ${className}`
+  document.body.append(root)
+  const leave = () => {
+    if (!onEscape?.()) close()
+  }
+  const removeLayer = pushLayer({ box: root, onEscape: leave, onBack: leave })
+  const stopDrawing = onChange(redraw)
+  return { root, redraw, begin, close }
+
+  function close(): void {
+    const wasOnTop = topLayer()?.box === root
+    stopDrawing()
+    removeLayer()
+    root.remove()
+    // What opened above this page keeps the focus.
+    if (wasOnTop) returnFocus()
+    onClose()
+  }
+
+  function begin(): void {
+    redraw()
+    root.querySelector('.fp-body')!.scrollTop = 0
+    root.querySelector<HTMLElement>('.fp-close')!.focus({ preventScroll: true })
+  }
+
+  function redraw(): void {
+    const { head, body, foot } = draw()
+    render(
+      html`<div class="fp-scrim" @click=${close}></div>
+        <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby=${titleId}>
+          <div class="fp-head">
+            ${head}
+            <button type="button" class="btn btn-icon fp-close" aria-label=${closeLabel} @click=${close}>${icon('x')}</button>
+          </div>
+          <div class="fp-body">${body}</div>
+          ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}
+        </section>`,
+      root,
+    )
+  }
+}
