@@ -37,6 +37,9 @@ export async function benchRedraws(entered: Entered): Promise<void> {
   }
   await turns('from the calendar to the jobs list and back', 'Jobs', 'Calendar')
   await typing('jobs list: a keystroke', '#jobs-search')
+  await turns('from the customers list to the jobs list and back', 'Customers', 'Jobs')
+  await press('Customers')
+  await typing('customers list: a keystroke', '#customers-search')
   await press('Analytics')
   await turns('analytics: another range', 'This year', 'This month')
   await page.setViewportSize({ width: 390, height: 844 })

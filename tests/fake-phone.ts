@@ -17,7 +17,9 @@ const PLUGINS: Record<string, string[]> = {
     'scan',
   ],
   Browser: ['open'],
+  Filesystem: ['writeFile'],
   PushNotifications: ['checkPermissions', 'requestPermissions', 'register'],
+  Share: ['share'],
   SplashScreen: ['hide'],
   StatusBar: ['setStyle', 'setBackgroundColor'],
 }

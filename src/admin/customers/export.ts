@@ -1,0 +1,40 @@
+import { isOwnerRole } from '../../shared/business/person.ts'
+import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
+import { saveFile } from '../../shared/platform/save-file.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
+import { type CustomerCsvRow, customersCsv } from '../../shared/rules/lists.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { STAGE_LABEL } from '../core/stage-badge.ts'
+import { chosenCustomers, historyOf, type ListChoice, type ListedCustomer } from './listed.ts'
+
+/** The chosen customers as a table for other programs, in the order in which they were added. Only for the Owner. */
+export async function exportCustomers(choice: ListChoice): Promise<void> {
+  if (!isOwnerRole()) return
+  const customers = chosenCustomers(CUSTOMERS, JOBS, choice)
+  const historyOfCustomer = historyOf(JOBS)
+  const rows = customers.map((customer) => csvRow(customer, historyOfCustomer(customer)))
+  try {
+    await saveFile(`customers-${dayOfDate(new Date())}.csv`, customersCsv(rows), 'text/csv')
+  } catch (error) {
+    console.error('[customers] not exported:', error)
+    showToast('Export failed', 'error')
+  }
+}
+
+function csvRow(
+  { name, phone, email, record }: ListedCustomer,
+  { jobs, stage, spent }: ReturnType<ReturnType<typeof historyOf>>,
+): CustomerCsvRow {
+  const days = jobs.flatMap(({ date }) => (date ? dayOfDate(date) : [])).sort()
+  return {
+    name,
+    phone,
+    email,
+    address: record.address || jobs.at(-1)?.address || '—',
+    stage: STAGE_LABEL[stage],
+    spent: spent.amount,
+    firstJob: days[0],
+    lastJob: days.at(-1),
+    jobs: jobs.length,
+  }
+}

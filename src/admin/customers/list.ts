@@ -1,0 +1,171 @@
+import './list.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../shared/business/formats.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { canDo, isOwnerRole } from '../../shared/business/person.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
+import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
+import { telHref } from '../../shared/rules/job.ts'
+import { STAGES, type Stage } from '../../shared/rules/lists.ts'
+import { initials } from '../../shared/rules/text.ts'
+import { avatar } from '../../shared/ui/avatar.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import { dataTable } from '../../shared/ui/data-table.ts'
+import { debounce } from '../../shared/ui/debounce.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
+import { loadAllData } from '../core/loader.ts'
+import { STAGE_LABEL, stageBadge } from '../core/stage-badge.ts'
+import { redraw, type View } from '../core/views.ts'
+import { exportCustomers } from './export.ts'
+import { chosenCustomers, historyOf, type ListChoice, type ListedCustomer, latestFirst } from './listed.ts'
+
+/** Every customer of the business, whoever was busy with them last first. */
+export const customersView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => {
+    length = PAGE
+  },
+}
+
+/** Rows drawn at first, about a screen of them, and whenever somebody comes to their end. */
+const PAGE = 25
+
+const choice: ListChoice = { stage: 'all', query: '' }
+let length = PAGE
+
+/** A changed list is read from its top. */
+function change(to: Partial<ListChoice>): void {
+  Object.assign(choice, to)
+  length = PAGE
+  redraw()
+}
+
+const redrawSoon = debounce(redraw, 120)
+
+function search(query: string): void {
+  choice.query = query
+  length = PAGE
+  redrawSoon()
+}
+
+function view(): TemplateResult {
+  const found = latestFirst(chosenCustomers(CUSTOMERS, JOBS, choice), JOBS)
+  return html`${pageHead({
+    title: 'Customers',
+    filters: html`${searchField({
+      id: 'customers-search',
+      label: 'Search customers',
+      placeholder: 'Search name, phone or email',
+      value: choice.query,
+      onInput: search,
+    })}
+    ${stageButton(found.length)} ${isOwnerRole() ? exportButton() : nothing} ${refreshButton()}`,
+  })}
+  ${restNotice('customers')} ${found.length ? list(found) : empty()}`
+}
+
+const nameOfStage = (stage: ListChoice['stage']) => (stage === 'all' ? 'All' : STAGE_LABEL[stage])
+
+const stageButton = (count: number) =>
+  menuButton({
+    id: 'customers-count',
+    menuLabel: 'Customer stage',
+    content: html`<span><span class="cl-stage">${nameOfStage(choice.stage)}</span> <strong>${onceAllIsThere(count)}</strong></span
+      >${icon('chev', 'sm')}`,
+    items: (['all', ...STAGES] as const).map((stage) => ({
+      label: nameOfStage(stage),
+      checked: stage === choice.stage,
+      onPick: () => change({ stage }),
+    })),
+  })
+
+const exportButton = () => html`<button
+  type="button"
+  id="customers-export"
+  class="btn push"
+  ?disabled=${isRestMissing()}
+  @click=${() => exportCustomers(choice)}
+>
+  ${icon('download', 'sm')}Export
+</button>`
+
+const refreshButton = () => html`<button
+  type="button"
+  id="customers-refresh"
+  class="btn btn-icon"
+  aria-label="Refresh customers"
+  @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, loadAllData)}
+>
+  ${icon('refresh')}
+</button>`
+
+function list(found: readonly ListedCustomer[]): TemplateResult {
+  const historyOfCustomer = historyOf(JOBS)
+  const rows = found.slice(0, length).map((customer) => ({
+    ...customer,
+    ...historyOfCustomer(customer),
+    isStageKnown: Boolean(customer.stage) || !isRestMissing(),
+  }))
+  type Row = (typeof rows)[number]
+  return html`<div class="lists-grid" id="customers-list">
+      ${dataTable<Row>({
+        label: 'Customers',
+        rows,
+        keyOf: ({ id }) => id,
+        onOpen: ({ id }) => screens.openCustomer?.(id),
+        columns: [
+          { label: 'Name', cell: nameCell },
+          { label: 'Email', cell: ({ email }) => email || nothing },
+          { label: 'Phone', cell: ({ phone }) => (phone ? phoneLink(phone) : nothing) },
+          { label: 'Money', cell: ({ spent }) => onceAllIsThere(spentLine(spent)) },
+          { label: 'Stage', cell: ({ stage, isStageKnown }) => (isStageKnown ? stageBadge(stage) : '…') },
+        ],
+      })}
+    </div>
+    ${showMore({
+      shown: rows.length,
+      total: found.length,
+      things: 'customers',
+      byScrolling: true,
+      onMore: () => {
+        length += PAGE
+        redraw()
+      },
+    })}`
+}
+
+const nameCell = ({ name, stage, isStageKnown }: { name: string; stage: Stage; isStageKnown: boolean }) =>
+  html`<span class="cl-name ${isStageKnown ? `stage-${stage}` : ''}"
+    >${avatar({ name, letters: initials(name) || '?' })}<span>${name}</span></span
+  >`
+
+const phoneLink = (phone: string) =>
+  html`<a class="cl-phone" href=${telHref(phone) ?? nothing}>${formatPhoneUS(phone)}</a>`
+
+const spentLine = ({ amount, since }: { amount: number; since: Date | null }) =>
+  html`${fmt(amount)} spent${since ? ` since ${formatListDate(since)}` : nothing}`
+
+function empty(): TemplateResult {
+  // They may be among those who are on their way.
+  if (isRestMissing()) return html``
+  if (CUSTOMERS.length) {
+    return emptyState({ id: 'customers-empty', icon: 'users', title: 'No customers match this filter' })
+  }
+  const { openNewCustomer } = screens
+  return emptyState({
+    id: 'customers-empty',
+    icon: 'users',
+    title: 'No customers yet — tap + ADD to create one',
+    button:
+      openNewCustomer && canDo('customers', 'create')
+        ? { label: 'New customer', icon: 'plus', main: true, onPress: () => openNewCustomer() }
+        : undefined,
+  })
+}
