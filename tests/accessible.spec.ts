@@ -4,9 +4,20 @@ import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
-const VIEWS = ['Calendar', 'Jobs', 'Proposals', 'Employees', 'Campaigns', 'Activity', 'Analytics', 'Settings']
+const VIEWS = [
+  'Calendar',
+  'Jobs',
+  'Proposals',
+  'Customers',
+  'Employees',
+  'Campaigns',
+  'Activity',
+  'Analytics',
+  'Settings',
+]
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
+  ['customer', openNora],
   ['new job', (page) => create(page, 'Quote / Job')],
   ['estimate', openEstimate],
   ['new estimate', (page) => create(page, 'Proposal')],
@@ -15,6 +26,11 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['new customer', (page) => create(page, 'Customer')],
   ['text messages', openTexting],
 ]
+
+async function openNora(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Nora Whitfield' }).click()
+}
 
 async function create(page: Page, what: string): Promise<void> {
   await page.getByRole('button', { name: 'Create new' }).click()

@@ -4,7 +4,17 @@ import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
-const VIEWS = ['calendar', 'jobs', 'proposals', 'schedule', 'campaigns', 'activity', 'analytics', 'settings']
+const VIEWS = [
+  'calendar',
+  'jobs',
+  'proposals',
+  'customers',
+  'schedule',
+  'campaigns',
+  'activity',
+  'analytics',
+  'settings',
+]
 
 async function expectRoom(page: Page, place: string): Promise<void> {
   await expect.poll(() => overlappingTexts(page), { message: place }).toEqual([])
@@ -38,5 +48,9 @@ for (const [device, width, height] of [
     await openLines(page, JOB.overridden)
     await expect(page.getByLabel('Total price')).toBeVisible()
     await expectRoom(page, 'line items')
+    await page.evaluate(() => history.replaceState({ view: 'customers' }, ''))
+    await page.reload()
+    await page.locator('#customers-list').getByRole('rowheader').first().getByRole('button').click()
+    await expectRoom(page, 'customer')
   })
 }

@@ -8,7 +8,6 @@ import * as calendar from './calendar/index.ts'
 import * as clock from './clock/index.ts'
 import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
-import * as customerForm from './customers/form-screens.ts'
 import * as customers from './customers/index.ts'
 import * as estimates from './estimates/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
@@ -23,7 +22,6 @@ jobs.install()
 estimates.install()
 teamSchedule.install()
 customers.install()
-customerForm.install()
 invoiceActivity.install()
 bookings.install()
 activity.install()

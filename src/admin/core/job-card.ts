@@ -29,14 +29,17 @@ export interface JobCardOptions {
   money?: (amount: number) => TemplateResult
   /** For drawing many cards: see `minutesRule`. */
   minutesOf?: (job: JobRecord) => number | null
+  /** For cards on a page that the job page would open below. */
+  onOpen?: (job: JobRecord) => void
 }
 
 /** A job in a list. A tap opens the job; on the status badge it offers the statuses. */
 export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateResult {
   const slug = statusSlug(job.status)
+  const { onOpen = ({ id }) => screens.openJob?.(id) } = options
   return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
     <div class="jc-line">
-      <button type="button" class="jc-title" @click=${() => screens.openJob?.(job.id)}>
+      <button type="button" class="jc-title" @click=${() => onOpen(job)}>
         <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </button>
       <span class="status-display">${statusButton(job)}</span>

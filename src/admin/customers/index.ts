@@ -1,10 +1,15 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
+import { provideView } from '../core/views.ts'
 
-const customerCard = onDemand(() => import('./customer-card.ts'))
+const profile = onDemand(() => import('./profile/profile.ts'))
+const form = onDemand(() => import('./form.ts'))
 const vehicles = onDemand(() => import('../../shared/vehicles/screen.ts'))
 
 export function install(): void {
-  screens.openCustomer = async (id) => (await customerCard())?.openCustomer(id)
+  provideView('customers', async () => (await import('./list.ts')).customersView)
+  screens.openCustomer = async (id) => (await profile())?.openCustomer(id)
+  screens.openNewCustomer = async () => (await form())?.openNewCustomer()
+  screens.openEditCustomer = async (id) => (await form())?.openEditCustomer(id)
   screens.openVehicle = async (options) => (await vehicles())?.openVehicle(options) ?? []
 }

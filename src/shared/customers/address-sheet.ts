@@ -16,7 +16,7 @@ export interface AddressSheetData extends SplitAddress {
 
 interface AddressOptions {
   /** None for a new one. */
-  address?: Partial<ProfileAddress> | null
+  address?: { [K in keyof ProfileAddress]?: ProfileAddress[K] | null } | null
   canDelete?: boolean
   onSave: (data: AddressSheetData) => unknown
   onDelete?: () => unknown

@@ -1,31 +1,27 @@
 import { expect, it } from 'vitest'
-import { custKey, customerIdForKey, formatAddressLine, formatPhoneUS, jobKey, rowKey } from './customer-key.ts'
+import { customerIdForKey, formatAddressLine, formatPhoneUS, jobKey, rowKey } from './customer-key.ts'
 
-it('names a customer by e-mail as stored, else by id, else by a temporary key', () => {
+it('names a customer by e-mail as stored, else by id', () => {
   expect([
-    custKey({ email: 'Jo@x.test', supabaseId: '1' }),
-    custKey({ email: '', supabaseId: '1', tmpKey: 'new:5' }),
-    custKey({ supabaseId: null, tmpKey: 'new:5' }),
+    rowKey({ id: '1', email: 'Jo@x.test' }),
+    rowKey({ id: '1', email: '' }),
     jobKey({ customerId: '1', customer: { email: null } }),
     jobKey({ customer: null }),
-    rowKey({ id: '1', email: 'a@x.test' }),
-  ]).toEqual(['Jo@x.test', 'id:1', 'new:5', 'id:1', '', 'a@x.test'])
+  ]).toEqual(['Jo@x.test', 'id:1', 'id:1', ''])
 })
 
 it.each([
   ['', null],
   ['id:abc', 'abc'],
-  ['row@x.test', 'r'],
-  ['job@x.test', 'j'],
-  ['alone@x.test', 's'],
-  ['Row@x.test', null],
+  ['jo@x.test', 'older'],
+  ['Jo@x.test', null],
 ])('finds the database id behind %o', (key, id) => {
-  const sources = {
-    rows: new Map([['row@x.test', { id: 'r' }]]),
-    jobs: [{ customer: { email: 'job@x.test' } }, { customerId: 'j', customer: { email: 'job@x.test' } }],
-    customers: [{ email: 'alone@x.test', supabaseId: 's' }],
-  }
-  expect(customerIdForKey(key, sources)).toBe(id)
+  const customers = [
+    { id: 'newer', email: 'jo@x.test', created_at: '2026-02-01' },
+    { id: 'older', email: 'jo@x.test', created_at: '2026-01-01' },
+    { id: 'other', email: null, created_at: '2025-01-01' },
+  ]
+  expect(customerIdForKey(key, customers)).toBe(id)
 })
 
 it.each([

@@ -1,64 +1,31 @@
 import { displayPhone } from './sms.ts'
-import { digits } from './text.ts'
-
-/**
- * The one text that names a customer in the console: the e-mail exactly as stored, else the database id, else a
- * temporary key until the database answers. The empty text is no key.
- */
-export type CustomerKey = string
+import { byCreation, digits } from './text.ts'
 
 type Text = string | null | undefined
 
-export interface KeyedCustomer {
-  email?: Text
-  supabaseId?: Text
-  tmpKey?: Text
-}
-
-export interface KeyedJob {
-  customerId?: Text
-  customer?: { email?: Text } | null
-}
-
-export interface KeyedRow {
-  id?: Text
-  email?: Text
-}
+/**
+ * The text by which other programs name a customer: the e-mail exactly as stored, else the database id. Here customers
+ * are known by their id alone, because several may share a mail address.
+ */
+export type CustomerKey = string
 
 const ID = 'id:'
 
-function keyOf(email: Text, id: Text, temporary?: Text): CustomerKey {
-  return email || (id ? ID + id : temporary || '')
-}
+const keyOf = (email: Text, id: Text): CustomerKey => email || (id ? ID + id : '')
 
-export function custKey(customer: KeyedCustomer): CustomerKey {
-  return keyOf(customer.email, customer.supabaseId, customer.tmpKey)
-}
+export const jobKey = (job: { customerId?: Text; customer?: { email?: Text } | null }) =>
+  keyOf(job.customer?.email, job.customerId)
 
-export function jobKey(job: KeyedJob): CustomerKey {
-  return keyOf(job.customer?.email, job.customerId)
-}
+export const rowKey = (row: { id?: Text; email?: Text }) => keyOf(row.email, row.id)
 
-export function rowKey(row: KeyedRow): CustomerKey {
-  return keyOf(row.email, row.id)
-}
-
-export interface CustomerSources {
-  /** Customers rows by their key. */
-  rows: ReadonlyMap<CustomerKey, KeyedRow>
-  jobs: readonly KeyedJob[]
-  customers: readonly KeyedCustomer[]
-}
-
-export function customerIdForKey(key: Text, sources: CustomerSources): string | null {
-  if (!key) return null
-  if (key.startsWith(ID)) return key.slice(ID.length)
-  return (
-    sources.rows.get(key)?.id ||
-    sources.jobs.find((job) => job.customerId && jobKey(job) === key)?.customerId ||
-    sources.customers.find((customer) => customer.supabaseId && custKey(customer) === key)?.supabaseId ||
-    null
-  )
+/** Of several customers with one mail address the oldest. */
+export function customerIdForKey(
+  key: Text,
+  customers: readonly { id: string; email?: Text; created_at: string }[],
+): string | null {
+  if (key?.startsWith(ID)) return key.slice(ID.length)
+  const found = key ? customers.filter(({ email }) => email === key) : []
+  return found.sort(byCreation)[0]?.id ?? null
 }
 
 /** For comparing numbers: with or without this country's code they are the same. */

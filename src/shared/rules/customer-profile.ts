@@ -1,10 +1,10 @@
-import { type AddressParts, type CustomerKey, formatAddressLine, type KeyedJob } from './customer-key.ts'
-import { listOf, objectOf } from './stored.ts'
+import { type CustomerKey, formatAddressLine } from './customer-key.ts'
 import { label, type VehicleName } from './vehicle-info.ts'
 
 /**
- * What the console knows of one customer's addresses and vehicles, gathered from the customer's row and from jobs.
- * The functions change the profile they are given; a list that is not empty keeps exactly one default.
+ * A customer's addresses and vehicles as a page without the customer's record gathers them from jobs. The functions
+ * change the profile they are given; a list that is not empty keeps exactly one default. Where the record is at hand,
+ * `profileOf` tells what it holds.
  */
 
 type Text = string | null | undefined
@@ -33,15 +33,6 @@ export interface ProfileAddress {
   matchString: string
 }
 
-export interface VehicleRecord extends VehicleName {
-  id: string
-  color?: Text
-  license_plate?: Text
-  vehicle_type?: Text
-  notes?: Text
-  is_default?: boolean | null
-}
-
 export interface ProfileVehicle {
   id: number
   year: string
@@ -54,14 +45,11 @@ export interface ProfileVehicle {
   isDefault: boolean
   /** A job whose vehicle text equals it was done on this vehicle. */
   matchString: string
-  supabaseId?: string
-  /** The row as last loaded or saved. */
-  raw?: VehicleRecord
 }
 
 type Given<T> = { [K in keyof T]?: T[K] | null }
 export type AddressData = Given<Omit<ProfileAddress, 'id'>>
-export type VehicleData = Given<Omit<ProfileVehicle, 'id' | 'supabaseId' | 'raw'>>
+export type VehicleData = Given<Omit<ProfileVehicle, 'id'>>
 
 let lastAddressId = 0
 let lastVehicleId = 0
@@ -85,11 +73,8 @@ export function addAddress(profile: CustomerProfile, data: AddressData): Profile
 }
 
 export function addVehicle(profile: CustomerProfile, data: VehicleData): ProfileVehicle {
-  return append(profile.vehicles, { id: ++lastVehicleId, ...vehicleOf(data) })
-}
-
-function vehicleOf(data: VehicleData) {
-  return {
+  return append(profile.vehicles, {
+    id: ++lastVehicleId,
     year: data.year || '',
     make: data.make || '',
     model: data.model || '',
@@ -99,7 +84,7 @@ function vehicleOf(data: VehicleData) {
     notes: data.notes || '',
     isDefault: Boolean(data.isDefault),
     matchString: data.matchString || formatVehicleLine(data),
-  }
+  })
 }
 
 interface Entry {
@@ -126,7 +111,7 @@ export function removeEntry(list: Entry[], id: number): void {
   if (first && !list.some((entry) => entry.isDefault)) first.isDefault = true
 }
 
-export interface ProfileJob extends KeyedJob {
+export interface ProfileJob {
   address?: Text
   /** "—" for a job without a vehicle. */
   vehicle?: Text
@@ -147,69 +132,8 @@ export function addFromJob(profile: CustomerProfile, job: ProfileJob): void {
   }
 }
 
-export interface ProfileSource {
-  notes?: Text
-  addresses?: unknown
-  vehicles?: readonly VehicleRecord[] | null
-}
-
-/** Takes over a loaded customers row; a second load of the same row adds nothing twice. */
-export function addFromRow(profile: CustomerProfile, row: ProfileSource): void {
-  profile.notes ||= row.notes || ''
-  for (const stored of listOf(row.addresses)) {
-    const entry = objectOf(stored) as Given<AddressParts & { address: string; label: string; notes: string }>
-    const { address } = entry
-    if (!address || profile.addresses.some((known) => known.matchString === address)) continue
-    const isDefault = objectOf(stored).isDefault === true
-    addAddress(profile, { ...entry, street: entry.street || address, isDefault, matchString: address })
-  }
-  for (const vehicle of row.vehicles ?? []) {
-    const known = profile.vehicles.find((each) => each.supabaseId === vehicle.id) ?? addStored(profile, vehicle)
-    known.raw = vehicle
-  }
-}
-
-/** A vehicle first seen in the text of a job becomes the stored one instead of standing beside it. */
-function addStored(profile: CustomerProfile, row: VehicleRecord): ProfileVehicle {
-  const data = {
-    year: String(row.year ?? ''),
-    make: row.make,
-    model: row.model,
-    color: row.color,
-    plate: row.license_plate,
-    vehicleType: row.vehicle_type,
-    notes: row.notes,
-    isDefault: row.is_default,
-    matchString: label(row),
-  }
-  const unsaved = profile.vehicles.find((each) => !each.supabaseId && each.matchString === data.matchString)
-  if (!unsaved) return Object.assign(addVehicle(profile, data), { supabaseId: row.id })
-  const wasDefault = unsaved.isDefault
-  Object.assign(unsaved, vehicleOf(data), { supabaseId: row.id })
-  if (wasDefault || unsaved.isDefault) setDefault(profile.vehicles, unsaved.id)
-  return unsaved
-}
-
-/** The list as `customers.addresses` stores it. */
-export function storedAddresses(profile: CustomerProfile) {
-  return profile.addresses.map((entry) => ({
-    label: entry.label || null,
-    address: entry.matchString || formatAddressLine(entry) || null,
-    street: entry.street || null,
-    city: entry.city || null,
-    state: entry.state || null,
-    zip: entry.zip || null,
-    notes: entry.notes || null,
-    isDefault: entry.isDefault,
-  }))
-}
-
-export function formatVehicleLine(
-  vehicle: Given<Pick<ProfileVehicle, 'year' | 'make' | 'model' | 'color' | 'raw'>>,
-): string {
-  const { year, make, model } = vehicle
-  return label(vehicle.raw ?? { year, make, model }) + (vehicle.color ? ` (${vehicle.color})` : '')
-}
+export const formatVehicleLine = (vehicle: VehicleName & { color?: Text }) =>
+  label(vehicle) + (vehicle.color ? ` (${vehicle.color})` : '')
 
 export function parseVehicleString(text: Text): { year: string; make: string; model: string } {
   const words = (text ?? '').split(/\s+/).filter(Boolean)

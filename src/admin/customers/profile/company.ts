@@ -1,0 +1,39 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import { termsLabel } from '../../../shared/rules/contacts.ts'
+import { formatPhoneUS } from '../../../shared/rules/customer-key.ts'
+import { telHref } from '../../../shared/rules/job.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { linkButton } from './contact.ts'
+
+/** A company's terms and the people there. */
+export function companyCard(customer: CustomerRecord): TemplateResult | typeof nothing {
+  if (customer.customer_type !== 'business') return nothing
+  const { ein, payment_terms, fleet_discount_percent, billing_address, contacts } = customer
+  const details = [
+    ein && `EIN ${ein}`,
+    termsLabel(payment_terms),
+    fleet_discount_percent && `Fleet discount ${fleet_discount_percent}%`,
+    billing_address && `Bill to ${billing_address}`,
+  ]
+  return card(
+    { title: 'Company', level: 3, sub: details.filter(Boolean).join(' · ') },
+    contacts.length
+      ? rows(contacts.map(contactRow))
+      : html`<p class="pf-quiet">No contacts yet. Add them with Edit.</p>`,
+  )
+}
+
+function contactRow(contact: CustomerRecord['contacts'][number]): TemplateResult {
+  const { name, role, phone, email, is_main, no_texts } = contact
+  const call = telHref(phone)
+  const about = [role, formatPhoneUS(phone), email, no_texts && 'No texts']
+  return row({
+    title: html`${name} ${is_main ? badge('Main', 'accent') : nothing}`,
+    sub: html`<span class="pf-line">${about.filter(Boolean).join(' · ')}</span>`,
+    actions: html`${call ? linkButton(call, 'phone', `Call ${name}`) : nothing}
+    ${email ? linkButton(`mailto:${email}`, 'mail', `Email ${name}`) : nothing}`,
+  })
+}

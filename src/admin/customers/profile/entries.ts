@@ -1,0 +1,43 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { badge } from '../../../shared/ui/badge.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import type { IconName } from '../../../shared/ui/icons.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { mayEdit } from './state.ts'
+
+interface Entry {
+  title: string
+  lines: readonly (string | null | undefined | false)[]
+  isDefault: boolean
+  onOpen: () => void
+}
+
+interface EntriesOptions {
+  sign: IconName
+  entries: readonly Entry[]
+  none: string
+  addLabel: string
+  onAdd: () => void
+}
+
+/** What a customer has several of, one of them the default; each opens its editor. */
+export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptions): TemplateResult {
+  const line = (text: Entry['lines'][number]) => (text ? html`<span class="pf-line">${text}</span>` : nothing)
+  return html`<div class="pf-cards">
+    ${
+      entries.length
+        ? rows(
+            entries.map(({ title, lines, isDefault, onOpen }) =>
+              row({
+                lead: sign,
+                title: html`${title} ${isDefault ? badge('Default', 'accent') : nothing}`,
+                sub: lines.map(line),
+                onOpen: mayEdit() ? onOpen : undefined,
+              }),
+            ),
+          )
+        : emptyState({ icon: sign, title: none })
+    }
+    ${mayEdit() ? html`<button type="button" class="btn btn-block" @click=${onAdd}>+ ${addLabel}</button>` : nothing}
+  </div>`
+}

@@ -1,0 +1,77 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { formatListDate, formatShortDate } from '../../../shared/business/formats.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import { withTrueDates } from '../../../shared/business/records/job.ts'
+import { onceAllIsThere, restNotice } from '../../../shared/business/rest.ts'
+import { today } from '../../../shared/business/today.ts'
+import { formatVehicleLine } from '../../../shared/rules/customer-profile.ts'
+import { customerMoney } from '../../../shared/rules/job.ts'
+import { balanceDue } from '../../../shared/rules/job-balance.ts'
+import { spentSince } from '../../../shared/rules/lists.ts'
+import { customerFigures, profileOf } from '../../../shared/rules/profile-of.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { stats } from '../../../shared/ui/stat.ts'
+import { profileCards } from '../../core/profile-cards.ts'
+import { companyCard } from './company.ts'
+import { contactCard } from './contact.ts'
+import { jobCards, noJobs } from './jobs.ts'
+import { stageBar } from './stage.ts'
+import type { Profile } from './state.ts'
+
+const RECENT = 3
+
+export function overview(profile: Profile): TemplateResult {
+  const { customer } = profile
+  return html`<div class="pf-cards">
+    ${stageBar(profile)} ${restNotice('jobs')} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
+    ${glance(profile)} ${profileCards.map((draw) => draw(customer))} ${recentJobs(profile)}
+  </div>`
+}
+
+function tiles({ customer, jobs }: Profile): TemplateResult {
+  const createdAt = new Date(customer.created_at)
+  const { amount, since } = spentSince({ id: customer.id, createdAt }, withTrueDates(jobs))
+  const { jobs: count, due } = customerMoney(jobs, balanceDue)
+  return stats(
+    [
+      { label: 'Spent', value: onceAllIsThere(fmt(amount)), note: since && `since ${formatListDate(since)}` },
+      { label: 'Jobs', value: onceAllIsThere(count) },
+      { label: 'Balance due', value: onceAllIsThere(fmt(due)), tone: due > 0 ? 'danger' : 'ok' },
+    ],
+    'pf-tiles',
+  )
+}
+
+function glance({ customer, jobs }: Profile): TemplateResult {
+  const { averageTicket, lastService, favoriteService } = customerFigures(jobs, today())
+  const { addresses, vehicles } = profileOf(customer, jobs)
+  const address = addresses.find(({ isDefault }) => isDefault)
+  const vehicle = vehicles.find(({ isDefault }) => isDefault)
+  const figure = (title: string, end: unknown) => row({ title, end: onceAllIsThere(end || '—') })
+  const fact = (title: string, end: string | undefined) => row({ title, end: end || '—' })
+  return card(
+    { title: 'At a glance', level: 3 },
+    rows([
+      figure('Avg ticket', fmt(averageTicket)),
+      figure('Last service', lastService && formatShortDate(lastService)),
+      figure('Favorite service', favoriteService),
+      fact('Default address', address?.entry.text),
+      fact('Default vehicle', vehicle && formatVehicleLine(vehicle.row)),
+    ]),
+  )
+}
+
+function recentJobs({ jobs, leave, goTo }: Profile): TemplateResult {
+  return html`<section aria-labelledby="pf-recent">
+    <header class="card-head">
+      <h3 class="card-title" id="pf-recent">Recent jobs</h3>
+      ${
+        jobs.length > RECENT
+          ? html`<button type="button" class="btn btn-text" @click=${() => goTo('history')}>See all</button>`
+          : nothing
+      }
+    </header>
+    ${jobs.length ? jobCards(jobs.slice(0, RECENT), leave) : noJobs()}
+  </section>`
+}

@@ -1,0 +1,43 @@
+import type { TemplateResult } from 'lit-html'
+import { logActivity } from '../../../shared/business/activity-log.ts'
+import { customerName } from '../../../shared/business/customers.ts'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { formatVehicleLine } from '../../../shared/rules/customer-profile.ts'
+import { profileOf } from '../../../shared/rules/profile-of.ts'
+import { label } from '../../../shared/rules/vehicle-info.ts'
+import { entryList } from './entries.ts'
+import type { Profile } from './state.ts'
+
+export function vehicles({ customer, jobs }: Profile): TemplateResult {
+  return entryList({
+    sign: 'car',
+    none: 'No saved vehicles yet.',
+    addLabel: 'Add vehicle',
+    onAdd: () => edit(customer),
+    entries: profileOf(customer, jobs).vehicles.map(({ row, isDefault, jobs }) => ({
+      title: formatVehicleLine(row),
+      lines: [
+        [row.vehicle_type, row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),
+        row.notes,
+        `${jobs} service(s) on this vehicle`,
+      ],
+      isDefault,
+      onOpen: () => edit(customer, row.id),
+    })),
+  })
+}
+
+async function edit(customer: CustomerRecord, vehicleId?: string): Promise<void> {
+  const before = new Set(customer.vehicles.map((row) => JSON.stringify(row)))
+  const saved = await screens.openVehicle?.({ customerId: customer.id, vehicleId, another: !vehicleId })
+  const changed = saved?.filter((row) => !before.has(JSON.stringify(row)))
+  if (!changed?.length) return
+  const [action, what] = vehicleId ? ['vehicle_edited', 'Vehicle edited'] : ['vehicle_added', 'Vehicle added']
+  logActivity(
+    'customer',
+    action,
+    { id: customer.id, ref: customerName(customer) },
+    `${what}: ${changed.map(label).join(', ')}`,
+  )
+}
