@@ -1,0 +1,69 @@
+import { db } from '../shared/business/backend.ts'
+import { enterAs, leave } from '../shared/business/person.ts'
+import { loadBusinessPrefs } from '../shared/business/preferences.ts'
+import { readCatalog } from '../shared/business/reads.ts'
+import type { EmployeeRecord } from '../shared/business/records/employee.ts'
+import { onChange } from '../shared/business/store.ts'
+import { takeCatalog } from '../shared/business/taking.ts'
+import { storedAddress } from '../shared/platform/client.ts'
+import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
+import { fetchAhead } from '../shared/ui/on-demand.ts'
+import { clock } from './clock.ts'
+import { watchDay } from './day.ts'
+import { followJobs } from './feed.ts'
+import { drawFrame, initShell, startNotices } from './frame.ts'
+import { askEarly, findPerson, loadWeek } from './load.ts'
+import { sendUnsent } from './unsent.ts'
+import { viewBefore, views } from './views.ts'
+
+/** From the page's load to the person's day. */
+
+const signIn = new AppSignIn<EmployeeRecord>({
+  host: document.getElementById('login-screen')!,
+  db,
+  app: { name: 'Team', id: 'team', home: '/technician/' },
+  findPerson,
+  enter,
+})
+
+export function initApp(): void {
+  leave()
+  const email = storedAddress()
+  if (email) {
+    // Before the first drawing, which takes longer than the question.
+    void loadBusinessPrefs()
+    askEarly(email)
+  }
+  void signIn.start()
+}
+
+function enter(person: EmployeeRecord): void {
+  enterAs(person)
+  document.getElementById('app')!.hidden = false
+  initShell()
+  onChange(drawFrame)
+  void views.open(viewBefore() ?? 'today')
+  void start()
+}
+
+async function start(): Promise<void> {
+  const week = loadWeek()
+  void clock.load()
+  followJobs()
+  watchDay(tick, loadWeek)
+  window.addEventListener('online', () => void sendUnsent().then(loadWeek))
+  await week
+  await takeCatalog(readCatalog())
+  await startNotices()
+  await import('./globals.ts')
+  await fetchAhead()
+}
+
+let minute = -1
+
+/** What tells the time is drawn once a minute. */
+function tick(): void {
+  const now = new Date().getMinutes()
+  if (now !== minute) views.redraw()
+  minute = now
+}
