@@ -59,10 +59,10 @@ export async function send(write: Write): Promise<Outcome> {
   unsent.add({ ...write, about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service } })
   if (job) takeSteps(job, now())
   changed()
-  await sendUnsent()
-  const outcome = outcomes.get(write.id) ?? 'kept'
+  // The same press may send it again.
   outcomes.delete(write.id)
-  return outcome
+  await sendUnsent()
+  return outcomes.get(write.id) ?? 'kept'
 }
 
 /** Sends what waits, in its order; what belongs to one job never overtakes. Never fails. */
