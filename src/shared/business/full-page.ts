@@ -64,14 +64,14 @@ export function openFullPage({ className, closeLabel, back, draw, onClose }: Ful
     render(
       html`<div class="fp-scrim" @click=${close}></div>
         <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby="${className}-title">
-          <header class="fp-head ${back ? 'fp-head-back' : ''}">
+          <div class="fp-head ${back ? 'fp-head-back' : ''}">
             ${back ? closeButton : nothing}
             <h2 class="fp-title" id="${className}-title">${title}</h2>
             ${actions ?? nothing} ${back ? nothing : closeButton}
             ${bar ? html`<div class="fp-bar">${bar}</div>` : nothing}
-          </header>
+          </div>
           <div class="fp-body">${body}</div>
-          ${foot ? html`<footer class="fp-foot">${foot}</footer>` : nothing}
+          ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}
         </section>`,
       root,
     )

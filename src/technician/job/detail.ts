@@ -54,10 +54,10 @@ const gone = emptyState({
   hint: 'It was given to somebody else, or it was deleted.',
 })
 
-const head = (job: JobRecord) => html`<header class="dj-head">
+const head = (job: JobRecord) => html`<div class="dj-head">
   <p class="dj-name">${job.customer.name}</p>
   <p>${formatLongDate(job.date)} · ${startLabel(job)} ${statusBadge(job.status)}</p>
-</header>`
+</div>`
 
 function customerCard(job: JobRecord): TemplateResult {
   const contact = jobContactRow(job)
