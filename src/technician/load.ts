@@ -7,6 +7,7 @@ import { type EventRow, eventFromRow } from '../shared/business/records/event.ts
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
 import * as taking from '../shared/business/taking.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
+import { within } from '../shared/platform/within.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { dayWindow } from './day.ts'
@@ -24,10 +25,10 @@ function ask() {
   const { first, last } = dayWindow()
   return {
     at: Date.now(),
-    jobs: reads.readWholeJobs(first, last),
-    employees: reads.readEmployees(),
-    events: reads.readEventsBetween(first, last),
-    shops: reads.readShops(),
+    jobs: inTime(reads.readWholeJobs(first, last)),
+    employees: inTime(reads.readEmployees()),
+    events: inTime(reads.readEventsBetween(first, last)),
+    shops: inTime(reads.readShops()),
   }
 }
 
@@ -38,8 +39,17 @@ let lastAsked = 0
 
 /** Asks ahead of the first load, in the name of the person who is about to enter. */
 export function askEarly(email: string): Asked {
+  void loadBusinessPrefs()
   if (early?.email !== email) early = { email, asked: ask() }
   return early.asked
+}
+
+/** With a weak signal an answer may stay out for minutes; then people had better try again. */
+const LIMIT_MS = 45_000
+
+function inTime<T>(read: Promise<reads.Outcome<T>>): Promise<reads.Outcome<T>> {
+  const silence: reads.Outcome<T> = { asked: 0, rows: null, error: new Error('no answer') }
+  return Promise.race([read, new Promise<typeof silence>((resolve) => setTimeout(resolve, LIMIT_MS, silence))])
 }
 
 /** Who has this address among the active people of the business. */
@@ -78,7 +88,7 @@ export const loadWeek = oneAtATime(async () => {
   const asked = early?.asked ?? ask()
   early = null
   lastAsked = asked.at
-  await loadBusinessPrefs()
+  await within(LIMIT_MS, loadBusinessPrefs)
   await taking.take('employees', asked.employees, taking.takeEmployees)
   await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
   const noEvents = await taking.take('events', asked.events, takeEvents)

@@ -1,11 +1,9 @@
 import { db } from '../shared/business/backend.ts'
 import { enterAs, leave } from '../shared/business/person.ts'
-import { loadBusinessPrefs } from '../shared/business/preferences.ts'
 import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
 import { onChange } from '../shared/business/store.ts'
 import { takeCatalog } from '../shared/business/taking.ts'
-import { storedAddress } from '../shared/platform/client.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/on-demand.ts'
 import { clock } from './clock.ts'
@@ -22,18 +20,13 @@ const signIn = new AppSignIn<EmployeeRecord>({
   host: document.getElementById('login-screen')!,
   db,
   app: { name: 'Team', id: 'team', home: '/technician/' },
+  expect: askEarly,
   findPerson,
   enter,
 })
 
 export function initApp(): void {
   leave()
-  const email = storedAddress()
-  if (email) {
-    // Before the first drawing, which takes longer than the question.
-    void loadBusinessPrefs()
-    askEarly(email)
-  }
   void signIn.start()
 }
 
@@ -53,10 +46,11 @@ async function start(): Promise<void> {
   watchDay(tick, loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))
   await week
+  // At the next job there may be no network.
+  void fetchAhead()
+  void startNotices()
   await takeCatalog(readCatalog())
-  await startNotices()
   await import('./globals.ts')
-  await fetchAhead()
 }
 
 let minute = -1

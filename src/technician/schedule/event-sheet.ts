@@ -1,3 +1,4 @@
+import './event-sheet.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { employeeFullName } from '../../shared/business/records/employee.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
