@@ -1,6 +1,6 @@
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { expect, test } from './fixtures.ts'
-import { jobCard, jobPage, openTeamApp } from './team.ts'
+import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** Nothing that was done on the phone is lost where there is no signal. */
 
@@ -18,7 +18,7 @@ test('a job started and completed without a signal counts from when it was, once
   await jobCard(page, 'Nora Whitfield').click()
   await context.setOffline(true)
   const job = jobPage(page)
-  await job.getByRole('button', { name: 'Start Job' }).click()
+  await job.getByRole('button', { name: 'Start Job' }).dblclick()
   await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
   await job.getByRole('button', { name: 'Complete Job' }).click()
   await expect(job.getByText('Completed', { exact: true })).toBeVisible()
@@ -68,15 +68,27 @@ test('what waits stays on the phone over a restart, and logging out asks first',
   await page.reload()
   await expect(page.getByText('Your business could not be loaded')).toBeVisible()
   await local('switches', undefined, 'DELETE')
-  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await expect(jobCard(page, 'Siobhán')).toContainText('Completed')
   await expect(page.getByText('kept on this phone')).toBeHidden()
+})
+
+test('what a weak signal held up goes out by itself', async ({ page, local, owner }) => {
+  await openTeamApp(page)
+  await goTo(page, 'Jobs')
+  await jobCard(page, 'Leo Abernathy').click()
+  await local('switches', { 'rest:jobs': '500' })
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  await page.clock.setFixedTime(Date.now() + 60_000)
+  const status = async () => (await owner.from('jobs').select('status').eq('id', JOB.dayOne).single()).data?.status
+  await expect.poll(status).toBe('In Progress')
 })
 
 test('a reload that fails leaves the day as it was', async ({ page, local }) => {
   await openTeamApp(page)
   await local('switches', { 'rest:jobs': '500!' })
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
-  await expect(page.getByText('Could not load your jobs. Check your connection and try again.')).toBeVisible()
+  await expect(page.getByText('Could not load your jobs. Check your connection and try again.').first()).toBeVisible()
   await expect(jobCard(page, 'Nora Whitfield')).toBeVisible()
 })

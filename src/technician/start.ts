@@ -2,7 +2,7 @@ import { db } from '../shared/business/backend.ts'
 import { enterAs, leave } from '../shared/business/person.ts'
 import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
-import { onChange } from '../shared/business/store.ts'
+import { changed, onChange } from '../shared/business/store.ts'
 import { takeCatalog } from '../shared/business/taking.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/on-demand.ts'
@@ -11,7 +11,7 @@ import { watchDay } from './day.ts'
 import { followJobs } from './feed.ts'
 import { drawFrame, initShell, startNotices } from './frame.ts'
 import { askEarly, findPerson, loadWeek } from './load.ts'
-import { sendUnsent } from './unsent.ts'
+import { sendUnsent, unsentWrites } from './unsent.ts'
 import { viewBefore, views } from './views.ts'
 
 /** From the page's load to the person's day. */
@@ -55,9 +55,11 @@ async function start(): Promise<void> {
 
 let minute = -1
 
-/** What tells the time is drawn once a minute. */
+/** Once a minute the clocks are drawn, and what waits is tried again: a weak signal comes back without a word. */
 function tick(): void {
   const now = new Date().getMinutes()
-  if (now !== minute) views.redraw()
+  if (now === minute) return
   minute = now
+  changed()
+  if (unsentWrites().length) void sendUnsent()
 }

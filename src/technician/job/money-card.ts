@@ -2,19 +2,19 @@ import { html, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { num, round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
-import { badge } from '../../shared/ui/badge.ts'
 import { card } from '../../shared/ui/card.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
 import { formatCurrency } from '../format.ts'
 import { rights } from '../rights.ts'
 
-const TONE = { Unpaid: 'info', 'Deposit Paid': 'accent', 'Paid in Full': 'ok', Refunded: 'info' } as const
+/** In the colours of job statuses. */
+const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inprogress', 'Paid in Full': 'completed' }
 
 /** Everybody sees what the customer still owes; fees and tax are for those who may see prices. */
 export function moneyCard(job: JobRecord): TemplateResult {
   const status = getPaymentStatus(job)
   return card(
-    { title: 'Financial Summary', actions: badge(status === 'Refunded' ? 'Unpaid' : status, TONE[status]) },
+    { title: 'Financial Summary', actions: html`<span class="badge badge-${LOOK[status]}">${status}</span>` },
     totalsBlock(moneyRows(job), { fmt: (amount) => html`<span class="num">${formatCurrency(amount)}</span>` }),
   )
 }

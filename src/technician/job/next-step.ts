@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed } from '../../shared/business/store.ts'
 import { screens } from '../screens.ts'
 import { completeJob, inspectionGate, startJob } from './run.ts'
 
@@ -11,6 +12,18 @@ export function nextStep(job: JobRecord): TemplateResult | typeof nothing {
   return nothing
 }
 
+/** The next button stands where the last one was: a glove that taps twice means one step. */
+const REST_MS = 1500
+let isResting = false
+
+function rest(): void {
+  isResting = true
+  setTimeout(() => {
+    isResting = false
+    changed()
+  }, REST_MS)
+}
+
 function button(
   job: JobRecord,
   label: string,
@@ -19,6 +32,10 @@ function button(
 ): TemplateResult | typeof nothing {
   const { openInspection } = screens
   if (missing && !openInspection) return nothing
-  const press = () => (missing ? openInspection?.(job.id, missing, () => step(job)) : step(job))
-  return html`<button type="button" class="btn btn-primary dj-whole" @click=${press}>${label}</button>`
+  const take = () => {
+    rest()
+    void step(job)
+  }
+  const press = () => (missing ? openInspection?.(job.id, missing, take) : take())
+  return html`<button type="button" class="btn btn-primary dj-whole" ?disabled=${isResting} @click=${press}>${label}</button>`
 }
