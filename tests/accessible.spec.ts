@@ -2,6 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { JOB } from '../backend/seed/ids.ts'
 import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
+import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
 const VIEWS = [
@@ -72,5 +73,16 @@ for (const theme of ['light', 'dark'] as const) {
       await page.keyboard.press('Escape')
       await expect(page.getByRole('dialog')).toHaveCount(0)
     }
+  })
+
+  test(`everybody can read and use the Team app in its ${theme} theme`, async ({ page }) => {
+    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    await openTeamApp(page)
+    expect.soft(await faults(page), 'Today').toEqual([])
+    await goTo(page, 'Jobs')
+    expect.soft(await faults(page), 'Jobs').toEqual([])
+    await jobCard(page, 'Nora Whitfield').click()
+    await expect(jobPage(page)).toBeVisible()
+    expect.soft(await faults(page), 'job').toEqual([])
   })
 }

@@ -65,7 +65,8 @@ test('each app sends people of the other one on', async ({ page }) => {
   await page.goto('/admin/?b=demo')
   await fillForm(page, 'tech@example.com')
   await page.waitForURL('**/technician/?b=demo')
-  await expect(page.getByRole('heading', { name: 'Demo Detailing Co' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: /Tessa$/ })).toBeVisible()
+  await page.getByRole('button', { name: 'Open menu' }).click()
   await page.getByRole('button', { name: 'Log out' }).click()
   await page.waitForURL('**/app/')
 
@@ -115,7 +116,8 @@ test('somebody with two businesses switches to the other one and its app', async
     .getByRole('button', { name: /Harbor Auto Spa/ })
     .click()
   await page.waitForURL('**/technician/?b=harbor')
-  await expect(page.getByRole('heading', { name: 'Harbor Auto Spa' })).toBeVisible()
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await expect(page.getByRole('dialog', { name: 'Menu' })).toContainText('Harbor Auto Spa')
 })
 
 test('an address opens its job after the first load and goes on without it', async ({ page }) => {

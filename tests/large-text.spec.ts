@@ -2,6 +2,7 @@ import { JOB } from '../backend/seed/ids.ts'
 import { openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
+import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
 const VIEWS = [
@@ -21,6 +22,28 @@ async function expectRoom(page: Page, place: string): Promise<void> {
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth), place).toBeLessThanOrEqual(0)
 }
 
+const readLarge = (page: Page) =>
+  page.addInitScript(() =>
+    document.addEventListener('DOMContentLoaded', () => {
+      document.documentElement.style.fontSize = '200%'
+    }),
+  )
+
+test('at twice the text size nothing overlaps in the Team app', async ({ page }) => {
+  await openTeamApp(page)
+  await readLarge(page)
+  // The smallest phones have the least room.
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.reload()
+  await jobCard(page, 'Nora Whitfield').waitFor()
+  await expectRoom(page, 'Today')
+  await goTo(page, 'Jobs')
+  await expectRoom(page, 'Jobs')
+  await jobCard(page, 'Nora Whitfield').click()
+  await expect(jobPage(page)).toBeVisible()
+  await expectRoom(page, 'job')
+})
+
 for (const [device, width, height] of [
   ['phone', 390, 844],
   ['laptop', 1366, 768],
@@ -29,11 +52,7 @@ for (const [device, width, height] of [
     await page.setViewportSize({ width, height })
     await signIn(page, 'owner')
     await expect(page.locator('#view-calendar')).toBeVisible()
-    await page.addInitScript(() =>
-      document.addEventListener('DOMContentLoaded', () => {
-        document.documentElement.style.fontSize = '200%'
-      }),
-    )
+    await readLarge(page)
     for (const view of VIEWS) {
       await page.evaluate((view) => history.replaceState({ view }, ''), view)
       await page.reload()

@@ -195,7 +195,9 @@ describe('jobs', () => {
       status: 'In Progress',
       priced: true,
     })
-    await expect(write(tech, `update jobs set price_override = 1`)).rejects.toThrow('You may not change this job.')
+    for (const change of ['price_override = 1', `status = 'Confirmed'`, `status = 'Cancelled'`]) {
+      await expect(write(tech, `update jobs set ${change}`), change).rejects.toThrow('You may not change this job.')
+    }
     await expect(write(tech, `insert into jobs (title) values ('x')`)).rejects.toMatchObject({
       code: '42501',
       message: 'You may not do this.',

@@ -167,6 +167,33 @@ describe('work on a job', () => {
   })
 })
 
+it('work that a phone without a signal tells later counts from when it was, but not before the shift', async () => {
+  const job = await staff.value(
+    null,
+    `insert into jobs (business_id, status, assigned_to, assigned_employee_ids)
+      values ('demo', 'Confirmed', $1, array[$1, $2]::uuid[]) returning id`,
+    [EMPLOYEE.tech, EMPLOYEE.manager],
+  )
+  // Minutes, so that the test holds soon after midnight as well.
+  const ago = (minutes: number) => `now() - interval '${minutes} minutes'`
+  await staff.db.exec(`delete from time_entries;
+    insert into time_entries (business_id, employee_id, clock_in) values ('demo', '${EMPLOYEE.manager}', ${ago(2)})`)
+  const tech = staff.who('tech')
+  await staff.rows(tech, `update jobs set status = 'In Progress', start_time = ${ago(3)} where id = $1`, [job])
+  await staff.rows(tech, `update jobs set status = 'Completed', end_time = ${ago(1)} where id = $1`, [job])
+  expect(
+    await staff.rows(
+      null,
+      `select employee_id as person, round(extract(epoch from ended_at - started_at) / 60)::int as minutes
+        from job_work_sessions where job_id = $1 order by started_at`,
+      [job],
+    ),
+  ).toEqual([
+    { person: EMPLOYEE.tech, minutes: 2 },
+    { person: EMPLOYEE.manager, minutes: 1 },
+  ])
+})
+
 it('the latest drive back from a job of the day counts', async () => {
   const job = await staff.value(null, `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`, [
     EMPLOYEE.tech,

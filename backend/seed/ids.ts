@@ -187,3 +187,12 @@ export const GIFT_CODE: Record<keyof typeof GIFT_CARD, string> = {
   online: 'DEMFFFFFFFFF',
   deposit: 'DEMGGGGGGGGG',
 }
+
+/** What a Technician with many rights finds at the second business. */
+export const HARBOR_JOB = {
+  done: seedId(10, 901),
+  running: seedId(10, 902),
+  next: seedId(10, 903),
+  pickup: seedId(10, 904),
+  tomorrow: seedId(10, 905),
+}

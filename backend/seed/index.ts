@@ -5,6 +5,7 @@ import { seedCatalog } from './catalog.ts'
 import { seedCustomers } from './customers.ts'
 import { seedEvents } from './events.ts'
 import { seedGiftCards } from './gift-cards.ts'
+import { seedHarbor } from './harbor.ts'
 import { seedJobEvents, seedJobs } from './jobs.ts'
 import { seedMessages } from './messages.ts'
 import { seedMoney } from './money.ts'
@@ -41,5 +42,6 @@ export async function seed(db: PGlite, kind: SeedKind, now = new Date()): Promis
     await seedEvents(tx, calendar)
     await tx.exec('delete from activity_log')
     await seedActivity(tx, calendar, jobs)
+    await seedHarbor(tx, now)
   })
 }

@@ -106,7 +106,7 @@ const MARKS = [
   { id: 'm1', x: 0.32, y: 0.41, type: 'scratch', note: 'Left rear door', photo: null },
   { id: 'm2', x: 0.71, y: 0.22, type: 'dent', note: '', photo: null },
 ]
-const CHECKLIST = {
+export const CHECKLIST = {
   paint: { ok: true, note: '' },
   interior: { ok: true, note: '' },
   stains: { ok: false, note: 'Juice on the second row' },

@@ -47,7 +47,7 @@ describe('the demo business', () => {
     const late = invoices.filter((invoice) => state(invoice, invoice.today, Number(invoice.balance)) === 'past_due')
     expect(late.map((invoice) => invoice.id)).toEqual([INVOICE.pastDue])
     const unfinished = await ask(
-      `select id from jobs where service_date < app.today('demo') and status not in ('Completed', 'Cancelled')`,
+      `select id from jobs where service_date < app.today(business_id) and status not in ('Completed', 'Cancelled')`,
     )
     expect(unfinished).toEqual([{ id: JOB.leftRunning }])
   })

@@ -1,23 +1,42 @@
 -- Who worked on which job, and when: follows the job's status and its assigned people.
 
+-- When somebody began to work on a job that was started at that moment: not before their shift, and not before today.
+create function app.work_began(p_employee uuid, p_business text, p_started timestamptz) returns timestamptz
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select greatest(p_started, app.today(p_business)::timestamp at time zone app.tz(p_business), min(clock_in))
+  from time_entries
+  where employee_id = p_employee and clock_in <= now() and coalesce(clock_out, 'infinity') > p_started
+$$;
+
 create function app.follow_job_work() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   working uuid[] := '{}';
+  -- A phone without a signal tells later when it really was.
+  started timestamptz := now();
+  ended timestamptz := now();
 begin
+  if tg_op = 'UPDATE' and new.status is distinct from old.status then
+    if new.status = 'In Progress' and new.start_time is distinct from old.start_time then
+      started := least(now(), coalesce(new.start_time, now()));
+    elsif new.status = 'Completed' and new.end_time is distinct from old.end_time then
+      ended := least(now(), coalesce(new.end_time, now()));
+    end if;
+  end if;
   if new.status = 'In Progress' then
     working := new.assigned_employee_ids || new.assigned_to;
   else
     update job_alerts set resolved_at = now() where job_id = new.id and resolved_at is null;
   end if;
 
-  update job_work_sessions set ended_at = greatest(started_at, now())
+  update job_work_sessions set ended_at = greatest(started_at, ended)
   where job_id = new.id and ended_at is null and array_position(working, employee_id) is null;
 
   -- Rate and percent are copied, so that a later raise doesn't change what this work earned.
   insert into job_work_sessions (business_id, job_id, employee_id, started_at, hourly_rate, commission_pct)
-  select new.business_id, new.id, e.id, now(), pay.hourly_rate, pay.commission_pct
+  select new.business_id, new.id, e.id, app.work_began(e.id, new.business_id, started), pay.hourly_rate, pay.commission_pct
   from employees e
   left join employee_pay pay on pay.employee_id = e.id
   where e.id = any (working) and e.business_id = new.business_id
@@ -43,4 +62,4 @@ create trigger c_edited before update on public.job_work_sessions for each row
 when (app.by_client() and (new.started_at, new.ended_at) is distinct from (old.started_at, old.ended_at))
 execute function app.mark_corrected_session();
 
-revoke execute on function app.follow_job_work from public;
+revoke execute on function app.work_began, app.follow_job_work from public;

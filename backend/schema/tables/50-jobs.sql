@@ -75,6 +75,7 @@ declare
     discount_total, fees_total, tax_total, total, balance_due, payment_status}';
   of_lines constant text[] := '{subtotal, addons_total, vehicle}';
   free text[] := '{status, start_time, end_time}';
+  steps constant text[] := '{Quote, Confirmed, In Progress, Completed}';
 begin
   if not app.by_client() then
     return new;
@@ -95,6 +96,14 @@ begin
       free := free || '{tip_mode, sold_by_ids}';
     end if;
     if to_jsonb(new) - free <> to_jsonb(old) - free then
+      perform app.refuse('You may not change this job.');
+    end if;
+    -- They work the job: it only moves on, and neither back nor out of the day.
+    if new.status is distinct from old.status and not coalesce(new.status in ('In Progress', 'Completed')
+      and array_position(steps, new.status)
+        > array_position(steps, case when coalesce(old.status, '') in ('', 'Pending') then 'Quote' else old.status end),
+      false)
+    then
       perform app.refuse('You may not change this job.');
     end if;
   end if;

@@ -3,8 +3,9 @@ import { formatClock } from '../../shared/business/formats.ts'
 import { myEmployee } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { OwnClock } from '../../shared/clock/own-clock.ts'
+import { plannedStart, recordTripBack } from '../../shared/clock/trip-back.ts'
+import { adminDataReady } from '../core/deep-links.ts'
 import { showClock } from '../core/frame.ts'
-import { recordAdminTripBack } from './trip-back.ts'
 
 /** Owners and Managers clock their own hours in the side menu and in the phone's drawer. */
 export const adminClock = new OwnClock({
@@ -13,7 +14,7 @@ export const adminClock = new OwnClock({
   draw: renderAdminClock,
   leftBehindText:
     'Your last shift had no clock-out, so it was closed as an estimate for review in Timesheets. You are now clocked in.',
-  onClockOut: () => void recordAdminTripBack(),
+  onClockOut: () => void recordTripBack(plannedStart, adminDataReady),
 })
 
 export function renderAdminClock(): void {

@@ -1,21 +1,20 @@
 import './frame.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { nothing, render, type TemplateResult } from 'lit-html'
+import { loadState } from '../../shared/business/load-state.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { provideRest } from '../../shared/business/rest.ts'
 import { dataState, onChange } from '../../shared/business/store.ts'
 import { keepClockFocus } from '../../shared/shell/clock-block.ts'
+import { shellIdentity } from '../../shared/shell/identity.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
 import { mountOfflineNotice } from '../../shared/ui/notice.ts'
 import { tabs } from '../../shared/ui/tabs.ts'
-import { rememberView } from './browser-history.ts'
 import { loadDashboard } from './deep-links.ts'
-import { shellIdentity } from './identity.ts'
 import { entryOf, TEAM_TABS } from './navigation.ts'
 import { sideMenu } from './side-menu.ts'
 import { topBar } from './top-bar.ts'
-import { activeView, isOpenable, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from './views.ts'
+import { activeView, isOpenable, rememberView, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from './views.ts'
 
 /** What stands around the views on wide screens; below 1,024 pixels the shell takes its place. */
 
@@ -51,7 +50,7 @@ export function drawFrame(): void {
   render(topBar(), at('top-bar'))
   render(sideMenu(ownStatus), at('side-menu'))
   render(teamTabs(), at('emp-tabs'))
-  render(loadState(), at('load-state'))
+  render(loadState(loadDashboard), at('load-state'))
   at('alerts').hidden = at('views').hidden = dataState.now !== 'ready'
 }
 
@@ -83,19 +82,4 @@ function teamTabs(): TemplateResult | typeof nothing {
     panel: 'views',
     onPick: switchView,
   })
-}
-
-/** Until there is something to show, people read why. */
-function loadState(): TemplateResult | typeof nothing {
-  if (dataState.now === 'ready') return nothing
-  if (dataState.now !== 'failed') {
-    return html`<p id="loading-overlay" class="loading" role="status">Loading your dashboard...</p>`
-  }
-  const failure = emptyState({
-    icon: 'warn',
-    title: 'Your business could not be loaded',
-    hint: 'Nothing is lost. Check your connection and try again.',
-    button: { label: 'Try again', onPress: () => loadDashboard(), main: true },
-  })
-  return html`<div role="alert">${failure}</div>`
 }

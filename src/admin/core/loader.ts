@@ -53,6 +53,7 @@ let early: ({ email: string } & ReturnType<typeof askForFirstDays>) | null = nul
 
 /** Asks ahead of the first load, in the name of the person who is about to enter. */
 export function askEarly(email: string): void {
+  void loadBusinessPrefs()
   if (early?.email !== email) early = { email, ...askForFirstDays() }
 }
 

@@ -1,7 +1,15 @@
 import { screens } from '../../shared/business/screens.ts'
 import type { ShellEntry } from '../../shared/shell/options.ts'
-import { viewBefore } from './browser-history.ts'
-import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, VIEW_TITLES, type ViewName } from './views.ts'
+import {
+  activeView,
+  firstTeamView,
+  isOpenable,
+  switchView,
+  TEAM_VIEWS,
+  VIEW_TITLES,
+  type ViewName,
+  viewBefore,
+} from './views.ts'
 
 /** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */
 

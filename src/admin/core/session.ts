@@ -3,7 +3,6 @@ import { enterAs, leave } from '../../shared/business/person.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import type { EmployeeRecord } from '../../shared/business/records/employee.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
-import { storedAddress } from '../../shared/platform/client.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
 import { AppSignIn } from '../../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../../shared/ui/on-demand.ts'
@@ -20,18 +19,13 @@ const signIn = new AppSignIn<EmployeeRecord>({
   host: document.getElementById('login-screen')!,
   db,
   app: { name: 'Admin', id: 'admin', home: '/admin/' },
+  expect: askEarly,
   findPerson,
   enter: proceedToDashboard,
 })
 
 export function initApp(): void {
   leave()
-  const email = storedAddress()
-  if (email) {
-    // Before the first drawing, which takes longer than the question.
-    void loadBusinessPrefs()
-    askEarly(email)
-  }
   void signIn.start()
 }
 

@@ -2,12 +2,12 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { screens } from '../../shared/business/screens.ts'
 import { initials } from '../../shared/rules/text.ts'
 import { clockBlock } from '../../shared/shell/clock-block.ts'
+import { shellIdentity } from '../../shared/shell/identity.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { seal } from '../../shared/ui/seal.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import * as TovrenaTheme from '../../shared/ui/theme.ts'
-import { shellIdentity } from './identity.ts'
 import { businessInfoOpener, canGoTo, FOOT, goToView, isCurrent, MANAGE } from './navigation.ts'
 
 /** The desktop's side menu: the business, the person, and the sections that run the business. */

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { pendingBookings } from '../../shared/business/store.ts'
+import { shellIdentity } from '../../shared/shell/identity.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { logo } from '../../shared/ui/logo.ts'
 import { addButton } from './add-actions.ts'
-import { shellIdentity } from './identity.ts'
 import { doLogout } from './log-out.ts'
 import { canGoTo, goToView, isCurrent, SECTIONS } from './navigation.ts'
 

@@ -32,7 +32,10 @@ export function logActivity(entity: string, action: string, target: Target | nul
 }
 
 /** Notes what was done to a job, on the job itself and in the business's log. */
-export function logJobActivity(job: JobRecord, message: string): void {
+export function logJobActivity(
+  job: Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>,
+  message: string,
+): void {
   job.auditLog ??= []
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
   const about = [`Job #${job.jobNumber}`, job.service].filter(Boolean).join(' · ')

@@ -18,28 +18,37 @@ export function rtMine(change: Change): boolean {
   return !business || String(business).toLowerCase() === BUSINESS_ID.toLowerCase()
 }
 
+type Listened = keyof Database['public']['Tables']
+type Uses<T extends Listened> = Partial<Record<'INSERT' | 'UPDATE', (row: Row<T>) => void>>
+
 /**
- * Hands over every row that is added to a table, for as long as the page lives. What was added while nobody listened is
- * for `catchUp` to read: before the feed stood, while the connection or the session was gone, and while the person had
- * another business open.
+ * Hands over the rows of a table that are added or changed, for as long as the page lives. `stands` is called each time
+ * the feed begins to listen, for what happened before.
  */
-export function onNewRows<T extends keyof Database['public']['Tables']>(
+export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, stands: () => void): void {
+  const feed = db.channel(channel)
+  for (const [event, use] of Object.entries(uses)) {
+    const filter = `business_id=eq.${BUSINESS_ID}`
+    feed.on('postgres_changes', { event: event as 'INSERT', schema: 'public', table, filter }, (change) => {
+      if (rtMine(change)) use(change.new as Row<T>)
+    })
+  }
+  feed.subscribe((status, error) => {
+    if (status === 'SUBSCRIBED') stands()
+    else if (error) console.error(`[Supabase] The feed of ${table} is interrupted:`, error)
+  })
+}
+
+/**
+ * Hands over every row that is added to a table. What was added while nobody listened is for `catchUp` to read: before
+ * the feed stood, while the connection or the session was gone, and while the person had another business open.
+ */
+export function onNewRows<T extends Listened>(
   channel: string,
   table: T,
   use: (row: Row<T>) => void,
   catchUp: () => void,
 ): void {
-  db.channel(channel)
-    .on(
-      'postgres_changes',
-      { event: 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` },
-      (change) => {
-        if (rtMine(change)) use(change.new as Row<T>)
-      },
-    )
-    .subscribe((status, error) => {
-      if (status === 'SUBSCRIBED') catchUp()
-      else if (error) console.error(`[Supabase] The feed of ${table} is interrupted:`, error)
-    })
+  onRows(channel, table, { INSERT: use }, catchUp)
   onReturn(() => void whenServerKnows().then(catchUp))
 }

@@ -8,11 +8,23 @@ import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { type CustomerRecord, customerFromRow } from './records/customer.ts'
-import { fillFromCustomer, JOB_AND_CUSTOMER_COLUMNS, type JobRecord, type JobRow, mapJobRow } from './records/job.ts'
+import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, JOBS, records } from './store.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
+
+type LayOver = (job: JobRecord, asked: Moment) => void
+const known: LayOver[] = []
+
+/** For what this device knows of jobs before the database does: it is laid over every job that is read. */
+export function layOverJobs(lay: LayOver): void {
+  known.push(lay)
+}
+
+export function layOver(job: JobRecord, asked: Moment): void {
+  for (const lay of known) lay(job, asked)
+}
 
 /** The records of rows, apart from their customers, who come with them or are on the page already. */
 export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
@@ -24,6 +36,7 @@ export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[
   return rows.map((row) => {
     const job = mapJobRow(row, firstSlot)
     fillFromCustomer(job, findCustomer(job.customerId))
+    layOver(job, asked)
     return job
   })
 }
@@ -48,7 +61,7 @@ export class JobIsGone extends Error {}
 export async function loadJob(id: string): Promise<JobRecord> {
   const asked = now()
   // The embedded rows make the client's own types too deep to follow.
-  const rows = rowsOf(await db.from('jobs').select(JOB_AND_CUSTOMER_COLUMNS).eq('id', id)) as unknown as JobRow[]
+  const rows = rowsOf(await db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id)) as unknown as JobRow[]
   const [read] = jobsFromRows(rows, asked)
   if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
   const [job] = isMine(read) ? records.jobs.take([read], asked) : [read]

@@ -5,7 +5,8 @@ import type { Day } from '../rules/days.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
-import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow } from './records/job.ts'
+import { EVENT_AND_CUSTOMER_COLUMNS, type EventRow } from './records/event.ts'
+import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 
 /** What the apps ask the back end for. Nothing here depends on anything else, so that all of it can be asked at once. */
 
@@ -52,6 +53,19 @@ export const readJobsBetween = (first: Day, last: Day) =>
       .range(from, to),
   )
 
+/** The jobs of some days with all that working on them takes: on the way to them there may be no network. */
+export const readWholeJobs = (first: Day, last: Day) =>
+  all<JobRow>((from: number, to: number) =>
+    db
+      .from('jobs')
+      .select(WHOLE_JOB_COLUMNS)
+      .gte('service_date', first)
+      .lte('service_date', last)
+      .order('service_date')
+      .order('id')
+      .range(from, to),
+  )
+
 export const readBookings = () =>
   all<Row<'bookings'>>((from: number, to: number) =>
     db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
@@ -76,6 +90,20 @@ export const readProposals = () =>
 export const readEvents = () =>
   all<Row<'events'>>((from: number, to: number) =>
     db.from('events').select('*').eq('business_id', BUSINESS_ID).order('event_date').order('id').range(from, to),
+  )
+
+/** What is on the calendar on some days, with the customers whom it is about. */
+export const readEventsBetween = (first: Day, last: Day) =>
+  all<EventRow>((from: number, to: number) =>
+    db
+      .from('events')
+      .select(EVENT_AND_CUSTOMER_COLUMNS)
+      .eq('business_id', BUSINESS_ID)
+      .lte('event_date', last)
+      .or(`end_date.gte.${first},and(end_date.is.null,event_date.gte.${first})`)
+      .order('event_date')
+      .order('id')
+      .range(from, to),
   )
 
 export const readShops = () =>

@@ -1,6 +1,8 @@
+import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
 import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
+import { datePlusDays } from '../rules/days.ts'
 import { showToast } from '../ui/toast.ts'
 
 export interface OwnClockOptions {
@@ -13,6 +15,16 @@ export interface OwnClockOptions {
   onClockOut: () => void
 }
 
+export interface Shift {
+  id: string
+  clockIn: Date
+  /** Null while the person is on the clock. */
+  clockOut: Date | null
+}
+
+/** How far back the person's shifts are known. */
+const KNOWN_DAYS = 8
+
 interface Press {
   running: 'busy' | 'lunchBusy'
   /** What the button's label was chosen by. */
@@ -24,6 +36,8 @@ interface Press {
 
 /** The signed-in person's shift and lunch. The server writes them and has the last word on both. */
 export class OwnClock {
+  /** Of the last days, oldest first. */
+  shifts: readonly Shift[] = []
   since: Date | null = null
   lunchSince: Date | null = null
   busy = false
@@ -51,10 +65,14 @@ export class OwnClock {
     const id = employeeId()
     if (!id) return
     const isCurrent = this.question()
-    const shifts = db.from('time_entries').select('id,clock_in').eq('employee_id', id).is('clock_out', null)
-    const [shift] = rowsOf(await shifts.order('clock_in', { ascending: false }).limit(1))
+    // A shift that somebody forgot to end stays theirs, however old it is.
+    const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
+    const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
+    const shifts = rowsOf(await entries.order('clock_in')).map(shiftFromRow)
     if (!isCurrent()) return
-    this.since = shift ? new Date(shift.clock_in) : null
+    const shift = shifts.findLast(({ clockOut }) => !clockOut)
+    this.shifts = shifts
+    this.since = shift?.clockIn ?? null
     this.shiftId = shift?.id ?? null
     if (!shift) {
       this.lunchSince = null
@@ -63,6 +81,17 @@ export class OwnClock {
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
     const [lunch] = rowsOf(await lunches.limit(1))
     if (isCurrent()) this.lunchSince = lunch ? new Date(lunch.start_at) : null
+  }
+
+  /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
+  workedToday(): number {
+    const day = today().getTime()
+    return this.shifts
+      .filter(({ clockIn }) => clockIn.getTime() >= day)
+      .reduce(
+        (sum, { clockIn, clockOut }) => sum + Math.max(0, (clockOut?.getTime() ?? Date.now()) - clockIn.getTime()),
+        0,
+      )
   }
 
   async toggle(): Promise<void> {
@@ -131,3 +160,9 @@ export class OwnClock {
     showToast(on_lunch ? 'Lunch started' : 'Lunch ended', 'success')
   }
 }
+
+const shiftFromRow = (row: { id: string; clock_in: string; clock_out: string | null }): Shift => ({
+  id: row.id,
+  clockIn: new Date(row.clock_in),
+  clockOut: row.clock_out ? new Date(row.clock_out) : null,
+})

@@ -2,7 +2,7 @@ import './sign-in.css'
 import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { homeFor } from '../platform/app-route.ts'
-import type { Db } from '../platform/client.ts'
+import { type Db, storedAddress } from '../platform/client.ts'
 import { APP_CONFIG, settingsMissed, whenConfigured } from '../platform/config.ts'
 import { latest } from '../platform/latest.ts'
 import { addForgotPassword } from '../ui/forgot-password.ts'
@@ -16,6 +16,8 @@ export interface AppSignInOptions<Person> {
   db: Db
   /** Stands under the logo and begins the ids of the fields. */
   app: { name: string; id: string; home: string }
+  /** Told whose session this device holds, before the first drawing, which takes longer than asking for their data. */
+  expect?: (email: string) => void
   /** Looks the address up among the business's active people. Throws when they cannot be read. */
   findPerson: (email: string) => Promise<Person | undefined>
   enter: (person: Person) => void
@@ -44,6 +46,8 @@ export class AppSignIn<Person extends { role: string }> {
   constructor(private readonly options: AppSignInOptions<Person>) {}
 
   async start(): Promise<void> {
+    const email = storedAddress()
+    if (email) this.options.expect?.(email)
     this.draw()
     addForgotPassword(this.options.host.querySelector('form')!, this.field('email'))
     await this.restore()

@@ -1,6 +1,12 @@
 import type { Row } from '../../platform/database.ts'
 import { dateOfDay } from '../../rules/days.ts'
 import { today } from '../today.ts'
+import { CUSTOMER_COLUMNS, type CustomerRow } from './customer.ts'
+
+export type EventRow = Row<'events'> & { customers?: CustomerRow | null }
+
+/** For events whose customers may not be on the page yet. */
+export const EVENT_AND_CUSTOMER_COLUMNS = `*,customers(${CUSTOMER_COLUMNS})`
 
 /** One date of the calendar's other entries; a repeating series is one record for each of its dates. */
 export interface CalendarEvent {
@@ -20,13 +26,14 @@ export interface CalendarEvent {
 
 export function eventFromRow(row: Row<'events'>): CalendarEvent {
   const date = dateOfDay(row.event_date) ?? today()
+  const end = dateOfDay(row.end_date)
   return {
     id: row.id,
     row,
     title: row.title || '',
     date,
     time: row.event_time || '',
-    endDate: dateOfDay(row.end_date) ?? date,
+    endDate: end && end > date ? end : date,
     endTime: row.end_time || '',
     allDay: Boolean(row.all_day),
     notes: row.notes || '',

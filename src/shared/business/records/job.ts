@@ -48,6 +48,8 @@ const JOB_FIELDS = [
   'fees_total',
   'tax_total',
   'total',
+  'deposit',
+  'balance_due',
   'price_override',
   'price_override_reason',
   'vehicle',
@@ -68,6 +70,20 @@ const LINE_FIELDS = [
   'sort',
 ] as const
 
+/** Without the signature: it is large, and read only when an inspection is opened. */
+const INSPECTION_FIELDS = [
+  'id',
+  'job_id',
+  'phase',
+  'marks',
+  'checklist',
+  'photos',
+  'customer_present',
+  'signed_name',
+  'completed_at',
+  'completed_by',
+] as const
+
 /** A job is never read without its lines and its money: it would ask for what was paid already. */
 export const JOB_COLUMNS = [
   JOB_FIELDS.join(),
@@ -81,6 +97,8 @@ export const JOB_COLUMNS = [
 ].join()
 /** For jobs whose customers may not be on the page yet. */
 export const JOB_AND_CUSTOMER_COLUMNS = `${JOB_COLUMNS},customers(${CUSTOMER_COLUMNS})`
+/** With everything that working on the job takes. */
+export const WHOLE_JOB_COLUMNS = `${JOB_AND_CUSTOMER_COLUMNS},job_inspections(${INSPECTION_FIELDS.join()})`
 
 export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
   job_vehicles: Pick<Row<'job_vehicles'>, 'vehicle_id' | 'vehicle_type'>[]
@@ -91,7 +109,9 @@ export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
   payments: PaymentRow[]
   invoices: InvoiceRow[]
   customers?: CustomerRow | null
+  job_inspections?: JobInspection[]
 }
+export type JobInspection = Pick<Row<'job_inspections'>, (typeof INSPECTION_FIELDS)[number]>
 type JobLineRow = Pick<Row<'job_items'>, (typeof LINE_FIELDS)[number]>
 
 export type JobLine = Omit<JobLineRow, 'sort'>
@@ -178,6 +198,8 @@ export interface JobRecord {
   invoice: InvoiceEntry
   /** Newest first. */
   invoiceHistory: InvoiceEntry[]
+  /** At most one for each phase. Missing until they were read, which lists of all jobs do without. */
+  inspections?: JobInspection[]
   /** What was done to the job on this page; kept over reloads. */
   auditLog?: JobAuditEntry[]
 }
@@ -244,10 +266,30 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
         : [],
 
     ...jobMoney(row),
-    payments: [...row.payments].sort(byCreation).map(paymentEntryFromRow),
+    payments: row.payments.length ? [...row.payments].sort(byCreation).map(paymentEntryFromRow) : unseenPayments(row),
     invoice: invoiceHistory[0] ?? noInvoice(new Date(row.created_at), date ?? today()),
     invoiceHistory,
+    ...(row.job_inspections && { inspections: row.job_inspections }),
   }
+}
+
+/** People who may not see payments get none of them. What came in is known from the job: they don't ask for it again. */
+function unseenPayments({ id, created_at, deposit, balance_due, total }: JobRow): PaymentEntry[] {
+  const paid = Math.max(0, round2(num(total) - num(balance_due)))
+  const atBooking = Math.min(paid, num(deposit))
+  const entry = (payment_type: string, amount: number) =>
+    paymentEntryFromRow({
+      id: `${id}-${payment_type}`,
+      created_at,
+      payment_type,
+      amount,
+      payment_method: '',
+      payment_date: null,
+      reference_number: null,
+      notes: null,
+      redemption_id: null,
+    })
+  return [entry('Deposit', atBooking), entry('Balance', round2(paid - atBooking))].filter(({ amount }) => amount > 0)
 }
 
 const NO_CUSTOMER: JobCustomer = { name: '', email: '', phone: '', stage: null, createdAt: null }

@@ -1,7 +1,7 @@
-import { myEmployee } from '../../shared/business/person.ts'
-import { employeeFullName } from '../../shared/business/records/employee.ts'
-import { ownSettings } from '../../shared/platform/config.ts'
-import type { ShellIdentity } from '../../shared/shell/options.ts'
+import { myEmployee } from '../business/person.ts'
+import { employeeFullName } from '../business/records/employee.ts'
+import { ownSettings } from '../platform/config.ts'
+import type { ShellIdentity } from './options.ts'
 
 /** Whose business this is and who is signed in, as the drawer and the side menu show it. */
 export function shellIdentity(): ShellIdentity {

@@ -1,9 +1,8 @@
 import { expect, it, vi } from 'vitest'
-import type { JobRecord } from '../../shared/business/records/job.ts'
-import { lastFieldJob } from './trip-back.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import { lastFieldJob, plannedStart } from './trip-back.ts'
 
-vi.mock('../../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: {} }))
-vi.mock('../core/deep-links.ts', () => ({ adminDataReady: Promise.resolve() }))
+vi.mock('../business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: {} }))
 
 const ME = 'me'
 const job = (id: string, time: string, more: Partial<JobRecord> = {}) =>
@@ -34,5 +33,5 @@ it.each<[string, JobRecord[], string | undefined]>([
     undefined,
   ],
 ])('the trip back starts at %s', (_, jobs, last) => {
-  expect(lastFieldJob(jobs, ME, '2026-06-10')?.id).toBe(last)
+  expect(lastFieldJob(jobs, ME, '2026-06-10', plannedStart)?.id).toBe(last)
 })

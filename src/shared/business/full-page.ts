@@ -1,9 +1,9 @@
 import './full-page.css'
 import { html, nothing, render } from 'lit-html'
-import { onChange } from '../../shared/business/store.ts'
-import { rememberOpener } from '../../shared/ui/focus.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { pushLayer, topLayer } from '../../shared/ui/layers.ts'
+import { rememberOpener } from '../ui/focus.ts'
+import { icon } from '../ui/icons.ts'
+import { pushLayer, topLayer } from '../ui/layers.ts'
+import { onChange } from './store.ts'
 
 export interface FullPageContent {
   /** A heading with the page's `titleId`, buttons beside it and, in an `fp-below`, what else stays while the rest scrolls. */
@@ -16,6 +16,8 @@ interface FullPageOptions {
   className: string
   titleId: string
   closeLabel: string
+  /** The way back stands first, as people know it from their phone. */
+  back?: boolean
   /** Called again whenever the working set changed. */
   draw: () => FullPageContent
   /** Answers true when Escape closed something on the page instead. */
@@ -33,7 +35,7 @@ export interface FullPage {
 
 /** One record on a page of its own: all of a phone's screen, a large dialog where there is more room. Draws with `begin`. */
 export function openFullPage(options: FullPageOptions): FullPage {
-  const { className, titleId, closeLabel, draw, onEscape, onClose } = options
+  const { className, titleId, closeLabel, back, draw, onEscape, onClose } = options
   const returnFocus = rememberOpener()
   const root = document.createElement('div')
   root.className = `fp ${className}`
@@ -66,9 +68,11 @@ export function openFullPage(options: FullPageOptions): FullPage {
     render(
       html`<div class="fp-scrim" @click=${close}></div>
         <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby=${titleId}>
-          <div class="fp-head">
+          <div class="fp-head ${back ? 'fp-head-back' : ''}">
             ${head}
-            <button type="button" class="btn btn-icon fp-close" aria-label=${closeLabel} @click=${close}>${icon('x')}</button>
+            <button type="button" class="btn btn-icon fp-close" aria-label=${closeLabel} @click=${close}>
+              ${icon(back ? 'back' : 'x')}
+            </button>
           </div>
           <div class="fp-body">${body}</div>
           ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}

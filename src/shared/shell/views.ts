@@ -1,0 +1,85 @@
+import { render } from 'lit-html'
+import { isRestMissing, waitForRest } from '../business/rest.ts'
+import { dataState, onChange } from '../business/store.ts'
+import { onDemand } from '../ui/on-demand.ts'
+
+export interface View {
+  /** Draws the whole view into its section; called again whenever the working set changed. */
+  draw(host: HTMLElement): void
+  /** Called each time the person comes to the view, before it is drawn. */
+  opened?(): void
+  /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
+  needsAll?: true
+}
+
+interface ViewsOptions<Name extends string> {
+  /** Every view with the name that menus and the window's title give it. */
+  titles: Readonly<Record<Name, string>>
+  first: NoInfer<Name>
+  isAllowed: (name: NoInfer<Name>) => boolean
+  /** What opens in place of a view that can't be opened. */
+  insteadOf?: (name: NoInfer<Name>) => NoInfer<Name> | undefined
+}
+
+/** An app shows one view at a time. Views load when they are first opened and draw only while they are shown. */
+export class Views<Name extends string> {
+  private readonly loaders = new Map<Name, () => Promise<View | undefined>>()
+  private readonly loaded = new Map<Name, View>()
+  private onSwitch: (name: Name) => void = () => undefined
+  private current: Name
+
+  constructor(private readonly options: ViewsOptions<Name>) {
+    this.current = options.first
+    onChange(this.redraw)
+  }
+
+  /** Each area says how its views are loaded. A view that nobody provides belongs to an area that is not there yet. */
+  readonly provide = (name: Name, load: () => Promise<View>): void => {
+    this.loaders.set(name, onDemand(load))
+  }
+
+  readonly active = (): Name => this.current
+  readonly isOpenable = (name: Name): boolean => this.loaders.has(name) && this.options.isAllowed(name)
+
+  /** The navigation marks its entries here. */
+  readonly whenSwitched = (tell: (name: Name) => void): void => {
+    this.onSwitch = tell
+  }
+
+  /** Goes to a view; one that the role may not open is ignored, whoever asks for it. */
+  readonly open = async (name: Name): Promise<void> => {
+    const target = this.isOpenable(name) ? name : this.options.insteadOf?.(name)
+    if (!target || !this.isOpenable(target)) return
+    this.current = target
+    for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
+      section.hidden = section.dataset.viewSection !== target
+    }
+    this.onSwitch(target)
+    const view = this.loaded.get(target) ?? (await this.loaders.get(target)?.())
+    if (!view) return
+    this.loaded.set(target, view)
+    if (this.current !== target) return
+    view.opened?.()
+    this.redraw()
+  }
+
+  /** Draws what is on the screen. The views are hidden until the working set is there. */
+  readonly redraw = (): void => {
+    const view = this.loaded.get(this.current)
+    if (!view || dataState.now !== 'ready') return
+    const section = sectionOf(this.current)
+    if (view.needsAll && isRestMissing()) render(waitForRest(this.options.titles[this.current]), section)
+    else view.draw(section)
+  }
+}
+
+function sectionOf(name: string): HTMLElement {
+  const found = document.getElementById(`view-${name}`)
+  if (found) return found
+  const section = document.createElement('section')
+  section.id = `view-${name}`
+  section.className = 'view'
+  section.dataset.viewSection = name
+  document.getElementById('views')?.append(section)
+  return section
+}

@@ -1,0 +1,40 @@
+import { db } from '../shared/business/backend.ts'
+import { myEmployee } from '../shared/business/person.ts'
+import { currentPrefs } from '../shared/business/preferences.ts'
+import type { JobRecord } from '../shared/business/records/job.ts'
+import { changed } from '../shared/business/store.ts'
+import { OwnClock } from '../shared/clock/own-clock.ts'
+import { recordTripBack } from '../shared/clock/trip-back.ts'
+import { minutesOf } from '../shared/rules/clock.ts'
+import type { ShellClock } from '../shared/shell/options.ts'
+import { formatTime, hoursLabel } from './format.ts'
+import { dataReady } from './load.ts'
+
+/** The person's own clock: the chip on Today and the drawer show it. */
+export const clock = new OwnClock({
+  db,
+  employeeId: () => myEmployee()?.id,
+  draw: changed,
+  leftBehindText:
+    'Your last shift had no clock-out, so it was closed as an estimate for your manager to review. You are now clocked in.',
+  onClockOut: () => void recordTripBack(lastMoment, dataReady),
+})
+
+/** What was recorded counts before the plan. */
+function lastMoment({ endTime, startTime, date, time }: JobRecord): number {
+  const recorded = endTime ?? startTime
+  return recorded ? Date.parse(recorded) : date.getTime() + (minutesOf(time) ?? 0) * 60_000
+}
+
+export function drawerClock(): ShellClock {
+  const { since, busy } = clock
+  const worked = clock.workedToday()
+  return {
+    hidden: !currentPrefs.team.track_hours,
+    on: since !== null,
+    since: since && formatTime(since),
+    today: worked ? hoursLabel(worked) : null,
+    busy,
+    onToggle: () => void clock.toggle(),
+  }
+}

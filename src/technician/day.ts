@@ -1,0 +1,29 @@
+import { today } from '../shared/business/today.ts'
+import { datePlusDays, dayOfDate } from '../shared/rules/days.ts'
+
+export { today }
+
+const DAYS_AHEAD = 7
+
+/** The days whose jobs and events are here, both ends included. They move on at the device's midnight. */
+export const lastDay = () => datePlusDays(today(), DAYS_AHEAD)
+export const dayWindow = () => ({ first: dayOfDate(today()), last: dayOfDate(lastDay()) })
+
+export function greetingForNow(hour = new Date().getHours()): string {
+  if (hour < 12) return 'Good morning'
+  return hour < 18 ? 'Good afternoon' : 'Good evening'
+}
+
+const TICK_MS = 1000
+
+/** Calls `onDay` when a new day has begun: a phone may stay on overnight, and sleeps through midnight. */
+export function watchDay(onTick: () => void, onDay: () => void): void {
+  let day = dayOfDate(today())
+  setInterval(() => {
+    onTick()
+    const now = dayOfDate(today())
+    if (now === day) return
+    day = now
+    onDay()
+  }, TICK_MS)
+}

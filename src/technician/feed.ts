@@ -1,0 +1,72 @@
+import { now } from '../shared/business/collections.ts'
+import { onRows } from '../shared/business/feeds.ts'
+import { layOver } from '../shared/business/jobs.ts'
+import { myEmployee, seesOnlyAssigned } from '../shared/business/person.ts'
+import type { JobRecord } from '../shared/business/records/job.ts'
+import { changed, findJob, records } from '../shared/business/store.ts'
+import type { Row } from '../shared/platform/database.ts'
+import { onReturn } from '../shared/platform/page-person.ts'
+import { num } from '../shared/rules/cents.ts'
+import { balanceDue } from '../shared/rules/job-balance.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { loadJob, loadWeek, loadWeekAgain } from './load.ts'
+
+type JobChange = Row<'jobs'>
+
+/** Follows the jobs live. Their day and their people are taken from the next reload. */
+export function followJobs(): void {
+  onRows('technician-jobs', 'jobs', { INSERT: added, UPDATE: changedElsewhere }, () => void loadWeek())
+  onReturn(loadWeekAgain)
+}
+
+/** Jobs that were made while the page was open. Their lines are written after them. */
+const fresh = new Set<string>()
+
+function added(row: JobChange): void {
+  if (!isForMe(row)) return
+  fresh.add(row.id)
+  showToast('New job assigned!', 'success')
+  void loadWeek()
+}
+
+function isForMe({ assigned_to, assigned_employee_ids }: JobChange): boolean {
+  const me = myEmployee()?.id
+  return me !== undefined && (!seesOnlyAssigned() || assigned_to === me || assigned_employee_ids.includes(me))
+}
+
+function changedElsewhere(row: JobChange): void {
+  const job = findJob(row.id)
+  if (job) takeChange(job, row)
+  if (fresh.has(row.id) || (job && hasOtherMoney(job, row))) readSoon(row.id)
+}
+
+function takeChange(job: JobRecord, row: JobChange): void {
+  const asked = now()
+  const [current] = records.jobs.take([{ ...job, ...followed(job, row) }], asked)
+  if (current) layOver(current, asked)
+  changed()
+}
+
+const followed = (job: JobRecord, row: JobChange): Partial<JobRecord> => ({
+  status: row.status || job.status,
+  droppedOffAt: row.dropped_off_at || null,
+  pickedUpAt: row.picked_up_at || null,
+  dropoffDate: row.dropoff_date || null,
+  dropoffTime: row.dropoff_time || null,
+})
+
+const hasOtherMoney = (job: JobRecord, row: JobChange) =>
+  num(row.total) !== job.total || num(row.balance_due) !== balanceDue(job)
+
+/** One payment changes a job several times. */
+const PAUSE_MS = 300
+const waiting = new Map<string, ReturnType<typeof setTimeout>>()
+
+function readSoon(id: string): void {
+  clearTimeout(waiting.get(id))
+  const read = () => {
+    waiting.delete(id)
+    loadJob(id).catch((error) => console.warn('[feed] job not read:', error))
+  }
+  waiting.set(id, setTimeout(read, PAUSE_MS))
+}

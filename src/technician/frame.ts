@@ -1,0 +1,72 @@
+import './frame.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID, db } from '../shared/business/backend.ts'
+import { loadState } from '../shared/business/load-state.ts'
+import { dataState } from '../shared/business/store.ts'
+import { whenConfigured } from '../shared/platform/config.ts'
+import { APP_VERSION } from '../shared/platform/settings.ts'
+import { shellIdentity } from '../shared/shell/identity.ts'
+import * as TovrenaShell from '../shared/shell/shell.ts'
+import { mountOfflineNotice, noticeBar } from '../shared/ui/notice.ts'
+import { drawerClock } from './clock.ts'
+import { loadWeek } from './load.ts'
+import { doLogout } from './log-out.ts'
+import { openPushItem } from './open-item.ts'
+import { canSeeView } from './rights.ts'
+import { screens } from './screens.ts'
+import { searchVisible } from './search.ts'
+import { unsentWrites } from './unsent.ts'
+import { MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
+
+/** What stands around the views. */
+
+const at = (id: string) => document.getElementById(id)!
+
+export function initShell(): void {
+  TovrenaShell.init({
+    sections: SECTIONS,
+    manage: MANAGE,
+    canAccess: (view) => canSeeView(view) && views.isOpenable(view as ViewName),
+    go: (view) => void views.open(view as ViewName),
+    onLogout: () => void doLogout(),
+    search: searchVisible,
+    clock: drawerClock(),
+    messageCenter: screens.openMessageCenter && { onOpen: () => screens.openMessageCenter?.(), count: 0 },
+    businessSwitch: { db, currentId: BUSINESS_ID },
+    identity: shellIdentity(),
+    version: APP_VERSION,
+  })
+  whenConfigured(() => TovrenaShell.setIdentity(shellIdentity()))
+  views.whenSwitched((view) => {
+    rememberView(view)
+    TovrenaShell.setView(view)
+    window.scrollTo(0, 0)
+  })
+  mountOfflineNotice(at('offline'))
+  drawFrame()
+}
+
+export function drawFrame(): void {
+  TovrenaShell.setClock(drawerClock())
+  render(unsentNotice(), at('unsent'))
+  render(loadState(loadWeek), at('load-state'))
+  at('views').hidden = dataState.now !== 'ready'
+}
+
+function unsentNotice(): TemplateResult | typeof nothing {
+  const count = unsentWrites().length
+  if (!count) return nothing
+  const what = count === 1 ? '1 change is' : `${count} changes are`
+  return html`${noticeBar({ text: `${what} kept on this phone and will be sent when you are connected.` })}`
+}
+
+/** Registers the phone for notices and opens what a tapped one is about. */
+export async function startNotices(): Promise<void> {
+  const push = await import('../shared/platform/push.ts')
+  await push.init({
+    db,
+    app: 'technician',
+    onOpen: (conversation) => screens.openMessageCenter?.(conversation),
+    onOpenItem: (item) => void openPushItem(item),
+  })
+}

@@ -1,0 +1,8 @@
+import { onDemand } from '../../shared/ui/on-demand.ts'
+import { screens } from '../screens.ts'
+
+const detail = onDemand(() => import('./detail.ts'))
+
+export function install(): void {
+  screens.openJob = async (id) => (await detail())?.openJob(id)
+}

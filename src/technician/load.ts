@@ -1,0 +1,152 @@
+import { isMine, JobIsGone, jobsFromRows, loadJob } from '../shared/business/jobs.ts'
+import { canDo, myEmployee } from '../shared/business/person.ts'
+import { loadBusinessPrefs } from '../shared/business/preferences.ts'
+import * as reads from '../shared/business/reads.ts'
+import { customerFromRow } from '../shared/business/records/customer.ts'
+import { type EventRow, eventFromRow } from '../shared/business/records/event.ts'
+import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
+import * as taking from '../shared/business/taking.ts'
+import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
+import { within } from '../shared/platform/within.ts'
+import { sameAddress } from '../shared/sign-in/account.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { dayWindow } from './day.ts'
+import { sendUnsent } from './unsent.ts'
+
+/** Fills the app's memory: the person's jobs and events of the coming days, and what working on them takes. */
+
+export { loadJob }
+
+const NO_JOBS = 'Could not load your jobs. Check your connection and try again.'
+const NO_EVENTS = 'Could not load your calendar events. Check your connection and try again.'
+
+/** In the order in which they are needed: browsers send only a few questions at once. */
+function ask() {
+  const { first, last } = dayWindow()
+  return {
+    at: Date.now(),
+    jobs: inTime(reads.readWholeJobs(first, last)),
+    employees: inTime(reads.readEmployees()),
+    events: inTime(reads.readEventsBetween(first, last)),
+    shops: inTime(reads.readShops()),
+  }
+}
+
+type Asked = ReturnType<typeof ask>
+
+let early: { email: string; asked: Asked } | null = null
+let lastAsked = 0
+
+/** Asks ahead of the first load, in the name of the person who is about to enter. */
+export function askEarly(email: string): Asked {
+  void loadBusinessPrefs()
+  if (early?.email !== email) early = { email, asked: ask() }
+  return early.asked
+}
+
+/** With a weak signal an answer may stay out for minutes; then people had better try again. */
+const LIMIT_MS = 45_000
+
+function inTime<T>(read: Promise<reads.Outcome<T>>): Promise<reads.Outcome<T>> {
+  const silence: reads.Outcome<T> = { asked: 0, rows: null, error: new Error('no answer') }
+  return Promise.race([read, new Promise<typeof silence>((resolve) => setTimeout(resolve, LIMIT_MS, silence))])
+}
+
+/** Who has this address among the active people of the business. */
+export async function findPerson(email: string) {
+  const employees = await askEarly(email).employees
+  if (!employees.rows) {
+    early = null
+    throw employees.error
+  }
+  await loadBusinessPrefs()
+  taking.takeEmployees(employees.rows, employees.asked)
+  return EMPLOYEES.find((person) => person.active && sameAddress(person.email, email))
+}
+
+const held = new Map<symbol, string>()
+
+/** Keeps a job here through reloads that don't bring it, until the returned function is called. */
+export function hold(jobId: string): () => void {
+  const key = Symbol()
+  held.set(key, jobId)
+  return () => held.delete(key)
+}
+
+let tellReady: () => void
+/** Settled once the first load has ended, well or not. */
+export const dataReady = new Promise<void>((resolve) => {
+  tellReady = resolve
+})
+
+/** Reads the coming days anew. Never fails: what was known stays, and the person is told. */
+export const loadWeek = oneAtATime(async () => {
+  const isFirst = dataState.now !== 'ready'
+  if (isFirst) setState('loading')
+  // Before the read, so that it finds the jobs where the person left them; without a signal nothing is waited for.
+  if (!isFirst) await sendUnsent()
+  const asked = early?.asked ?? ask()
+  early = null
+  lastAsked = asked.at
+  await within(LIMIT_MS, loadBusinessPrefs)
+  await taking.take('employees', asked.employees, taking.takeEmployees)
+  await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
+  const noEvents = await taking.take('events', asked.events, takeEvents)
+  const noJobs = await taking.take('jobs', asked.jobs.then(withHeldJobs), takeJobs)
+  setState(noJobs && isFirst ? 'failed' : 'ready')
+  tellReady()
+  if (isFirst) void sendUnsent()
+  // Without a network the page says so all the time.
+  if (!navigator.onLine) return
+  if (noJobs) showToast(NO_JOBS, 'error')
+  else if (noEvents) showToast(NO_EVENTS, 'error')
+})
+
+const REST_MS = 60_000
+
+/** For the person who comes back to the app, which may be every few seconds. */
+export function loadWeekAgain(): void {
+  if (dataState.now === 'ready' && Date.now() - lastAsked >= REST_MS) void loadWeek()
+}
+
+function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {
+  const jobs = canDo('jobs', 'view') ? jobsFromRows(rows, asked) : []
+  records.jobs.replace(jobs.filter(isMine), asked)
+}
+
+/** A job that is held and was not answered is read by itself; it then goes only if it is gone or somebody else's. */
+async function withHeldJobs(outcome: Awaited<Asked['jobs']>): Promise<Awaited<Asked['jobs']>> {
+  if (!outcome.rows) return outcome
+  const missing = new Set([...held.values()].filter((id) => findJob(id) && !outcome.rows.some((row) => row.id === id)))
+  try {
+    await Promise.all([...missing].map(readHeld))
+    return outcome
+  } catch (error) {
+    return { ...outcome, rows: null, error }
+  }
+}
+
+async function readHeld(id: string): Promise<void> {
+  await loadJob(id).catch((error) => {
+    if (!(error instanceof JobIsGone)) throw error
+  })
+}
+
+export function takeEvents(rows: EventRow[], asked: number): void {
+  records.customers.take(
+    rows.flatMap(({ customers }) => (customers ? customerFromRow(customers) : [])),
+    asked,
+  )
+  records.events.replace(rows.filter(eventIsMine).map(eventFromRow), asked)
+}
+
+/** An event that names nobody is for the whole team, unless it is private. */
+export function eventIsMine({ employee_ids, is_private }: EventRow): boolean {
+  return employee_ids?.length ? employee_ids.includes(myEmployee()?.id ?? '') : !is_private
+}
+
+function setState(now: typeof dataState.now): void {
+  // There is no further rest to come: these days are all that this app shows.
+  Object.assign(dataState, { now, rest: 'ready' })
+  changed()
+}

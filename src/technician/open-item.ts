@@ -1,0 +1,44 @@
+import { BUSINESS_ID, db } from '../shared/business/backend.ts'
+import { isMine, JobIsGone } from '../shared/business/jobs.ts'
+import { EVENT_AND_CUSTOMER_COLUMNS, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
+import { findJob, records } from '../shared/business/store.ts'
+import type { NoticeItem } from '../shared/platform/push-notice.ts'
+import { rowsOf } from '../shared/platform/rows.ts'
+import * as TovrenaShell from '../shared/shell/shell.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { dataReady, eventIsMine, loadJob } from './load.ts'
+import { screens } from './screens.ts'
+
+/** Opens what a tapped notice is about. It may lie outside the days that are here. */
+export async function openPushItem({ entity, id }: NoticeItem): Promise<void> {
+  await dataReady
+  try {
+    const isHere = await (entity === 'job' ? findJobAnywhere(id) : findEventAnywhere(id))
+    if (!isHere) {
+      const gone = entity === 'job' ? 'You are no longer on this job.' : 'This event is no longer on your calendar.'
+      return showToast(gone, 'error')
+    }
+  } catch (error) {
+    console.error('[push] could not open', entity, id, error)
+    return showToast('Could not open it. Check your connection and try again.', 'error')
+  }
+  TovrenaShell.closeAll(true)
+  if (entity === 'job') screens.openJob?.(id)
+  else screens.openEvent?.(id)
+}
+
+async function findJobAnywhere(id: string): Promise<boolean> {
+  try {
+    return isMine(findJob(id) ?? (await loadJob(id)))
+  } catch (error) {
+    if (error instanceof JobIsGone) return false
+    throw error
+  }
+}
+
+async function findEventAnywhere(id: string): Promise<boolean> {
+  if (records.events.get(id)) return true
+  const question = db.from('events').select(EVENT_AND_CUSTOMER_COLUMNS).eq('id', id).eq('business_id', BUSINESS_ID)
+  const events = (rowsOf(await question) as unknown as EventRow[]).filter(eventIsMine)
+  return records.events.take(events.map(eventFromRow)).length > 0
+}

@@ -1,0 +1,28 @@
+import { BUSINESS_ID } from '../shared/business/backend.ts'
+import { myEmployee } from '../shared/business/person.ts'
+import { deviceStore } from '../shared/platform/device-store.ts'
+
+/**
+ * Entries that stay on this device for the signed-in person and the open business, over restarts and log-outs. They are
+ * read anew each time, because another tab may have changed them.
+ */
+export class OwnList<T extends { id: string }> {
+  constructor(private readonly name: string) {}
+
+  get entries(): T[] {
+    const stored = deviceStore.getJson(this.key())
+    return Array.isArray(stored) ? stored : []
+  }
+
+  add(entry: T): void {
+    deviceStore.setJson(this.key(), [...this.entries.filter(({ id }) => id !== entry.id), entry])
+  }
+
+  keepOnly(isKept: (entry: T) => boolean): void {
+    deviceStore.setJson(this.key(), this.entries.filter(isKept))
+  }
+
+  private key(): string {
+    return `tovrena.${this.name}.${BUSINESS_ID}.${myEmployee()?.id}`
+  }
+}

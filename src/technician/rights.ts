@@ -1,0 +1,10 @@
+import { currentRole } from '../shared/business/person.ts'
+import { currentPrefs } from '../shared/business/preferences.ts'
+import { techFlags } from '../shared/rules/permissions.ts'
+
+/** What the signed-in person's role may do in this app. */
+export const rights = () => techFlags(currentPrefs.roles, currentRole())
+
+const OPEN_TO_ALL = ['today', 'mypay', 'profile']
+
+export const canSeeView = (view: string) => OPEN_TO_ALL.includes(view) || rights().tabs.includes(view)

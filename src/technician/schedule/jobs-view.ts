@@ -1,0 +1,46 @@
+import { html, render } from 'lit-html'
+import { changed, EVENTS, JOBS } from '../../shared/business/store.ts'
+import type { View } from '../../shared/shell/views.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { tabs } from '../../shared/ui/tabs.ts'
+import { lastDay, today } from '../day.ts'
+import { formatLongDate } from '../format.ts'
+import { scheduleCards } from './cards.ts'
+import { byDay, type JobsTab, ofTab } from './order.ts'
+
+const TABS = [
+  { value: 'upcoming', label: 'Upcoming' },
+  { value: 'completed', label: 'Completed' },
+] as const
+
+let tab: JobsTab = 'upcoming'
+
+/** The person's jobs and events of the coming days. */
+export const jobsView: View = {
+  draw(host) {
+    const entries = ofTab(tab, JOBS, EVENTS, today(), lastDay())
+    render(
+      html`<h1 class="sr-only">Jobs</h1>
+        ${tabs({ id: 'alljobs-subtabs', label: 'Jobs', tabs: TABS, value: tab, panel: 'alljobs-list', onPick: show })}
+        <div id="alljobs-list" class="sc-list">
+          ${
+            entries.length
+              ? byDay(entries, today()).map(
+                  ({ date, entries }) =>
+                    html`<h2 class="sc-day">${dayName(date)}</h2>
+                      ${scheduleCards(entries, { showDate: true })}`,
+                )
+              : emptyState({ icon: 'jobs', title: `No ${tab} jobs in the next 7 days.` })
+          }
+        </div>`,
+      host,
+    )
+  },
+}
+
+const dayName = (date: Date) => (date.getTime() === today().getTime() ? 'Today' : formatLongDate(date))
+
+function show(chosen: JobsTab): void {
+  tab = chosen
+  changed()
+}

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import type { CalendarEvent } from '../../shared/business/records/event.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { type Entry, ofTab, ofToday } from './order.ts'
+
+const day = (n: number) => new Date(2026, 5, 10 + n)
+const TODAY = day(0)
+
+const job = (title: string, n: number, time: string, more: Partial<JobRecord> = {}) =>
+  ({ title, date: day(n), time, allDay: false, status: 'Confirmed', ...more }) as JobRecord
+const event = (title: string, first: number, last: number, time: string) =>
+  ({ title, date: day(first), endDate: day(last), time, allDay: !time }) as CalendarEvent
+
+const titles = (entries: Entry[]) => entries.map((entry) => ('job' in entry ? entry.job : entry.event).title)
+
+it('today lists jobs and events by time, whole days first', () => {
+  const jobs = [
+    job('tomorrow', 1, '7:00 AM'),
+    job('nine', 0, '9:00 AM', { status: 'Completed' }),
+    job('any time', 0, '6:00 AM', { allDay: true }),
+    job('cancelled', 0, '4:00 PM', { status: 'Cancelled' }),
+    job('odd', 0, 'late'),
+  ]
+  const events = [
+    event('since Monday', -2, 1, '9:00 AM'),
+    event('fair', -1, 3, ''),
+    event('over', -3, -1, '8:00 AM'),
+    event('later', 1, 1, ''),
+  ]
+  const { entries, ...counts } = ofToday(jobs, events, TODAY)
+  expect(titles(entries)).toEqual(['fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd'])
+  expect(counts).toEqual({ jobs: 4, completed: 1, remaining: 3 })
+})
+
+it('the tabs part the coming week into what is done and what is not', () => {
+  const jobs = [
+    job('done', 2, '8:00 AM', { status: 'Completed' }),
+    job('last day', 7, '8:00 AM'),
+    job('cancelled', 1, '8:00 AM', { status: 'Cancelled' }),
+    job('from a notice', 30, '8:00 AM'),
+  ]
+  const events = [event('meeting', 1, 1, '7:30 AM'), event('over', -1, -1, ''), event('next month', 30, 30, '')]
+  expect(titles(ofTab('upcoming', jobs, events, TODAY, day(7)))).toEqual(['meeting', 'cancelled', 'last day'])
+  expect(titles(ofTab('completed', jobs, events, TODAY, day(7)))).toEqual(['done'])
+})

@@ -1,0 +1,83 @@
+import type { CalendarEvent } from '../../shared/business/records/event.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { minutesOf } from '../../shared/rules/clock.ts'
+import { dayNumber } from '../../shared/rules/days.ts'
+import { eventCoversDay } from '../../shared/rules/event-times.ts'
+
+/** Which jobs and events the lists show, and in which order. */
+
+/** A job without a time stands where the day begins. */
+const FIRST_TIME = '8:00 AM'
+export const startLabel = (job: Pick<JobRecord, 'allDay' | 'time'>) => (job.allDay ? FIRST_TIME : job.time)
+
+export type Entry = { job: JobRecord } | { event: CalendarEvent }
+
+const BEFORE_ALL = -1
+const AFTER_ALL = 1440
+const minuteOf = (label: string) => minutesOf(label) ?? AFTER_ALL
+
+/** By day and time in one list. What began before today stands at today; of equal ones jobs come first. */
+export function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date): Entry[] {
+  const entries = [
+    ...jobs.map((job) => ({ entry: { job }, day: dayNumber(job.date), minute: minuteOf(startLabel(job)) })),
+    ...events.map((event) => ({
+      entry: { event },
+      day: Math.max(dayNumber(event.date), dayNumber(today)),
+      minute: event.allDay ? BEFORE_ALL : minuteOf(event.time),
+    })),
+  ]
+  return entries.sort((a, b) => a.day - b.day || a.minute - b.minute).map(({ entry }) => entry)
+}
+
+export function ofToday(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date) {
+  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today))
+  const completed = todays.filter(({ status }) => status === 'Completed').length
+  return {
+    jobs: todays.length,
+    completed,
+    remaining: todays.length - completed,
+    entries: inOrder(
+      todays,
+      events.filter((event) => eventCoversDay(event, today)),
+      today,
+    ),
+  }
+}
+
+/** Entries in their order, day by day. */
+export function byDay(entries: readonly Entry[], today: Date): { date: Date; entries: Entry[] }[] {
+  const days: { date: Date; entries: Entry[] }[] = []
+  for (const entry of entries) {
+    const own = 'job' in entry ? entry.job.date : entry.event.date
+    const date = own > today ? own : today
+    const day = days.at(-1)
+    if (day && dayNumber(day.date) === dayNumber(date)) day.entries.push(entry)
+    else days.push({ date, entries: [entry] })
+  }
+  return days
+}
+
+export type JobsTab = 'upcoming' | 'completed'
+
+/** The days from today to `last`. Events are nothing to look back at. */
+export function ofTab(
+  tab: JobsTab,
+  jobs: readonly JobRecord[],
+  events: readonly CalendarEvent[],
+  today: Date,
+  last: Date,
+): Entry[] {
+  const within = jobs.filter(({ date }) => date >= today && date <= last)
+  if (tab === 'completed') {
+    return inOrder(
+      within.filter(({ status }) => status === 'Completed'),
+      [],
+      today,
+    )
+  }
+  return inOrder(
+    within.filter(({ status }) => status !== 'Completed'),
+    events.filter(({ date, endDate }) => endDate >= today && date <= last),
+    today,
+  )
+}

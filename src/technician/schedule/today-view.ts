@@ -1,0 +1,83 @@
+import './today-view.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { myEmployee } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import { EVENTS, JOBS } from '../../shared/business/store.ts'
+import { firstName } from '../../shared/rules/job.ts'
+import type { View } from '../../shared/shell/views.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { clock } from '../clock.ts'
+import { greetingForNow, today } from '../day.ts'
+import { formatLongDate, formatTime } from '../format.ts'
+import { scheduleCards } from './cards.ts'
+import { ofToday } from './order.ts'
+
+/** What the person does today, and their time clock. */
+export const todayView: View = {
+  draw(host) {
+    const day = ofToday(JOBS, EVENTS, today())
+    const now = new Date()
+    render(
+      html`<header class="td-head">
+          <h1>${greetingForNow()}, ${firstName(myEmployee()?.firstName)}</h1>
+          <p id="app-time">${formatLongDate(now)} · ${formatTime(now)}</p>
+        </header>
+        ${clockChip()}
+        <dl class="td-counts">
+          ${count('sum-jobs-today', 'Jobs Today', day.jobs)} ${count('sum-completed', 'Completed', day.completed)}
+          ${count('sum-remaining', 'Remaining', day.remaining)}
+        </dl>
+        <h2 class="td-title">Today's schedule</h2>
+        <div id="today-jobs-list" class="sc-list">
+          ${
+            day.entries.length
+              ? scheduleCards(day.entries)
+              : emptyState({ icon: 'calcheck', title: 'No jobs scheduled for today.' })
+          }
+        </div>`,
+      host,
+    )
+  },
+}
+
+const count = (id: string, label: string, value: number) =>
+  html`<div>
+    <dt>${label}</dt>
+    <dd id=${id}>${value}</dd>
+  </div>`
+
+function clockChip(): TemplateResult | typeof nothing {
+  if (!currentPrefs.team.track_hours) return nothing
+  const { since, lunchSince, busy, lunchBusy } = clock
+  const state = lunchSince
+    ? `On lunch since ${formatTime(lunchSince)}`
+    : since
+      ? `On the clock since ${formatTime(since)}`
+      : 'Off the clock — tap to clock in'
+  const look = lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
+  return html`<div class="td-clock">
+    <button
+      type="button"
+      id="clock-chip"
+      class="btn td-chip ${look}"
+      aria-busy=${busy ? 'true' : nothing}
+      @click=${() => clock.toggle()}
+    >
+      ${icon('clock')}<span>${state}</span>
+    </button>
+    ${
+      since
+        ? html`<button
+            type="button"
+            id="lunch-btn"
+            class="btn"
+            aria-disabled=${busy || lunchBusy}
+            @click=${() => clock.toggleLunch()}
+          >
+            ${lunchSince ? 'End lunch' : 'Start lunch'}
+          </button>`
+        : nothing
+    }
+  </div>`
+}

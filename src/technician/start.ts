@@ -1,0 +1,65 @@
+import { db } from '../shared/business/backend.ts'
+import { enterAs, leave } from '../shared/business/person.ts'
+import { readCatalog } from '../shared/business/reads.ts'
+import type { EmployeeRecord } from '../shared/business/records/employee.ts'
+import { changed, onChange } from '../shared/business/store.ts'
+import { takeCatalog } from '../shared/business/taking.ts'
+import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
+import { fetchAhead } from '../shared/ui/on-demand.ts'
+import { clock } from './clock.ts'
+import { watchDay } from './day.ts'
+import { followJobs } from './feed.ts'
+import { drawFrame, initShell, startNotices } from './frame.ts'
+import { askEarly, findPerson, loadWeek } from './load.ts'
+import { sendUnsent, unsentWrites } from './unsent.ts'
+import { viewBefore, views } from './views.ts'
+
+/** From the page's load to the person's day. */
+
+const signIn = new AppSignIn<EmployeeRecord>({
+  host: document.getElementById('login-screen')!,
+  db,
+  app: { name: 'Team', id: 'team', home: '/technician/' },
+  expect: askEarly,
+  findPerson,
+  enter,
+})
+
+export function initApp(): void {
+  leave()
+  void signIn.start()
+}
+
+function enter(person: EmployeeRecord): void {
+  enterAs(person)
+  document.getElementById('app')!.hidden = false
+  initShell()
+  onChange(drawFrame)
+  void views.open(viewBefore() ?? 'today')
+  void start()
+}
+
+async function start(): Promise<void> {
+  const week = loadWeek()
+  void clock.load()
+  followJobs()
+  watchDay(tick, loadWeek)
+  window.addEventListener('online', () => void sendUnsent().then(loadWeek))
+  await week
+  // At the next job there may be no network.
+  void fetchAhead()
+  void startNotices()
+  await takeCatalog(readCatalog())
+  await import('./globals.ts')
+}
+
+let minute = -1
+
+/** Once a minute the clocks are drawn, and what waits is tried again: a weak signal comes back without a word. */
+function tick(): void {
+  const now = new Date().getMinutes()
+  if (now === minute) return
+  minute = now
+  changed()
+  if (unsentWrites().length) void sendUnsent()
+}

@@ -1,0 +1,91 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+interface Answer {
+  status: number
+  data?: object[]
+  error?: { code: string; message: string }
+}
+
+/** A back end that answers each write as told, and any other question with nothing. */
+const server = vi.hoisted(() => {
+  const state = { answer: (_write: string): Answer => ({ status: 0 }), asked: [] as string[] }
+  const from = (table: string) => {
+    let write = ''
+    const request: object = new Proxy(
+      {},
+      {
+        get: (_, method: string) => {
+          if (method === 'then') {
+            const answer = write ? state.answer(write) : { status: 200, data: [] }
+            if (write) state.asked.push(write)
+            return (use: (answer: object) => unknown) => Promise.resolve({ error: null, ...answer }).then(use)
+          }
+          return (value: { id?: string; status?: string }) => {
+            const isWrite = (method === 'insert' && table !== 'activity_log') || method === 'update'
+            if (isWrite) write = `${table} ${value.id ?? value.status}`
+            return request
+          }
+        },
+      },
+    )
+    return request
+  }
+  return { state, db: { from } }
+})
+
+vi.mock('../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: server.db }))
+vi.mock('../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
+
+import { send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
+
+const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetch' } }
+const BROKEN: Answer = { status: 500, error: { code: 'XX000', message: 'broken' } }
+const FORBIDDEN: Answer = { status: 403, error: { code: '42501', message: 'You may not do this.' } }
+const DUPLICATE: Answer = { status: 409, error: { code: '23505', message: 'duplicate key "payments_pkey"' } }
+const DONE: Answer = { status: 200, data: [{ id: 'row' }] }
+
+const payment = (id: string, jobId = 'a') =>
+  ({ kind: 'insert', table: 'payments', id, jobId, row: { id, job_id: jobId, amount: 5 } }) as Write
+const step = (from: string, to: string): Write => ({ kind: 'status', id: to, jobId: 'a', from, to })
+const left = () => unsentWrites().map(({ id }) => id)
+
+beforeEach(async () => {
+  server.state.answer = () => FORBIDDEN
+  await sendUnsent()
+  server.state.asked.length = 0
+})
+
+it.each<[string, Answer, string, string[]]>([
+  ['is stored', DONE, 'stored', []],
+  ['counts as stored when only its first answer was lost', DUPLICATE, 'stored', []],
+  ['stays without an answer', OFFLINE, 'kept', ['p1']],
+  ['stays when the server fails', BROKEN, 'kept', ['p1']],
+  ['is not repeated once it was refused', FORBIDDEN, 'refused', []],
+])('a write %s', async (_, answer, outcome, kept) => {
+  server.state.answer = () => answer
+  expect(await send(payment('p1'))).toBe(outcome)
+  expect(left()).toEqual(kept)
+})
+
+it('writes of one job never overtake each other, and hold up no other job', async () => {
+  server.state.answer = (write) => (write === 'payments p1' ? BROKEN : DONE)
+  expect(await send(payment('p1'))).toBe('kept')
+  expect(await send(payment('p2'))).toBe('kept')
+  expect(await send(payment('q1', 'b'))).toBe('stored')
+  expect(left()).toEqual(['p1', 'p2'])
+
+  server.state.asked.length = 0
+  server.state.answer = () => DONE
+  await sendUnsent()
+  expect(server.state.asked).toEqual(['payments p1', 'payments p2'])
+})
+
+it('when the job moved on elsewhere, the steps that followed from here are dropped with the first', async () => {
+  server.state.answer = () => OFFLINE
+  await send(step('Confirmed', 'In Progress'))
+  await send(step('In Progress', 'Completed'))
+  expect(left()).toEqual(['In Progress', 'Completed'])
+  server.state.answer = () => ({ status: 200, data: [] })
+  await sendUnsent()
+  expect(left()).toEqual([])
+})

@@ -1,0 +1,148 @@
+import { logJobActivity } from '../shared/business/activity-log.ts'
+import { db } from '../shared/business/backend.ts'
+import { type Moment, now } from '../shared/business/collections.ts'
+import { layOverJobs, loadJob } from '../shared/business/jobs.ts'
+import { insertOnce } from '../shared/business/new-rows.ts'
+import type { JobRecord } from '../shared/business/records/job.ts'
+import { changed, findJob } from '../shared/business/store.ts'
+import type { NewRow } from '../shared/platform/database.ts'
+import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
+import { messageOf, rowsOf } from '../shared/platform/rows.ts'
+import { normalizeStatus } from '../shared/rules/job-status.ts'
+import { showToast } from '../shared/ui/toast.ts'
+import { OwnList } from './own-list.ts'
+
+/**
+ * Writes that must not get lost where there is no signal. Each is kept on the device until the server has answered, and
+ * can be sent any number of times: rows have ids made here, and a step is taken only from where it began.
+ */
+export type Write = StatusStep | NewRows
+
+interface Common {
+  id: string
+  jobId: string
+  /** The line for the job's log, once the write is stored. */
+  log?: string
+}
+
+export interface StatusStep extends Common {
+  kind: 'status'
+  from: string
+  to: string
+  /** When it really happened. */
+  start_time?: string
+  end_time?: string
+}
+
+/** `row.id` is the write's own id. */
+type NewRows = { [T in Table]: Common & { kind: 'insert'; table: T; row: NewRow<T> & { id: string } } }[Table]
+type Table = 'payments' | 'invoices' | 'invoice_payments'
+
+export type Outcome = 'stored' | 'kept' | 'refused'
+
+type Kept = Write & { about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'> }
+
+const LIMIT_MS = 20_000
+
+const unsent = new OwnList<Kept>('unsent')
+const outcomes = new Map<string, Outcome>()
+/** Steps that are stored. A job that was asked for before that still comes back without them. */
+const stored: { step: StatusStep; at: Moment }[] = []
+
+layOverJobs(takeSteps)
+
+export const unsentWrites = (): readonly Write[] => unsent.entries
+
+/** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
+export async function send(write: Write): Promise<Outcome> {
+  const job = findJob(write.jobId)
+  unsent.add({ ...write, about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service } })
+  if (job) takeSteps(job, now())
+  changed()
+  // The same press may send it again.
+  outcomes.delete(write.id)
+  await sendUnsent()
+  return outcomes.get(write.id) ?? 'kept'
+}
+
+/** Sends what waits, in its order; what belongs to one job never overtakes. Never fails. */
+export const sendUnsent = oneAtATime(async () => {
+  const stuck = new Set<string>()
+  const written = new Set<string>()
+  for (const { id } of unsent.entries) {
+    // An earlier refusal may have taken it away.
+    const write = unsent.entries.find((entry) => entry.id === id)
+    if (!write || stuck.has(write.jobId)) continue
+    const outcome = await deliver(write)
+    if (outcome === 'kept') stuck.add(write.jobId)
+    else written.add(write.jobId)
+  }
+  changed()
+  // Nobody waits for it: the feed and the next reload bring the same.
+  for (const jobId of written) loadJob(jobId).catch(() => undefined)
+})
+
+async function deliver(write: Kept): Promise<Outcome> {
+  try {
+    await answerOf(write.kind === 'status' ? takeStep(write) : insert(write))
+  } catch (error) {
+    if (error instanceof NoAnswer) return 'kept'
+    console.error('[unsent] refused:', write, error)
+    showToast(messageOf(error), 'error')
+    // What follows a step that was not taken leads nowhere.
+    unsent.keepOnly(
+      ({ id, kind, jobId }) => id !== write.id && !(write.kind === kind && kind === 'status' && jobId === write.jobId),
+    )
+    outcomes.set(write.id, 'refused')
+    return 'refused'
+  }
+  if (write.kind === 'status') stored.push({ step: write, at: now() })
+  unsent.keepOnly(({ id }) => id !== write.id)
+  outcomes.set(write.id, 'stored')
+  const about = findJob(write.jobId) ?? write.about
+  if (write.log && about) logJobActivity(about, write.log)
+  return 'stored'
+}
+
+async function takeStep({ jobId, from, to, start_time, end_time, about }: StatusStep & Kept): Promise<void> {
+  const where = from === 'Quote' ? 'status.is.null,status.in.(Quote,Pending,"")' : `status.eq."${from}"`
+  const columns = { status: to, start_time, end_time }
+  const taken = rowsOf(answered(await db.from('jobs').update(columns).eq('id', jobId).or(where).select('id')))
+  if (taken.length) return
+  const [job] = rowsOf(answered(await db.from('jobs').select('status').eq('id', jobId)))
+  if (job?.status === to) return
+  const found = job ? `is ${normalizeStatus(job.status)} now` : 'is no longer yours'
+  throw new Error(`Job #${about?.jobNumber ?? ''} ${found}, so “${to}” was not saved.`)
+}
+
+async function insert({ table, row }: NewRows): Promise<void> {
+  // The table and its row belong together, which the client's types can't follow.
+  const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
+  await insertOnce(Promise.resolve(answered(answer)))
+}
+
+class NoAnswer extends Error {}
+
+const TRY_AGAIN = [0, 401, 408, 429]
+
+function answered<Answer extends { status: number }>(answer: Answer): Answer {
+  if (TRY_AGAIN.includes(answer.status) || answer.status >= 500) throw new NoAnswer()
+  return answer
+}
+
+/** With a weak signal a request may hang for minutes. */
+function answerOf(work: Promise<void>): Promise<void> {
+  const silence = new Promise<never>((_, reject) => setTimeout(reject, LIMIT_MS, new NoAnswer()))
+  return Promise.race([work, silence])
+}
+
+/** A job stands where its steps on this device have led it, unless it moved on elsewhere. */
+function takeSteps(job: JobRecord, asked: Moment): void {
+  const waiting = unsent.entries.filter((write) => write.kind === 'status')
+  for (const step of [...stored.filter(({ at }) => at > asked).map(({ step }) => step), ...waiting]) {
+    if (step.jobId !== job.id || normalizeStatus(job.status) !== normalizeStatus(step.from)) continue
+    job.status = step.to
+    job.startTime = step.start_time ?? job.startTime
+    job.endTime = step.end_time ?? job.endTime
+  }
+}

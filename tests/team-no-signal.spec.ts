@@ -1,0 +1,94 @@
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { expect, test } from './fixtures.ts'
+import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
+
+/** Nothing that was done on the phone is lost where there is no signal. */
+
+test.beforeEach(async ({ owner }) => {
+  const prefs = { job_prefs: { require_inspections: false } }
+  expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
+})
+
+test('a job started and completed without a signal counts from when it was, once there is one', async ({
+  page,
+  context,
+  owner,
+}) => {
+  await openTeamApp(page)
+  await jobCard(page, 'Nora Whitfield').click()
+  await context.setOffline(true)
+  const job = jobPage(page)
+  await job.getByRole('button', { name: 'Start Job' }).dblclick()
+  await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  await job.getByRole('button', { name: 'Complete Job' }).click()
+  await expect(job.getByText('Completed', { exact: true })).toBeVisible()
+  const done = Date.now()
+  await job.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByText('2 changes are kept on this phone')).toBeVisible()
+
+  await page.waitForTimeout(1500)
+  await context.setOffline(false)
+  await expect(page.getByText('kept on this phone')).toBeHidden()
+  await expect(jobCard(page, 'Nora Whitfield')).toContainText('Completed')
+  const { data } = await owner.from('jobs').select('status,end_time').eq('id', JOB.todayConfirmed).single()
+  expect(data).toMatchObject({ status: 'Completed' })
+  expect(Date.parse(data!.end_time)).toBeLessThanOrEqual(done)
+  const sessions = owner.from('job_work_sessions').select('employee_id,ended_at').eq('job_id', JOB.todayConfirmed)
+  expect((await sessions).data).toEqual([{ employee_id: EMPLOYEE.tech, ended_at: expect.any(String) }])
+  const log = owner
+    .from('activity_log')
+    .select('message')
+    .eq('entity_id', JOB.todayConfirmed)
+    .like('message', '%Status%')
+  await expect.poll(async () => (await log).data).toHaveLength(2)
+})
+
+test('a step is dropped, and the person told, when the office was faster', async ({ page, context, owner }) => {
+  await openTeamApp(page)
+  await jobCard(page, 'Bayline Rentals').click()
+  await context.setOffline(true)
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await owner.from('jobs').update({ status: 'Cancelled' }).eq('id', JOB.todayCompany)
+  await context.setOffline(false)
+  await expect(page.getByText(/Job #\d+ is Cancelled now, so “In Progress” was not saved\./)).toBeVisible()
+  await expect(jobPage(page).getByText('Cancelled', { exact: true })).toBeVisible()
+})
+
+test('what waits stays on the phone over a restart, and logging out asks first', async ({ page, local }) => {
+  await openTeamApp(page)
+  await jobCard(page, 'Siobhán').click()
+  await local('switches', { 'rest:jobs': '500!' })
+  await jobPage(page).getByRole('button', { name: 'Complete Job' }).click()
+  await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  await jobPage(page).getByRole('button', { name: 'Back' }).click()
+
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Stay signed in' }).click()
+  await page.reload()
+  await expect(page.getByText('Your business could not be loaded')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect(jobCard(page, 'Siobhán')).toContainText('Completed')
+  await expect(page.getByText('kept on this phone')).toBeHidden()
+})
+
+test('what a weak signal held up goes out by itself', async ({ page, local, owner }) => {
+  await openTeamApp(page)
+  await goTo(page, 'Jobs')
+  await jobCard(page, 'Leo Abernathy').click()
+  await local('switches', { 'rest:jobs': '500' })
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  await page.clock.setFixedTime(Date.now() + 60_000)
+  const status = async () => (await owner.from('jobs').select('status').eq('id', JOB.dayOne).single()).data?.status
+  await expect.poll(status).toBe('In Progress')
+})
+
+test('a reload that fails leaves the day as it was', async ({ page, local }) => {
+  await openTeamApp(page)
+  await local('switches', { 'rest:jobs': '500!' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect(page.getByText('Could not load your jobs. Check your connection and try again.').first()).toBeVisible()
+  await expect(jobCard(page, 'Nora Whitfield')).toBeVisible()
+})

@@ -1,0 +1,21 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn } from './fixtures.ts'
+
+/** Ways through the Team app that several journeys take. */
+
+export const PHONE = { width: 390, height: 844 }
+
+export async function openTeamApp(page: Page, person = 'tech'): Promise<void> {
+  await page.setViewportSize(PHONE)
+  await signIn(page, person)
+  await expect(page.locator('#today-jobs-list')).toBeVisible()
+}
+
+export const jobCard = (page: Page, customer: string) => page.getByRole('button').filter({ hasText: customer }).first()
+
+export async function goTo(page: Page, view: string): Promise<void> {
+  await page.locator('#shell-section-btn').click()
+  await page.getByRole('menuitem', { name: view }).click()
+}
+
+export const jobPage = (page: Page) => page.getByRole('dialog', { name: /^Job/ })
