@@ -13,6 +13,7 @@ import * as estimates from './estimates/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as campaigns from './messages/campaigns-index.ts'
+import * as collect from './money/collect-index.ts'
 import * as shops from './shops/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -20,6 +21,7 @@ import * as teamSchedule from './team-schedule/index.ts'
 calendar.install()
 jobs.install()
 estimates.install()
+collect.install()
 teamSchedule.install()
 customers.install()
 invoiceActivity.install()

@@ -9,7 +9,7 @@ const everything: Partial<Screens> = {
   openNewEstimate: open,
   openNewEvent: open,
   openNewCustomer: open,
-  openCollectPayment: open,
+  openPaymentPicker: open,
   openNewGiftCard: open,
 }
 const all = ['quote-job', 'proposal', 'event', 'customer', 'payment', 'giftcard']

@@ -5,7 +5,7 @@ import type { ShellAction } from '../../shared/shell/options.ts'
 /** What the Add buttons of the desktop and of the phone shell create, and who may. */
 
 type Opener =
-  'openNewJob' | 'openNewEstimate' | 'openNewEvent' | 'openNewCustomer' | 'openCollectPayment' | 'openNewGiftCard'
+  'openNewJob' | 'openNewEstimate' | 'openNewEvent' | 'openNewCustomer' | 'openPaymentPicker' | 'openNewGiftCard'
 
 interface AddAction extends ShellAction {
   /** The group of records in which the role must be allowed to create. */
@@ -18,7 +18,7 @@ export const ADD_ACTIONS: readonly AddAction[] = [
   { action: 'proposal', label: 'Proposal', icon: 'estimate', group: 'proposals', opener: 'openNewEstimate' },
   { action: 'event', label: 'Event', icon: 'cal', group: 'events', opener: 'openNewEvent' },
   { action: 'customer', label: 'Customer', icon: 'users', group: 'customers', opener: 'openNewCustomer' },
-  { action: 'payment', label: 'Payment', icon: 'card', group: 'payments', opener: 'openCollectPayment' },
+  { action: 'payment', label: 'Payment', icon: 'card', group: 'payments', opener: 'openPaymentPicker' },
   { action: 'giftcard', label: 'eGift Card', icon: 'gift', group: 'giftcards', opener: 'openNewGiftCard' },
 ]
 

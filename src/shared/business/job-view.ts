@@ -1,8 +1,10 @@
 import { jobContact, recipients } from '../rules/contacts.ts'
 import { durationRule } from '../rules/job-duration.ts'
 import { itemsDuration } from '../rules/job-items.ts'
+import { type TotalRow, totalRows } from '../rules/job-totals.ts'
 import { placeOf } from '../rules/place.ts'
 import { fmtTime } from './formats.ts'
+import { currentPrefs } from './preferences.ts'
 import { type EmployeeRecord, employeeFullName, employeeInitials } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
 import { CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, findEmployee, SHOPS } from './store.ts'
@@ -18,6 +20,12 @@ export const jobPlace = (job: PlacedJob) => placeOf(job, SHOPS)
 export function jobPlaceText(job: PlacedJob): string {
   const { name, address } = jobPlace(job)
   return [name, address].filter(Boolean).join(' · ')
+}
+
+/** A job's money, line by line, as everybody in the business sees it. */
+export function staffTotals(job: JobRecord): TotalRow[] {
+  const { show_zero, enabled } = currentPrefs.tax
+  return totalRows(job, { forStaff: true, showZeroTax: show_zero, taxEnabled: enabled })
 }
 
 const customerOf = ({ customer, customerType }: JobRecord) => ({

@@ -28,6 +28,8 @@ export interface Screens {
   openJobsOf(customerId: string): void
   /** Without a job the person chooses one first. The method is one of the panels, such as "Gift card". */
   openCollectPayment(jobId?: string, method?: string): void
+  /** Lets the person choose the job that is paid, and opens Collect Payment for it. */
+  openPaymentPicker(): void
   /** The job's newest invoice, to look at, print and send. */
   openInvoice(jobId: string): void
   openSendInvoice(jobId: string): void

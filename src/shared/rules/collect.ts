@@ -1,4 +1,4 @@
-import { num, round2 } from './cents.ts'
+import { num, round2, toCents } from './cents.ts'
 import { balanceDue, depositPercent, expectedDepositAmount, type PaidJob, totalPaid } from './job-balance.ts'
 
 /** How much a payment on a job takes: the amounts to choose from, and what adjusting the job on site makes of them. */
@@ -40,6 +40,38 @@ export function amountOptions(
   }
   const full: AmountOption = { key: 'full', label: 'Full amount', amount: total, chosen: true }
   return amount > 0 && amount < total ? [deposit, full, custom] : [full, custom]
+}
+
+export interface ChosenAmount {
+  option: AmountKey
+  /** As typed: null for none, NaN for what is no amount. */
+  cents: number | null
+}
+
+const centsOf = ({ amount }: AmountOption) => (amount === null ? null : toCents(amount))
+
+const choiceOf = (option: AmountOption): ChosenAmount => ({ option: option.key, cents: centsOf(option) })
+
+export const firstChoice = (options: readonly AmountOption[]) => choiceOf(options.find(({ chosen }) => chosen)!)
+
+/** A typed amount stays when another is only to be typed. */
+export function choose(key: AmountKey, options: readonly AmountOption[], { cents }: ChosenAmount): ChosenAmount {
+  const option = options.find((one) => one.key === key)
+  return { option: key, cents: (option && centsOf(option)) ?? cents }
+}
+
+/** What stays chosen when the job's money changed meanwhile. A typed amount does, unless it is more than is due now. */
+export function choiceAfterChange(
+  choice: ChosenAmount,
+  before: readonly AmountOption[],
+  now: readonly AmountOption[],
+): ChosenAmount {
+  if (before.map(centsOf).join() === now.map(centsOf).join()) return choice
+  const option = now.find(({ key }) => key === choice.option)
+  const offered = option?.amount != null ? choiceOf(option) : firstChoice(now)
+  const isTyped = before.every((one) => one.key !== choice.option || centsOf(one) !== choice.cents)
+  const isDue = Boolean(choice.cents) && now.some((one) => Number(choice.cents) <= (centsOf(one) ?? 0))
+  return isTyped && isDue ? { option: option?.key ?? offered.option, cents: choice.cents } : offered
 }
 
 export interface CollectedJob extends PaidJob {

@@ -6,6 +6,8 @@ import { type IconName, icon } from './icons.ts'
 export interface Segment<V extends string> {
   value: V
   label: string
+  /** A second line, such as an amount. */
+  sub?: string
   icon?: IconName
   /** The class of a colour dot before the label. */
   dot?: string
@@ -47,6 +49,7 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
           @click=${pick}
         >
           ${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.dot ? html`<i class=${segment.dot}></i>` : nothing}${segment.label}
+          ${segment.sub ? html`<small>${segment.sub}</small>` : nothing}
         </button>`,
     )}
   </div>`

@@ -1,8 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobMinutes } from '../../../shared/business/job-view.ts'
+import { jobMinutes, staffTotals } from '../../../shared/business/job-view.ts'
 import { fmt, fmtSale } from '../../../shared/business/money.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import { currentPrefs } from '../../../shared/business/preferences.ts'
 import type { JobLine, JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
@@ -10,7 +9,6 @@ import type { Row } from '../../../shared/platform/database.ts'
 import { num, round2 } from '../../../shared/rules/cents.ts'
 import { formatDuration, lineItems } from '../../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
-import { totalRows } from '../../../shared/rules/job-totals.ts'
 import { label } from '../../../shared/rules/vehicle-info.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
@@ -74,11 +72,9 @@ function line(name: string, qty: number, unit: TemplateResult, total: number, on
 
 /** People who may not see payments are not told what is paid and due: to them everything would look unpaid. */
 function totals(job: JobRecord): TemplateResult {
-  const { show_zero, enabled } = currentPrefs.tax
-  const rows = totalRows(job, { forStaff: true, showZeroTax: show_zero, taxEnabled: enabled })
   const seesPayments = canDo('payments', 'view')
   return totalsBlock(
-    rows.filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind)),
+    staffTotals(job).filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind)),
     { fmt: (amount, row) => amountOf(job, amount, row) },
   )
 }

@@ -1,0 +1,84 @@
+import { html } from 'lit-html'
+import { openFor } from '../../shared/money/attempts.ts'
+import { collectByHand, HAND_METHODS } from '../../shared/money/money-calls.ts'
+import { rowIds } from '../../shared/money/write.ts'
+import { PAYMENT_TYPES } from '../../shared/rules/collect.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { datePicker } from '../../shared/ui/date-time-fields.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import type { IconName } from '../../shared/ui/icons.ts'
+import { labelled } from '../../shared/ui/labelled.ts'
+import { type Collecting, OpenCharge, type PanelForm, providePanel } from './panels.ts'
+
+/** Money that the person holds in their hand or sees on their account. */
+
+const LOOK: Record<(typeof HAND_METHODS)[number], { icon: IconName; order: number }> = {
+  Cash: { icon: 'cash', order: 20 },
+  Zelle: { icon: 'phone', order: 30 },
+  Check: { icon: 'edit', order: 40 },
+  Other: { icon: 'more', order: 60 },
+}
+
+for (const method of HAND_METHODS) providePanel({ key: method, label: method, ...LOOK[method], open: byHand })
+
+function byHand(collecting: Collecting): PanelForm {
+  const ids = rowIds()
+  let date = TovrenaTZ.today()
+  let notes = ''
+  return {
+    submitLabel: 'Record Payment',
+    draw: () => html`
+      <div class="es-grid2">
+        ${labelled(
+          { id: 'rp-date', label: 'Payment Date' },
+          datePicker({
+            id: 'rp-date',
+            value: date,
+            onPick: (day) => {
+              date = day || TovrenaTZ.today()
+              collecting.redraw()
+            },
+          }),
+        )}
+        ${field({
+          id: 'rp-reference',
+          label: 'Reference #',
+          optional: true,
+          value: collecting.reference,
+          attrs: { placeholder: 'Check # or Zelle confirmation', autocomplete: 'off', maxlength: 200 },
+          onInput: (value) => {
+            collecting.reference = value
+          },
+        })}
+      </div>
+      ${field({
+        id: 'rp-notes',
+        label: 'Notes',
+        optional: true,
+        value: notes,
+        attrs: { placeholder: 'Add notes about this payment...', autocomplete: 'off', maxlength: 1000 },
+        onInput: (value) => {
+          notes = value
+        },
+      })}
+    `,
+    async submit() {
+      const { jobId, cents, option, reference } = collecting
+      refuseDuringCharge(collecting)
+      const amount = Number(cents) / 100
+      const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
+      // The same money stays one payment when a note is added after a lost answer.
+      const id = ids([amount, method])
+      await collectByHand(jobId, { id, amount, method, type: PAYMENT_TYPES[option], date, reference, notes })
+      return `Payment of ${formatMoney(amount)} synced to database.`
+    },
+  }
+}
+
+/** Whether the money came in by card already has to be settled first, unless this is the record of that card payment. */
+export function refuseDuringCharge({ jobId, past, reference }: Collecting): void {
+  const attempt = openFor(jobId)
+  if (!attempt || attempt.id === past?.id || attempt.unrecorded === reference.trim()) return
+  throw new OpenCharge(attempt)
+}

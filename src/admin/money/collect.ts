@@ -1,0 +1,254 @@
+import './collect.css'
+import './by-hand.ts'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { loadJob } from '../../shared/business/jobs.ts'
+import { canDo } from '../../shared/business/person.ts'
+import { findJob, onChange } from '../../shared/business/store.ts'
+import { type Attempt, attemptText, openFor } from '../../shared/money/attempts.ts'
+import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import {
+  type AmountKey,
+  type AmountOption,
+  amountOptions,
+  type ChosenAmount,
+  choiceAfterChange,
+  choose,
+  firstChoice,
+} from '../../shared/rules/collect.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { moneyField } from '../../shared/ui/amount-fields.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { jobMoney } from './job-money.ts'
+import { type Collecting, OpenCharge, type Panel, type PanelForm, panels } from './panels.ts'
+
+/** Collect Payment: how much is paid on a job, and by which panel. */
+
+let opened: CollectSheet | null = null
+
+export async function openCollectPayment(jobId: string, method?: string): Promise<void> {
+  // Somebody else may have collected meanwhile. Without a connection, what the page knows has to do.
+  const reading = loadJob(jobId)
+  if (!findJob(jobId)) await reading.catch((error) => showToast(messageOf(error), 'error'))
+  if (!findJob(jobId) || opened?.leave() === false) return
+  const sheet = new CollectSheet(jobId, method)
+  opened = sheet
+  await reading.catch((error) => console.warn('[Collect Payment] job not read:', error))
+  sheet.offerOpenCharge()
+}
+
+class CollectSheet implements Collecting {
+  method: string | null = null
+  option: AmountKey
+  cents: number | null
+  reference = ''
+  past?: Attempt
+
+  private options: AmountOption[]
+  private readonly forms = new Map<Panel['open'], PanelForm>()
+  /** What the person has to decide about before the payment goes on. */
+  private question: Attempt | null = null
+  private busy = false
+  private closed = false
+  private readonly sheet: TovrenaEditSheet.SheetHandle
+
+  constructor(
+    readonly jobId: string,
+    method?: string,
+  ) {
+    this.options = this.offeredAmounts()
+    const { option, cents } = firstChoice(this.options)
+    this.option = option
+    this.cents = cents
+    const stopFollowing = onChange(() => this.follow())
+    this.sheet = TovrenaEditSheet.open({
+      title: 'Collect Payment',
+      className: 'rp',
+      body: () => this.body(),
+      foot: () => this.foot(),
+      isDirty: () => false,
+      validate: () => ({
+        'rp-amount': Number(this.cents) > 0 ? '' : 'Please enter a valid payment amount.',
+        ...this.form?.validate?.(),
+      }),
+      onSave: () => this.submit(),
+      beforeClose: () => !this.busy,
+      onClose: () => {
+        this.closed = true
+        stopFollowing()
+        this.form?.left?.()
+      },
+    })
+    if (this.offered.some(({ key }) => key === method)) this.pickMethod(method!)
+  }
+
+  readonly redraw = (): void => {
+    if (!this.closed) this.sheet.redraw()
+  }
+
+  finish(message: string): void {
+    showToast(message, 'success')
+    if (!this.busy) this.sheet.close()
+  }
+
+  resume(attempt: Attempt): void {
+    if (attempt.jobId !== this.jobId) return void openCollectPayment(attempt.jobId)
+    this.reference = attempt.unrecorded ?? ''
+    this.cents = attempt.cents
+    this.option = this.options.find(({ amount }) => amount === attempt.cents / 100)?.key ?? 'custom'
+    this.pickMethod(attempt.unrecorded ? 'Other' : 'Square')
+    this.sheet.setError(attemptText(attempt))
+  }
+
+  /** Answers whether it closed: nothing takes the place of a payment on its way. */
+  leave(): boolean {
+    if (!this.busy) this.sheet.close()
+    return !this.busy
+  }
+
+  offerOpenCharge(): void {
+    const attempt = openFor(this.jobId)
+    if (attempt && !this.method && !this.closed) this.resume(attempt)
+  }
+
+  private get offered(): Panel[] {
+    return panels.filter(({ mayUse = () => canDo('payments', 'create') }) => mayUse())
+  }
+
+  private get form(): PanelForm | undefined {
+    const panel = panels.find(({ key }) => key === this.method)
+    if (!panel) return undefined
+    const form = this.forms.get(panel.open) ?? panel.open(this)
+    this.forms.set(panel.open, form)
+    return form
+  }
+
+  private offeredAmounts(): AmountOption[] {
+    const job = findJob(this.jobId)
+    return job ? amountOptions(job, APP_CONFIG.settings) : this.options
+  }
+
+  /** While a payment is on its way the dialog keeps showing what was asked for. */
+  private follow(): void {
+    if (this.busy || this.closed) return
+    const before = this.options
+    this.options = this.offeredAmounts()
+    this.take(choiceAfterChange(this, before, this.options))
+  }
+
+  private take({ option, cents }: ChosenAmount): void {
+    this.option = option
+    this.cents = cents
+    this.redraw()
+  }
+
+  private pickAmount(key: AmountKey): void {
+    this.take(choose(key, this.options, this))
+    if (key === 'custom') this.sheet.body.querySelector<HTMLInputElement>('#rp-amount')?.select()
+  }
+
+  private pickMethod(key: string): void {
+    const before = this.form
+    this.method = key
+    this.question = null
+    this.sheet.setError('')
+    const { form } = this
+    if (before !== form) before?.left?.()
+    this.redraw()
+    if (before !== form) form?.shown?.()
+    this.sheet.body.querySelector('.rp-panel')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }
+
+  private async submit(): Promise<boolean> {
+    this.busy = true
+    this.redraw()
+    try {
+      const message = await this.form!.submit()
+      if (message) showToast(message, 'success')
+      return message !== null
+    } catch (error) {
+      if (!(error instanceof OpenCharge)) throw error
+      this.question = error.attempt
+      this.sheet.setError(attemptText(error.attempt))
+      return false
+    } finally {
+      this.busy = false
+      this.follow()
+    }
+  }
+
+  private goOn(attempt: Attempt): void {
+    this.past = attempt
+    this.question = null
+    void this.sheet.submit()
+  }
+
+  private body(): TemplateResult {
+    const job = findJob(this.jobId)
+    if (!job) return html`<p>This job is not on this page any more.</p>`
+    return html`
+      <div>
+        <p class="rp-job"><strong>Job #${job.jobNumber}</strong> · ${job.customer.name}</p>
+        ${jobMoney(job)}
+      </div>
+      <div class="rp-part">
+        ${segmented({
+          label: 'Payment Amount',
+          className: 'rp-amounts',
+          value: this.option,
+          segments: this.options.map(({ key, label, amount }) => ({
+            value: key,
+            label,
+            sub: amount === null ? undefined : formatMoney(amount),
+          })),
+          onPick: (key) => this.pickAmount(key),
+        })}
+        ${moneyField({
+          id: 'rp-amount',
+          label: 'Amount',
+          cents: this.cents,
+          onInput: (cents) => {
+            this.cents = cents
+          },
+        })}
+      </div>
+      <div class="rp-part">
+        <h3 class="fld-label">Payment Method</h3>
+        ${segmented({
+          label: 'Payment Method',
+          className: 'rp-methods',
+          value: this.method,
+          segments: this.offered.map(({ key, label, icon }) => ({ value: key, label, icon })),
+          onPick: (key) => this.pickMethod(key),
+        })}
+      </div>
+      ${this.form ? html`<div class="rp-part rp-panel">${this.form.draw()}</div>` : nothing}
+    `
+  }
+
+  private foot(): TemplateResult {
+    const { question, form, busy } = this
+    if (question) {
+      return html`
+        <button type="button" class="btn" @click=${() => this.goOn(question)}>Go on anyway</button>
+        <button type="button" class="btn btn-primary" @click=${() => this.resume(question)}>
+          ${question.unrecorded ? 'Record it by hand' : 'Finish that charge'}
+        </button>
+      `
+    }
+    if (!form?.submitLabel || !findJob(this.jobId)) return html``
+    return html`
+      <button type="button" class="btn" @click=${() => this.leave()}>Cancel</button>
+      <button
+        type="button"
+        class="btn btn-primary rp-submit"
+        aria-busy=${busy ? 'true' : nothing}
+        @click=${() => this.sheet.submit()}
+      >
+        ${busy ? 'Processing…' : form.submitLabel}
+      </button>
+    `
+  }
+}
