@@ -65,20 +65,22 @@ function byHand(collecting: Collecting): PanelForm {
     `,
     async submit() {
       const { jobId, cents, option, reference } = collecting
-      refuseDuringCharge(collecting)
       const amount = Number(cents) / 100
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
       // The same money stays one payment when a note is added after a lost answer.
       const id = ids([amount, method])
+      await checkBefore(collecting, id)
       await collectByHand(jobId, { id, amount, method, type: PAYMENT_TYPES[option], date, reference, notes })
       return `Payment of ${formatMoney(amount)} synced to database.`
     },
   }
 }
 
-/** Whether the money came in by card already has to be settled first, unless this is the record of that card payment. */
-export function refuseDuringCharge({ jobId, past, reference }: Collecting): void {
+/** For money that comes in without the card form: an unfinished card charge may have brought it already. */
+export async function checkBefore(collecting: Collecting, id: string): Promise<void> {
+  await collecting.checkAmounts(id)
+  const { jobId, past, reference } = collecting
   const attempt = openFor(jobId)
-  if (!attempt || attempt.id === past?.id || attempt.unrecorded === reference.trim()) return
-  throw new OpenCharge(attempt)
+  // The record of a card payment that the job doesn't show settles that charge.
+  if (attempt && attempt.id !== past?.id && attempt.unrecorded !== reference.trim()) throw new OpenCharge(attempt)
 }

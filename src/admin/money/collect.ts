@@ -1,16 +1,19 @@
 import './collect.css'
+import './by-card.ts'
+import './by-gift-card.ts'
 import './by-hand.ts'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
-import { type Attempt, attemptText, openFor } from '../../shared/money/attempts.ts'
+import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import {
   type AmountKey,
   type AmountOption,
   amountOptions,
+  areSameAmounts,
   type ChosenAmount,
   choiceAfterChange,
   choose,
@@ -88,6 +91,13 @@ class CollectSheet implements Collecting {
     if (!this.closed) this.sheet.redraw()
   }
 
+  async checkAmounts(id?: string): Promise<void> {
+    await loadJob(this.jobId).catch((error) => console.warn('[Collect Payment] job not read:', error))
+    const isOurs = findJob(this.jobId)?.payments.some((payment) => payment.id === id)
+    if (isOurs || areSameAmounts(this.options, this.offeredAmounts())) return
+    throw new Error('What is due on this job has changed meanwhile. Check the amount, then try again.')
+  }
+
   finish(message: string): void {
     showToast(message, 'success')
     if (!this.busy) this.sheet.close()
@@ -146,19 +156,31 @@ class CollectSheet implements Collecting {
 
   private pickAmount(key: AmountKey): void {
     this.take(choose(key, this.options, this))
+    this.dropQuestion()
     if (key === 'custom') this.sheet.body.querySelector<HTMLInputElement>('#rp-amount')?.select()
   }
 
   private pickMethod(key: string): void {
     const before = this.form
     this.method = key
-    this.question = null
-    this.sheet.setError('')
     const { form } = this
     if (before !== form) before?.left?.()
+    this.question = null
+    this.sheet.setError('')
     this.redraw()
-    if (before !== form) form?.shown?.()
+    this.showPanel()
+    if (before !== form) void form?.shown?.().then(this.showPanel)
+  }
+
+  private readonly showPanel = (): void =>
     this.sheet.body.querySelector('.rp-panel')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+
+  /** It was about a payment that is another one now. */
+  private dropQuestion(): void {
+    if (!this.question) return
+    this.question = null
+    this.sheet.setError('')
+    this.redraw()
   }
 
   private async submit(): Promise<boolean> {
@@ -176,11 +198,14 @@ class CollectSheet implements Collecting {
     } finally {
       this.busy = false
       this.follow()
+      // A message takes some of the room.
+      requestAnimationFrame(this.showPanel)
     }
   }
 
   private goOn(attempt: Attempt): void {
     this.past = attempt
+    if (!attempt.unrecorded) end(attempt.id)
     this.question = null
     void this.sheet.submit()
   }
@@ -211,6 +236,7 @@ class CollectSheet implements Collecting {
           cents: this.cents,
           onInput: (cents) => {
             this.cents = cents
+            this.dropQuestion()
           },
         })}
       </div>

@@ -18,6 +18,11 @@ export interface Collecting extends ChosenAmount {
   /** The unfinished card charge that the person chose to go on in spite of. */
   past?: Attempt
   redraw(): void
+  /**
+   * Reads the job once more, right before money is taken: somebody else, or another tab, may have collected it. Throws when
+   * the amounts are other ones now, unless that comes from an earlier try under the same id.
+   */
+  checkAmounts(id?: string): Promise<void>
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
   /** Leads to where a card charge is finished: charged again under its id, or recorded by hand. */
@@ -35,8 +40,8 @@ export interface PanelForm {
    * the dialog with everything that was typed.
    */
   submit(): Promise<string | null>
-  /** The panel is on the page from here on … */
-  shown?(): void
+  /** The panel is on the page from here on; settles when it has everything that it shows … */
+  shown?(): Promise<void>
   /** … until here. */
   left?(): void
 }

@@ -83,7 +83,8 @@ export async function lookForCharge(jobId: string, id: string): Promise<Charged 
     const job = settled.has(id) ? null : await loadJob(jobId).catch(() => null)
     if (settled.has(id)) return null
     const charged = job && chargeOn(job, id)
-    if (!charged) continue
+    // Whoever is trying again gets the answer there.
+    if (!charged || charging) continue
     settle(id)
     logJobActivity(job, paymentLine(charged.amount, 'Square'))
     return charged

@@ -60,13 +60,16 @@ export function choose(key: AmountKey, options: readonly AmountOption[], { cents
   return { option: key, cents: (option && centsOf(option)) ?? cents }
 }
 
+export const areSameAmounts = (one: readonly AmountOption[], other: readonly AmountOption[]) =>
+  one.map(centsOf).join() === other.map(centsOf).join()
+
 /** What stays chosen when the job's money changed meanwhile. A typed amount does, unless it is more than is due now. */
 export function choiceAfterChange(
   choice: ChosenAmount,
   before: readonly AmountOption[],
   now: readonly AmountOption[],
 ): ChosenAmount {
-  if (before.map(centsOf).join() === now.map(centsOf).join()) return choice
+  if (areSameAmounts(before, now)) return choice
   const option = now.find(({ key }) => key === choice.option)
   const offered = option?.amount != null ? choiceOf(option) : firstChoice(now)
   const isTyped = before.every((one) => one.key !== choice.option || centsOf(one) !== choice.cents)
