@@ -19,6 +19,7 @@ const VIEWS = [
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['customer', openNora],
+  ['collect payment', collectPayment],
   ['new job', (page) => create(page, 'Quote / Job')],
   ['estimate', openEstimate],
   ['new estimate', (page) => create(page, 'Proposal')],
@@ -36,6 +37,12 @@ async function openNora(page: Page): Promise<void> {
 async function create(page: Page, what: string): Promise<void> {
   await page.getByRole('button', { name: 'Create new' }).click()
   await page.getByRole('menuitem', { name: what }).click()
+}
+
+async function collectPayment(page: Page): Promise<void> {
+  await openJob(page, JOB.travelAndTax)
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  await page.getByRole('radio', { name: 'Check' }).click()
 }
 
 async function openEstimate(page: Page): Promise<void> {
@@ -68,9 +75,9 @@ for (const theme of ['light', 'dark'] as const) {
     }
     for (const [name, open] of SHEETS) {
       await open(page)
-      await expect(page.getByRole('dialog')).toBeVisible()
+      await expect(page.getByRole('dialog').last()).toBeVisible()
       expect.soft(await faults(page), name).toEqual([])
-      await page.keyboard.press('Escape')
+      for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
       await expect(page.getByRole('dialog')).toHaveCount(0)
     }
   })

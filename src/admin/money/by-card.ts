@@ -55,7 +55,11 @@ function byCard(collecting: Collecting): PanelForm {
       if (card) return html`${box}`
       return noticeBar({ tone: 'warn', text: NOT_LOADED, action: { label: 'Try again', onPress: mount } })
     },
-    shown: mount,
+    shown() {
+      const open = openFor(collecting.jobId)
+      if (open && !open.unrecorded) watch(open.id)
+      return mount()
+    },
     left() {
       card?.destroy()
       card = null

@@ -11,10 +11,14 @@ interface Target {
   ref?: string | null
 }
 
-/** Writes one line of the business's log. Logging never delays or fails what the person is doing. */
-export function logActivity(entity: string, action: string, target: Target | null, message: string): void {
+/**
+ * Writes one line of the business's log. Logging never delays or fails what the person is doing. With an id the line is
+ * written once, whoever else learns of the same thing.
+ */
+export function logActivity(entity: string, action: string, target: Target | null, message: string, id?: string): void {
   const me = myEmployee()
   const row = {
+    ...(id && { id }),
     actor_name: (me && employeeFullName(me)) || null,
     actor_email: me?.email || null,
     entity,
@@ -35,10 +39,11 @@ export function logActivity(entity: string, action: string, target: Target | nul
 export function logJobActivity(
   job: Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>,
   message: string,
+  id?: string,
 ): void {
   job.auditLog ??= []
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
   const about = [`Job #${job.jobNumber}`, job.service].filter(Boolean).join(' · ')
   const target = { id: job.id, ref: `#${job.jobNumber}` }
-  logActivity('job', jobActivityAction(message), target, `${about} — ${message}`)
+  logActivity('job', jobActivityAction(message), target, `${about} — ${message}`, id)
 }

@@ -51,6 +51,7 @@ export async function chargeCard(jobId: string, { id, token, cents, receipt }: C
       },
       find: (job) => chargeOn(job, id),
       log: ({ amount, recorded }) => (recorded ? paymentLine(amount, 'Square') : null),
+      logId: id,
     })
     settle(id)
     if (!charged.recorded && charged.reference) keep({ ...attempt, unrecorded: charged.reference })
@@ -86,7 +87,7 @@ export async function lookForCharge(jobId: string, id: string): Promise<Charged 
     // Whoever is trying again gets the answer there.
     if (!charged || charging) continue
     settle(id)
-    logJobActivity(job, paymentLine(charged.amount, 'Square'))
+    logJobActivity(job, paymentLine(charged.amount, 'Square'), id)
     return charged
   }
   return null

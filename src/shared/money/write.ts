@@ -45,10 +45,12 @@ interface Write<Result> {
   find: (job: JobRecord) => Result | undefined
   /** The line for the job's activity, unless the server wrote it. */
   log?: (result: Result) => string | null
+  /** The line's id, where another tab may write it as well. */
+  logId?: string
 }
 
 /** Throws a `MoneyError`. */
-export async function writeMoney<Result>(jobId: string, { send, find, log }: Write<Result>): Promise<Result> {
+export async function writeMoney<Result>(jobId: string, { send, find, log, logId }: Write<Result>): Promise<Result> {
   let failure = noAnswer()
   const answer = await writeJob(jobId, send).catch((error) => {
     if (error instanceof MoneyError) failure = error
@@ -59,7 +61,7 @@ export async function writeMoney<Result>(jobId: string, { send, find, log }: Wri
   const result = answer ?? (await lookAtJob(jobId, find))
   if (result === undefined) throw failure
   const [job, line] = [findJob(jobId), log?.(result)]
-  if (job && line) logJobActivity(job, line)
+  if (job && line) logJobActivity(job, line, logId)
   return result
 }
 

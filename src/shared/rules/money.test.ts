@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { amountOptions, amountToCollect, collectSummary } from './collect.ts'
+import { amountOptions, amountToCollect, type ChosenAmount, choiceAfterChange, collectSummary } from './collect.ts'
 import * as balance from './job-balance.ts'
 import { totalRows } from './job-totals.ts'
 import { moneyExample } from './money-example.ts'
@@ -95,6 +95,20 @@ describe('amounts to choose from', () => {
     ['only a tip', { total: 10, payments: [{ label: 'Tip', amount: 5 }] }, 0, ['* Full amount 10', 'Custom amount']],
     ['a deposit of everything', { total: 10 }, 100, ['* Full amount 10', 'Custom amount']],
   ])('with %s', (_, job, percent, options) => expect(offered(job, percent)).toEqual(options))
+})
+
+describe('the chosen amount after somebody else collected the deposit', () => {
+  const [before, now] = [moneyExample.priced, moneyExample.depositPaid].map((job) => amountOptions(job, {}))
+  it.each<[string, ChosenAmount, ChosenAmount]>([
+    ['becomes the balance', { option: 'full', cents: 29599 }, { option: 'balance', cents: 22199 }],
+    ['stays as typed', { option: 'custom', cents: 5000 }, { option: 'custom', cents: 5000 }],
+    ['is no more than is due', { option: 'custom', cents: 25000 }, { option: 'balance', cents: 22199 }],
+  ])('%s', (_, chosen, kept) => expect(choiceAfterChange(chosen, before!, now!)).toEqual(kept))
+
+  it('keeps more than is due while nothing changed', () => {
+    const chosen = { option: 'full', cents: 35000 } as const
+    expect(choiceAfterChange(chosen, before!, [...before!])).toBe(chosen)
+  })
 })
 
 describe('what is collected on site', () => {
