@@ -19,26 +19,29 @@ import {
   choose,
   firstChoice,
 } from '../../shared/rules/collect.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
-import { moneyField } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { amountFields, methodButtons } from './collect-fields.ts'
 import { jobMoney } from './job-money.ts'
 import { type Collecting, OpenCharge, type Panel, type PanelForm, panels } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
 
+const GONE = 'This job is not on this page any more.'
+
 let opened: CollectSheet | null = null
 
 export async function openCollectPayment(jobId: string, method?: string): Promise<void> {
   // Somebody else may have collected meanwhile. Without a connection, what the page knows has to do.
-  const reading = loadJob(jobId)
-  if (!findJob(jobId)) await reading.catch((error) => showToast(messageOf(error), 'error'))
-  if (!findJob(jobId) || opened?.leave() === false) return
+  const reading = loadJob(jobId).then(() => '', messageOf)
+  if (!findJob(jobId)) {
+    const problem = await reading
+    if (!findJob(jobId)) return showToast(problem || GONE, 'error')
+  }
+  if (opened?.leave() === false) return
   const sheet = new CollectSheet(jobId, method)
   opened = sheet
-  await reading.catch((error) => console.warn('[Collect Payment] job not read:', error))
+  await reading
   sheet.offerOpenCharge()
 }
 
@@ -212,44 +215,22 @@ class CollectSheet implements Collecting {
 
   private body(): TemplateResult {
     const job = findJob(this.jobId)
-    if (!job) return html`<p>This job is not on this page any more.</p>`
+    if (!job) return html`<p>${GONE}</p>`
     return html`
       <div>
         <p class="rp-job"><strong>Job #${job.jobNumber}</strong> · ${job.customer.name}</p>
         ${jobMoney(job)}
       </div>
-      <div class="rp-part">
-        ${segmented({
-          label: 'Payment Amount',
-          className: 'rp-amounts',
-          value: this.option,
-          segments: this.options.map(({ key, label, amount }) => ({
-            value: key,
-            label,
-            sub: amount === null ? undefined : formatMoney(amount),
-          })),
-          onPick: (key) => this.pickAmount(key),
-        })}
-        ${moneyField({
-          id: 'rp-amount',
-          label: 'Amount',
-          cents: this.cents,
-          onInput: (cents) => {
-            this.cents = cents
-            this.dropQuestion()
-          },
-        })}
-      </div>
-      <div class="rp-part">
-        <h3 class="fld-label">Payment Method</h3>
-        ${segmented({
-          label: 'Payment Method',
-          className: 'rp-methods',
-          value: this.method,
-          segments: this.offered.map(({ key, label, icon }) => ({ value: key, label, icon })),
-          onPick: (key) => this.pickMethod(key),
-        })}
-      </div>
+      ${amountFields({
+        options: this.options,
+        chosen: this,
+        onPick: (key) => this.pickAmount(key),
+        onInput: (cents) => {
+          this.cents = cents
+          this.dropQuestion()
+        },
+      })}
+      ${methodButtons(this.offered, this.method, (key) => this.pickMethod(key))}
       ${this.form ? html`<div class="rp-part rp-panel">${this.form.draw()}</div>` : nothing}
     `
   }
