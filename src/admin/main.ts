@@ -14,6 +14,7 @@ import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as campaigns from './messages/campaigns-index.ts'
 import * as collect from './money/collect-index.ts'
+import * as payments from './money/payments-index.ts'
 import * as shops from './shops/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -28,6 +29,7 @@ invoiceActivity.install()
 bookings.install()
 activity.install()
 analytics.install()
+payments.install()
 shops.install()
 clock.install()
 campaigns.install()

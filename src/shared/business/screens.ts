@@ -35,6 +35,7 @@ export interface Screens {
   openSendInvoice(jobId: string): void
   /** Lets the person choose one of the job's payments and mail its receipt. */
   openReceipt(jobId: string): void
+  /** Gives money back to the card or the gift card that paid; settles once the dialog is there. */
   openRefund(jobId: string): void
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */

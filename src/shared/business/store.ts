@@ -8,6 +8,7 @@ import type { EmployeeRecord } from './records/employee.ts'
 import type { ProposalRecord } from './records/estimate.ts'
 import type { CalendarEvent } from './records/event.ts'
 import type { JobRecord } from './records/job.ts'
+import { today } from './today.ts'
 
 /**
  * What the page knows of the business. `records` takes answers and finds single records; the lists beside it are its
@@ -59,6 +60,7 @@ export const dataState: { now: DataState; rest: Exclude<DataState, 'empty'> } = 
 
 const listeners = new Set<() => void>()
 let drawing = false
+let changes = 0
 
 /** Redraws whenever the working set changed, until the returned function is called. */
 export function onChange(draw: () => void): () => void {
@@ -68,6 +70,7 @@ export function onChange(draw: () => void): () => void {
 
 /** Tells the open screens; several changes in one go are drawn once. */
 export function changed(): void {
+  changes++
   if (drawing) return
   drawing = true
   queueMicrotask(() => {
@@ -81,6 +84,16 @@ export function changed(): void {
       }
     }
   })
+}
+
+/** Works something out again only after a change, or on another day: for what is drawn at every keystroke. */
+export function oncePerChange<T>(workOut: () => T): () => T {
+  let known: { at: string; value: T } | undefined
+  return () => {
+    const at = `${changes} ${today().getTime()}`
+    if (known?.at !== at) known = { at, value: workOut() }
+    return known.value
+  }
 }
 
 export const findJob = (id: string | null | undefined) => records.jobs.get(id)

@@ -188,7 +188,7 @@ export interface Refunded {
   warning?: string
 }
 
-/** The server writes the activity line of a refund. */
+/** The server writes the activity line of a refund that it could record. */
 export function refundCard(
   jobId: string,
   { id, payment_id, amount, reason, mode }: New<CardRefund>,
@@ -201,6 +201,8 @@ export function refundCard(
       return { mode, recorded: recorded !== false, ...(typeof warning === 'string' && { warning }) }
     },
     find: (job) => paymentOn(job, id) && { mode, recorded: true },
+    log: ({ recorded }) =>
+      recorded ? null : `Refund — ${formatMoney(amount)} to the card, missing among the payments`,
   })
 }
 

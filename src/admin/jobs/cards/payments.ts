@@ -13,6 +13,7 @@ import { badge, type Tone } from '../../../shared/ui/badge.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { stats } from '../../../shared/ui/stat.ts'
+import { PAYMENT_TONES } from '../../core/payment-tones.ts'
 import { mayResendReceipt } from '../job-menu.ts'
 import { pastDueReminders } from './reminders.ts'
 
@@ -23,7 +24,6 @@ const TONE: Record<InvoiceState, Tone> = {
   paid: 'ok',
   refunded: 'warn',
 }
-const PAID_TONE = { Unpaid: 'neutral', 'Deposit Paid': 'warn', 'Paid in Full': 'ok', Refunded: 'warn' } as const
 
 /** The money that came in, and the invoices that asked for it. */
 export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
@@ -36,7 +36,7 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
       id: 'jd-payments',
       title: 'Payments',
       level: 3,
-      actions: isPastDue ? badge('Past due', 'danger') : badge(status, PAID_TONE[status]),
+      actions: isPastDue ? badge('Past due', 'danger') : badge(status, PAYMENT_TONES[status]),
     },
     html`${stats([
       { label: 'Total', value: fmt(job.total) },

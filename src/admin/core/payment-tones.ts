@@ -1,0 +1,9 @@
+import type { PaymentStatus } from '../../shared/rules/job-balance.ts'
+import type { Tone } from '../../shared/ui/badge.ts'
+
+export const PAYMENT_TONES: Record<PaymentStatus, Tone> = {
+  Unpaid: 'neutral',
+  'Deposit Paid': 'warn',
+  'Paid in Full': 'ok',
+  Refunded: 'warn',
+}

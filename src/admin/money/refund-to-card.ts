@@ -1,0 +1,114 @@
+import { html, type TemplateResult } from 'lit-html'
+import { type CardRefund, refundCard } from '../../shared/money/money-calls.ts'
+import { type GiftPayment, readRefundable } from '../../shared/money/refund-choice.ts'
+import { rowIds } from '../../shared/money/write.ts'
+import { toCents } from '../../shared/rules/cents.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import type { Refundable } from '../../shared/rules/refund.ts'
+import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+
+type CardPayment = NonNullable<Refundable<GiftPayment>['card']>
+
+const MODES = {
+  lower_price: {
+    label: 'Lower the price',
+    help: 'Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too) and nothing is due.',
+    done: 'the job price was lowered',
+  },
+  owed_again: {
+    label: 'Customer still owes it',
+    help: 'Wrong card or a double charge. The job shows the refunded amount as due again.',
+    done: 'the customer owes it again',
+  },
+}
+
+/** The part of the refund dialog that gives money back to the card which paid. */
+export class CardRefundForm {
+  private cents: Typed
+  private mode: CardRefund['mode'] = 'lower_price'
+  private reason = ''
+  private readonly ids = rowIds()
+  private sentId = ''
+
+  constructor(
+    private readonly jobId: string,
+    private card: CardPayment,
+    private readonly redraw: () => void,
+  ) {
+    this.cents = toCents(card.left)
+  }
+
+  draw(): TemplateResult {
+    const { amount, left } = this.card
+    return html`<div class="es-part">
+      <p>
+        Original Payment <strong>${formatMoney(amount)}</strong>${left < amount ? ` · ${formatMoney(left)} left to refund` : ''}
+      </p>
+      ${moneyField({
+        id: 'rfa-amount',
+        label: 'Amount to Refund',
+        cents: this.cents,
+        onInput: (cents) => {
+          this.cents = cents
+        },
+      })}
+      <div class="fld">
+        <span class="fld-label">What happens to the job</span>
+        ${segmented<CardRefund['mode']>({
+          label: 'What happens to the job',
+          segments: [
+            { value: 'lower_price', label: MODES.lower_price.label },
+            { value: 'owed_again', label: MODES.owed_again.label },
+          ],
+          value: this.mode,
+          onPick: (mode) => {
+            this.mode = mode
+            this.redraw()
+          },
+        })}
+        <p class="fld-help" role="status">${MODES[this.mode].help}</p>
+      </div>
+      ${field({
+        id: 'rfa-reason',
+        label: 'Reason (required)',
+        value: this.reason,
+        attrs: { placeholder: 'Why is this being refunded?', autocomplete: 'off', maxlength: 500 },
+        onInput: (reason) => {
+          this.reason = reason
+        },
+      })}
+    </div>`
+  }
+
+  validate() {
+    return {
+      'rfa-amount': Number(this.cents) > 0 ? '' : 'Please enter a valid refund amount.',
+      'rfa-reason': this.reason.trim() ? '' : 'A reason is required.',
+    }
+  }
+
+  async refund(): Promise<void> {
+    const { card, cents, mode, reason, jobId } = this
+    const amount = Number(cents) / 100
+    // The same money stays one refund when the reason is worded anew after a lost answer.
+    const id = this.ids([card.id, cents, mode])
+    if (id !== this.sentId) await this.checkLeft()
+    this.sentId = id
+    const { warning, mode: applied } = await refundCard(jobId, { id, payment_id: card.id, amount, reason, mode })
+    if (warning) showToast(warning, 'error')
+    else showToast(`Refunded ${formatMoney(amount)} — ${MODES[applied].done}.`, 'success')
+  }
+
+  /** Another console may have refunded it since the dialog opened, or an earlier press whose answer was lost. */
+  private async checkLeft(): Promise<void> {
+    const { card } = await readRefundable(this.jobId)
+    if (!card || (card.id === this.card.id && card.left === this.card.left)) return
+    this.card = card
+    this.cents = Math.min(Number(this.cents), toCents(card.left))
+    this.redraw()
+    throw new Error('Money went back on this job meanwhile. Check what is left, then try again.')
+  }
+}
