@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { type CardRefund, refundCard } from '../../shared/money/money-calls.ts'
 import { type GiftPayment, readRefundable } from '../../shared/money/refund-choice.ts'
 import { rowIds } from '../../shared/money/write.ts'
@@ -109,6 +110,7 @@ export class CardRefundForm {
     this.card = card
     this.cents = Math.min(Number(this.cents), toCents(card.left))
     this.redraw()
+    loadJob(this.jobId).catch((error) => console.warn('[Refund] job not read:', error))
     throw new Error('Money went back on this job meanwhile. Check what is left, then try again.')
   }
 }
