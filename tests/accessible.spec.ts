@@ -10,6 +10,7 @@ const VIEWS = [
   'Jobs',
   'Proposals',
   'Customers',
+  'Payments',
   'Employees',
   'Campaigns',
   'Activity',
@@ -24,6 +25,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['estimate', openEstimate],
   ['new estimate', (page) => create(page, 'Proposal')],
   ['line items', (page) => openLines(page, JOB.overridden)],
+  ['refund', openRefund],
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
   ['text messages', openTexting],
@@ -48,6 +50,13 @@ async function collectPayment(page: Page): Promise<void> {
 async function openEstimate(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Proposals', exact: true }).click()
   await page.getByRole('button', { name: /Ready for the road trip/ }).click()
+}
+
+async function openRefund(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Payments', exact: true }).click()
+  await page.getByRole('searchbox', { name: 'Search payments' }).fill('victor')
+  await page.locator(`[data-job-id="${JOB.cardAndGift}"]`).getByRole('button').first().click()
+  await page.getByRole('button', { name: 'Refund', exact: true }).click()
 }
 
 async function openTexting(page: Page): Promise<void> {

@@ -10,6 +10,7 @@ const VIEWS = [
   'jobs',
   'proposals',
   'customers',
+  'payments',
   'schedule',
   'campaigns',
   'activity',

@@ -72,8 +72,8 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
   return rows(
     found.map((job) =>
       row({
-        title: `#${job.jobNumber} — ${job.customer.name} — ${jobTitle(job)}`,
-        sub: job.undated ? 'Not scheduled yet' : formatListDate(job.date),
+        title: `#${job.jobNumber} — ${job.customer.name}`,
+        sub: [jobTitle(job), job.undated ? 'Not scheduled yet' : formatListDate(job.date)].join(' · '),
         end: `Balance: ${formatMoney(balanceDue(job))}`,
         current: job.id === chosen,
         onPick: () => pick(job.id),
