@@ -152,3 +152,17 @@ test('jobs are found by what they paid, and the chosen chip stays on the device'
   await expect(page.getByText('There is nothing to refund for this job yet.')).toBeVisible()
   await expect(dialog(page)).toHaveCount(0)
 })
+
+test('a payment that begins without a job is collected for the one that is picked', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Payment' }).click()
+  const picker = page.getByRole('dialog', { name: 'Record Payment' })
+  await picker.getByRole('searchbox', { name: 'Select Job' }).fill('nobody at all')
+  await expect(picker.getByRole('button', { name: 'Continue' })).toBeDisabled()
+  const number = await numberOf(owner, JOB.pastDue)
+  await picker.getByRole('searchbox', { name: 'Select Job' }).fill('ruth')
+  await picker.getByRole('button', { name: `#${number} — Ruth` }).click()
+  await picker.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toContainText(`Job #${number}`)
+})

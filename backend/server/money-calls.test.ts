@@ -227,6 +227,17 @@ describe('a lost answer', () => {
   })
 })
 
+it('a refund that the job does not show is not offered again, and stands in the activity log', async () => {
+  const job = await newJob()
+  await app.chargeCard(job, charge(28000))
+  const { card } = await app.readRefundable(job)
+  await go({ refund: 'unrecorded' })
+  const refund = { id: randomUUID(), payment_id: card!.id, amount: 280, reason: 'Late', mode: 'lower_price' as const }
+  expect(await app.refundCard(job, refund)).toMatchObject({ recorded: false, warning: expect.any(String) })
+  expect((await app.readRefundable(job)).card).toMatchObject({ left: 0 })
+  expect(jobOn(job).auditLog?.at(-1)?.message).toContain('Refund — $280.00 to the card')
+})
+
 it('a job whose money all went back is refunded, in the database and on the page', async () => {
   const job = await newJob()
   await app.chargeCard(job, charge(28000))

@@ -41,6 +41,8 @@ function openSheet(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>)
   const toGiftCards = new GiftReturns(job.id, giftCards, (error) => {
     sheet.setError(error)
     redraw()
+    // The button that was pressed may be gone.
+    if (!sheet.el.contains(document.activeElement)) sheet.el.focus({ preventScroll: true })
     if (!toCard && toGiftCards.areDone) sheet.close()
   })
   const sheet = TovrenaEditSheet.open({
