@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { set } from './locale.ts'
-import { hundredthsText, typedHundredths } from './typed-amount.ts'
+import { centsText, percentText, typedCents, typedPercent } from './typed-amount.ts'
 
 afterEach(() => set())
 
@@ -23,7 +23,6 @@ it.each([
   ['1.234', EUROPEAN, 123400],
   ['1.234,5', EUROPEAN, 123450],
   ['1\u00a0234,50', SPACED, 123450],
-  ['8.25 %', {}, 825],
   // What can't be told apart, or is no amount
   ['1.234', {}, Number.NaN],
   ['1,234', EUROPEAN, Number.NaN],
@@ -33,14 +32,23 @@ it.each([
   ['12a', {}, Number.NaN],
   ['.', {}, Number.NaN],
   ['99999999999999999', {}, Number.NaN],
-])('reads %j in %j as %j', (text, formats, hundredths) => {
+])('reads %j in %j as %j', (text, formats, cents) => {
   set(formats)
-  expect(typedHundredths(text)).toBe(hundredths)
+  expect(typedCents(text)).toBe(cents)
+})
+
+it.each([
+  ['8.875 %', 8.875],
+  ['8,25', 8.25],
+  ['', null],
+  ['8.8751', Number.NaN],
+])('reads the percent of %j', (text, percent) => {
+  expect(typedPercent(text)).toBe(percent)
 })
 
 it('shows what it reads', () => {
   set(EUROPEAN)
-  expect(hundredthsText(123450)).toBe('1.234,50')
-  expect([825, 850, 800].map((percent) => hundredthsText(percent, 'percent'))).toEqual(['8,25', '8,5', '8'])
-  expect(hundredthsText(Number.NaN)).toBe('')
+  expect(centsText(123450)).toBe('1.234,50')
+  expect([8.875, 8.5, 8].map(percentText)).toEqual(['8,875', '8,5', '8'])
+  expect(centsText(Number.NaN)).toBe('')
 })

@@ -4,21 +4,29 @@ import { formatNumber, get } from './locale.ts'
 
 const UNREADABLE = Number.NaN
 
-/**
- * Whole hundredths: cents of an amount, or hundredths of a percent. Null for an empty text, NaN for one that is no
- * amount, so that neither passes a comparison by accident.
- */
-export function typedHundredths(text: string): number | null {
+/** Many phones offer one decimal sign only, and not always the business's: before the last few digits both count. */
+const UPTO_2_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,2}))?$/
+const UPTO_3_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,3}))?$/
+
+/** An amount in cents. Null for an empty text, NaN for one that is no amount, so that neither passes a comparison by accident. */
+export const typedCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
+
+/** 8.25 for "8.25 %", with null and NaN as for amounts. Taxes have rates like 8.875 %. */
+export function typedPercent(text: string): number | null {
+  const thousandths = typedUnits(text, UPTO_3_DECIMALS, 3)
+  return thousandths === null ? null : thousandths / 1000
+}
+
+function typedUnits(text: string, form: RegExp, decimals: number): number | null {
   const plain = text.replace(/[\s$%]/g, ' ').trim()
   if (!plain) return null
-  // Many phones offer one decimal sign only, and not always the business's: before one or two last digits both count.
-  const parts = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,2}))?$/.exec(plain)
+  const parts = form.exec(plain)
   if (!parts) return UNREADABLE
   const [, sign, whole = '', point, fraction = ''] = parts
   if (!(whole + fraction) || !isWhole(whole, point ?? get().decimal)) return UNREADABLE
-  const hundredths = Number(whole.replace(/\D/g, '')) * 100 + Number(fraction.padEnd(2, '0'))
-  if (!Number.isSafeInteger(hundredths)) return UNREADABLE
-  return sign && hundredths ? -hundredths : hundredths
+  const units = Number(whole.replace(/\D/g, '')) * 10 ** decimals + Number(fraction.padEnd(decimals, '0'))
+  if (!Number.isSafeInteger(units)) return UNREADABLE
+  return sign && units ? -units : units
 }
 
 /** Plain digits, or groups of three. A decimal sign never groups: "1.234" may not turn into 1,234. */
@@ -28,9 +36,14 @@ function isWhole(text: string, decimal: string): boolean {
   return grouped !== null && grouped[1] !== decimal
 }
 
-/** The text that a field shows for whole hundredths; percents drop their empty decimals. */
-export function hundredthsText(hundredths: number | null | undefined, kind: 'money' | 'percent' = 'money'): string {
-  if (hundredths === null || hundredths === undefined || Number.isNaN(hundredths)) return ''
-  const decimals = kind === 'money' || hundredths % 10 ? 2 : hundredths % 100 ? 1 : 0
-  return formatNumber(hundredths / 100, decimals)
+/** The text that a field shows for an amount in cents. */
+export const centsText = (cents: number | null) => (isNumber(cents) ? formatNumber(cents / 100) : '')
+
+/** Percents have no more decimals than they need. */
+export function percentText(percent: number | null): string {
+  if (!isNumber(percent)) return ''
+  const [, decimals = ''] = String(Math.round(percent * 1000) / 1000).split('.')
+  return formatNumber(percent, decimals.length)
 }
+
+const isNumber = (typed: number | null): typed is number => typed !== null && !Number.isNaN(typed)

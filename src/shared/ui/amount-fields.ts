@@ -1,8 +1,7 @@
 import './amount-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { toCents } from '../rules/cents.ts'
-import { hundredthsText, typedHundredths } from '../rules/typed-amount.ts'
+import { centsText, percentText, typedCents, typedPercent } from '../rules/typed-amount.ts'
 import { type LabelOptions, labelled } from './labelled.ts'
 
 /** Null while the field is empty, NaN while no amount can be read from it. */
@@ -19,8 +18,8 @@ export interface MoneyFieldOptions extends AmountOptions {
 }
 
 /** An amount, typed in the business's format and handed on in whole cents. */
-export function moneyField({ cents, onInput, ...options }: MoneyFieldOptions): TemplateResult {
-  return amountField('money', options, cents ?? null, onInput)
+export function moneyField({ cents, ...options }: MoneyFieldOptions): TemplateResult {
+  return amountField('money', { ...options, value: cents })
 }
 
 export interface PercentFieldOptions extends AmountOptions {
@@ -29,48 +28,50 @@ export interface PercentFieldOptions extends AmountOptions {
   onInput?: (percent: Typed) => void
 }
 
-export function percentField({ percent, onInput, ...options }: PercentFieldOptions): TemplateResult {
-  const hundredths = percent === null || percent === undefined || Number.isNaN(percent) ? percent : toCents(percent)
-  return amountField('percent', options, hundredths ?? null, (typed) => onInput?.(typed === null ? null : typed / 100))
+export function percentField({ percent, ...options }: PercentFieldOptions): TemplateResult {
+  return amountField('percent', { ...options, value: percent })
 }
 
-type Kind = 'money' | 'percent'
+const KINDS = {
+  money: { sign: '$', read: typedCents, text: centsText },
+  percent: { sign: '%', read: typedPercent, text: percentText },
+}
 
-function amountField(
-  kind: Kind,
-  options: AmountOptions,
-  hundredths: Typed,
-  onInput: ((hundredths: Typed) => void) | undefined,
-): TemplateResult {
-  const { id } = options
+interface FieldOfKind extends AmountOptions {
+  value: Typed | undefined
+  onInput?: (value: Typed) => void
+}
+
+function amountField(kind: keyof typeof KINDS, options: FieldOfKind): TemplateResult {
+  const { id, value = null, onInput } = options
+  const { sign, read, text } = KINDS[kind]
   const tidy = (event: Event) => {
     const input = event.currentTarget as HTMLInputElement
-    const typed = typedHundredths(input.value)
-    if (!Number.isNaN(typed)) input.value = hundredthsText(typed, kind)
+    const typed = read(input.value)
+    if (!Number.isNaN(typed)) input.value = text(typed)
+  }
+  /** A redraw must not rewrite "12." to "12.00" under the person's fingers: text that means the value stays. */
+  const show = (input: HTMLInputElement) => {
+    const typed = read(input.value)
+    const isHalfTyped = Number.isNaN(typed) && !value && input === document.activeElement
+    if (!Object.is(typed, value) && !isHalfTyped) input.value = text(value)
   }
   return labelled(
     options,
     html`<span class="amt amt-${kind}">
-      <span aria-hidden="true">${kind === 'money' ? '$' : '%'}</span>
+      <span aria-hidden="true">${sign}</span>
       <input
         id=${id}
         inputmode="decimal"
         autocomplete="off"
         maxlength="20"
-        placeholder=${options.placeholder ?? hundredthsText(0, kind)}
+        placeholder=${options.placeholder ?? text(0)}
         aria-describedby=${options.help ? `${id}-help` : nothing}
         ?disabled=${options.disabled}
-        @input=${(event: Event) => onInput?.(typedHundredths((event.currentTarget as HTMLInputElement).value))}
+        @input=${(event: Event) => onInput?.(read((event.currentTarget as HTMLInputElement).value))}
         @change=${tidy}
-        ${ref((input) => input && show(input as HTMLInputElement, hundredths, kind))}
+        ${ref((input) => input && show(input as HTMLInputElement))}
       />
     </span>`,
   )
-}
-
-/** A redraw must not rewrite "12." to "12.00" under the person's fingers: text that means the value stays. */
-function show(input: HTMLInputElement, hundredths: Typed, kind: Kind): void {
-  const typed = typedHundredths(input.value)
-  const isHalfTyped = Number.isNaN(typed) && !hundredths && input === document.activeElement
-  if (!Object.is(typed, hundredths) && !isHalfTyped) input.value = hundredthsText(hundredths, kind)
 }
