@@ -15,6 +15,7 @@ import * as jobs from './jobs/index.ts'
 import * as campaigns from './messages/campaigns-index.ts'
 import * as collect from './money/collect-index.ts'
 import * as payments from './money/payments-index.ts'
+import * as pricing from './money/pricing-index.ts'
 import * as shops from './shops/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -30,6 +31,7 @@ bookings.install()
 activity.install()
 analytics.install()
 payments.install()
+pricing.install()
 shops.install()
 clock.install()
 campaigns.install()

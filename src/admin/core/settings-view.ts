@@ -93,9 +93,12 @@ function draw(host: HTMLElement): void {
 
 /** What the business sets for itself and has no view of its own for. */
 function businessCard(): TemplateResult | typeof nothing {
-  const { openShops, openTexting } = screens
+  const { openShops, openTexting, openPricePreferences } = screens
   const entries = [
     isManagerRole() && openShops && row({ title: 'Shops and travel fee', onOpen: () => openShops() }),
+    isOwnerRole() &&
+      openPricePreferences &&
+      row({ title: 'Taxes, fees & referrals', onOpen: () => openPricePreferences() }),
     isOwnerRole() && openTexting && row({ title: 'Text messages', onOpen: () => openTexting() }),
   ].filter(Boolean)
   return entries.length ? card({ title: 'Business' }, rows(entries)) : nothing

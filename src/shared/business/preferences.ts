@@ -2,7 +2,8 @@ import * as TovrenaLocale from '../rules/locale.ts'
 import * as TovrenaPastDue from '../rules/past-due.ts'
 import * as TovrenaPerms from '../rules/permissions.ts'
 import * as TovrenaPrefs from '../rules/prefs.ts'
-import { listOf, objectOf } from '../rules/stored.ts'
+import { mergeFee, mergeReferral, mergeTax } from '../rules/prefs-price.ts'
+import { objectOf } from '../rules/stored.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 
 /** The business's preferences: every group stands at its defaults until it was read. */
@@ -17,9 +18,9 @@ export const currentPrefs = {
   forms: TovrenaPrefs.mergeForms(),
   roles: TovrenaPerms.merge(),
   team: teamPrefs(),
-  tax: taxPrefs(),
-  fee: feePrefs(),
-  referral: referralPrefs(),
+  tax: mergeTax(),
+  fee: mergeFee(),
+  referral: mergeReferral(),
   pastDue: TovrenaPastDue.merge(null),
 }
 
@@ -37,9 +38,9 @@ const COLUMNS: Record<string, (stored: unknown) => Partial<typeof currentPrefs>>
   form_prefs: (stored) => ({ forms: TovrenaPrefs.mergeForms(stored) }),
   role_prefs: (stored) => ({ roles: TovrenaPerms.merge(stored) }),
   team_prefs: (stored) => ({ team: teamPrefs(stored) }),
-  tax_prefs: (stored) => ({ tax: taxPrefs(stored) }),
-  fee_prefs: (stored) => ({ fee: feePrefs(stored) }),
-  referral_prefs: (stored) => ({ referral: referralPrefs(stored) }),
+  tax_prefs: (stored) => ({ tax: mergeTax(stored) }),
+  fee_prefs: (stored) => ({ fee: mergeFee(stored) }),
+  referral_prefs: (stored) => ({ referral: mergeReferral(stored) }),
   past_due_prefs: (stored) => ({ pastDue: TovrenaPastDue.merge(stored) }),
 }
 
@@ -107,26 +108,4 @@ export function storePrefs(row: Record<string, unknown>): void {
 function teamPrefs(stored?: unknown) {
   const { track_hours, calculate_commissions } = objectOf(stored)
   return { track_hours: track_hours !== false, calculate_commissions: calculate_commissions !== false }
-}
-
-function taxPrefs(stored?: unknown) {
-  const { enabled, rate, show_zero } = objectOf(stored)
-  return { enabled: enabled === true, rate: Number(rate) || 0, show_zero: show_zero === true }
-}
-
-function feePrefs(stored?: unknown) {
-  const saved = listOf(objectOf(stored).saved).map(objectOf)
-  return { saved: saved.filter(({ name }) => name) as { name: string; mode: string; value: number }[] }
-}
-
-function referralPrefs(stored?: unknown) {
-  const prefs = objectOf(stored)
-  const kind = (value: unknown) => (value === 'percent' ? 'percent' : 'fixed')
-  return {
-    enabled: prefs.enabled === true,
-    new_kind: kind(prefs.new_kind),
-    new_value: Number(prefs.new_value) || 0,
-    referrer_kind: kind(prefs.referrer_kind),
-    referrer_value: Number(prefs.referrer_value) || 0,
-  }
 }

@@ -37,6 +37,8 @@ export interface Screens {
   openReceipt(jobId: string): void
   /** Gives money back to the card or the gift card that paid; settles once the dialog is there. */
   openRefund(jobId: string): void
+  /** Takes a payment by store credit off the job again, after a question. */
+  returnCredit(jobId: string, paymentId: string): void
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */
   openMessageCenter(conversation?: string): boolean
@@ -45,6 +47,8 @@ export interface Screens {
   openShops(): void
   /** The account that text messages go through, and which of them go out by themselves. */
   openTexting(): void
+  /** The business's taxes, its fees to choose from and the referral program. */
+  openPricePreferences(): void
 }
 
 export const screens: Partial<Screens> = {}

@@ -1,6 +1,7 @@
 import { db } from '../business/backend.ts'
 import { num } from '../rules/cents.ts'
 import { formatValue, normalizeCode } from '../rules/discount.ts'
+import type { Fee } from '../rules/fees.ts'
 import { formatMoney } from '../rules/locale.ts'
 import { objectOf } from '../rules/stored.ts'
 import { codeError, type ManualDiscount } from './discount-form.ts'
@@ -52,12 +53,6 @@ export async function removeDiscount(jobId: string, lineId: string, reason: stri
     send: () => done(db.rpc('job_discount_remove', { p_line: lineId, p_reason: reason })),
     find: (job) => job.discounts.every(({ id }) => id !== lineId) || undefined,
   })
-}
-
-export interface Fee {
-  name: string
-  mode: 'fixed' | 'percent'
-  value: number
 }
 
 export async function addFee(jobId: string, { id, name, mode, value }: New<Fee>): Promise<void> {

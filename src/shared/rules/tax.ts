@@ -2,6 +2,13 @@ import { num, roundPay } from './cents.ts'
 
 /** A job's tax: charged on the total after discounts and fees, for the taxable part of its lines. */
 
+/** In percent. */
+const MOST = 30
+
+/** Why this can't be a rate, or nothing. An empty field is a rate of 0. */
+export const rateProblem = (rate: number | null) =>
+  rate === null || (rate >= 0 && rate <= MOST) ? '' : `Enter a rate from 0 to ${MOST}%.`
+
 export interface TaxableLine {
   qty?: number | string | null
   unit_price?: number | string | null

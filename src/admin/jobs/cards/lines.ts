@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobMinutes, staffTotals } from '../../../shared/business/job-view.ts'
+import { jobMinutes } from '../../../shared/business/job-view.ts'
 import { fmt, fmtSale } from '../../../shared/business/money.ts'
-import { canDo } from '../../../shared/business/person.ts'
 import type { JobLine, JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
@@ -12,7 +11,7 @@ import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
 import { label } from '../../../shared/rules/vehicle-info.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
-import { type TotalRow, totalsBlock } from '../../../shared/ui/totals.ts'
+import { jobPrice } from '../../core/job-price.ts'
 import { editButton } from '../editable-card.ts'
 
 /** What is done to which vehicle, and what it costs. */
@@ -22,7 +21,8 @@ export function linesCard(job: JobRecord): TemplateResult {
   return card(
     { title: 'Line items', level: 3, actions: editItems && editButton('Edit line items', () => editItems(job.id)) },
     html`<div class="jp-lines">${columns} ${job.items.length ? groups(job) : oldLines(job)}</div>
-      ${duration ? html`<p class="jp-duration">Estimated duration: ${duration}</p>` : nothing} ${totals(job)}`,
+      ${duration ? html`<p class="jp-duration">Estimated duration: ${duration}</p>` : nothing} 
+      <div class="jp-price">${jobPrice.draw?.(job)}</div>`,
   )
 }
 
@@ -68,19 +68,4 @@ function line(name: string, qty: number, unit: TemplateResult, total: number, on
     <span>${unit}</span>
     <span><span class="sr-only">Total </span>${fmt(total)}</span>
   </div>`
-}
-
-/** People who may not see payments are not told what is paid and due: to them everything would look unpaid. */
-function totals(job: JobRecord): TemplateResult {
-  const seesPayments = canDo('payments', 'view')
-  return totalsBlock(
-    staffTotals(job).filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind)),
-    { fmt: (amount, row) => amountOf(job, amount, row) },
-  )
-}
-
-function amountOf({ priceOverride }: JobRecord, amount: number, { kind }: TotalRow): TemplateResult {
-  const signed = amount < 0 ? html`−${fmt(-amount)}` : fmt(amount)
-  if (kind !== 'adjustment' || !priceOverride) return signed
-  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${signed}`
 }

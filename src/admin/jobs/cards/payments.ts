@@ -11,6 +11,7 @@ import { balanceDue, getPaymentStatus, totalPaid } from '../../../shared/rules/j
 import { invoiceStateOf } from '../../../shared/rules/job-invoice.ts'
 import { badge, type Tone } from '../../../shared/ui/badge.ts'
 import { card } from '../../../shared/ui/card.ts'
+import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { stats } from '../../../shared/ui/stat.ts'
 import { PAYMENT_TONES } from '../../core/payment-tones.ts'
@@ -47,7 +48,13 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
     <h4 class="jp-group">Payment history</h4>
     ${
       job.payments.length
-        ? rows([...job.payments.map(payment), row({ title: 'Remaining Balance', end: fmt(due) })], 'Payment history')
+        ? rows(
+            [
+              ...job.payments.map((entry) => payment(job.id, entry)),
+              row({ title: 'Remaining Balance', end: fmt(due) }),
+            ],
+            'Payment history',
+          )
         : html`<p class="jp-quiet">No payments recorded yet.</p>`
     }
     ${
@@ -62,13 +69,26 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
   )
 }
 
-function payment({ label, date, method, amount }: PaymentEntry): TemplateResult {
+function payment(jobId: string, { id, label, date, method, amount }: PaymentEntry): TemplateResult {
+  const { returnCredit } = screens
+  const isCredit = method === 'Credit' && label === 'Credit'
   return row({
     title: label,
     sub: [formatListDate(date), method].filter(Boolean).join(' · '),
     end: amount < 0 ? html`−${fmt(-amount)}` : fmt(amount),
+    actions: returnCredit && isCredit && canDo('payments', 'update') && creditButton(() => returnCredit(jobId, id)),
   })
 }
+
+const creditButton = (onPress: () => void) => html`<button
+  type="button"
+  class="btn btn-icon"
+  aria-label="Return to store credit"
+  title="Return to store credit"
+  @click=${onPress}
+>
+  ${icon('back')}
+</button>`
 
 function invoice(job: JobRecord, entry: InvoiceEntry): TemplateResult {
   const state = invoiceStateOf(job, entry)

@@ -1,0 +1,63 @@
+import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../shared/business/store.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+
+const KEPT_MS = 60_000
+
+interface Kept<Answer> {
+  at: number
+  answer?: Answer
+  failed?: boolean
+}
+
+/**
+ * What a card has to ask for about its record, by the record's id. Drawing asks, and when the answer comes, the page is
+ * drawn again. An answer counts for a minute and stays on screen until the next one is there.
+ */
+export class KeptAnswers<Answer> {
+  private readonly kept = new Map<string, Kept<Answer>>()
+
+  constructor(private readonly ask: (id: string) => Promise<Answer>) {}
+
+  of(id: string): Answer | undefined {
+    return this.current(id).answer
+  }
+
+  /** The card's content, or why there is none. */
+  draw(id: string, content: (answer: Answer) => TemplateResult): TemplateResult {
+    const { answer, failed } = this.current(id)
+    if (answer !== undefined) return content(answer)
+    if (!failed) return html`<p role="status">Loading…</p>`
+    const action = { label: 'Try again', onPress: () => this.outdate(id) }
+    return noticeBar({ tone: 'warn', text: 'This could not be read.', action })
+  }
+
+  /** Something about the record was changed. */
+  outdate(id: string): void {
+    const known = this.kept.get(id)
+    if (known) known.at = 0
+    changed()
+  }
+
+  private current(id: string): Kept<Answer> {
+    const known = this.kept.get(id)
+    return known && Date.now() - known.at < KEPT_MS ? known : this.read(id, known?.answer)
+  }
+
+  private read(id: string, answer?: Answer): Kept<Answer> {
+    const asked: Kept<Answer> = { at: Date.now(), answer }
+    this.kept.set(id, asked)
+    this.ask(id)
+      .then(
+        (answer) => {
+          asked.answer = answer
+        },
+        (error) => {
+          console.warn('[card] not read:', error)
+          asked.failed = true
+        },
+      )
+      .then(changed)
+    return asked
+  }
+}

@@ -1,0 +1,137 @@
+import { screens } from '../../shared/business/screens.ts'
+import { findJob } from '../../shared/business/store.ts'
+import { moveSurplusToCredit, returnCredit } from '../../shared/money/money-calls.ts'
+import {
+  applyCustomerDiscounts,
+  removeDiscount,
+  removeFee,
+  setReferrer,
+  setTax,
+} from '../../shared/money/price-calls.ts'
+import { rowIds } from '../../shared/money/write.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { surplus } from '../../shared/rules/job-balance.ts'
+import type { TotalRow } from '../../shared/rules/job-totals.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { openFee, openTax } from './charge-sheets.ts'
+import { openUseCredit } from './credit-sheets.ts'
+import { openCode, openDiscount } from './discount-sheets.ts'
+import { creditOf } from './store-credit.ts'
+
+/** Everything that changes what a job costs: the sheets, and what takes no more than a press. */
+
+export { openAddCredit } from './credit-sheets.ts'
+
+export const openAdjustment = {
+  tax: openTax,
+  fee: openFee,
+  discount: openDiscount,
+  coupon: openCode,
+  credit: openUseCredit,
+  referral: chooseReferrer,
+}
+
+export type Adjustment = keyof typeof openAdjustment
+
+/** Tells what was done, or why it was not. */
+async function tell(work: () => Promise<string>): Promise<void> {
+  try {
+    showToast(await work(), 'success')
+  } catch (error) {
+    showToast(messageOf(error), 'error')
+  }
+}
+
+async function chooseReferrer(jobId: string): Promise<void> {
+  const customerId = await screens.pickCustomer?.()
+  if (!customerId) return
+  await tell(async () => {
+    await setReferrer(jobId, customerId)
+    return 'Referral saved'
+  })
+}
+
+export const applyAvailable = (jobId: string) =>
+  tell(async () => {
+    await applyCustomerDiscounts(jobId)
+    return 'Discount applied'
+  })
+
+export async function removeLine(jobId: string, { kind, id, label }: TotalRow): Promise<void> {
+  if (kind === 'tax') return removeTax(jobId)
+  const [remove, thing] = kind === 'fee' ? [removeFee, 'Fee'] : [removeDiscount, 'Discount']
+  let reason = ''
+  TovrenaEditSheet.open({
+    title: `Remove “${label}”?`,
+    saveLabel: 'Remove',
+    busyLabel: 'Removing…',
+    initialFocus: '#jpr-reason',
+    isDirty: () => false,
+    body: TovrenaEditSheet.field({
+      id: 'jpr-reason',
+      label: 'Reason',
+      optional: true,
+      attrs: { maxlength: 200, autocomplete: 'off' },
+      onInput: (typed) => {
+        reason = typed
+      },
+    }),
+    onSave: async () => {
+      await remove(jobId, id!, reason.trim())
+      showToast(`${thing} removed`, 'success')
+    },
+  })
+}
+
+async function removeTax(jobId: string): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: 'Remove tax from this job?',
+    confirmLabel: 'Remove tax',
+    danger: true,
+  })
+  if (!sure) return
+  await tell(async () => {
+    await setTax(jobId, null)
+    return 'Tax removed'
+  })
+}
+
+function outdateCredit(jobId: string): void {
+  const customerId = findJob(jobId)?.customerId
+  if (customerId) creditOf.outdate(customerId)
+}
+
+/** Until an answer came, a further press means the same move. */
+let moves = rowIds()
+
+export async function moveSurplus(jobId: string): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: 'Keep what was paid above the total as this customer’s store credit?',
+    message: 'Don’t also refund it to the card.',
+    confirmLabel: 'Move to credit',
+  })
+  const job = findJob(jobId)
+  if (!sure || !job) return
+  await tell(async () => {
+    const moved = await moveSurplusToCredit(jobId, { id: moves([jobId, surplus(job)]) })
+    moves = rowIds()
+    outdateCredit(jobId)
+    return `${formatMoney(moved)} moved to store credit`
+  })
+}
+
+export async function returnToCredit(jobId: string, paymentId: string): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: 'Return this payment to the customer’s store credit?',
+    message: 'The job then asks for this amount again.',
+    confirmLabel: 'Return it',
+  })
+  if (!sure) return
+  await tell(async () => {
+    await returnCredit(jobId, paymentId)
+    outdateCredit(jobId)
+    return 'Returned to store credit'
+  })
+}

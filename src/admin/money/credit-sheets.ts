@@ -1,0 +1,112 @@
+import { html, type TemplateResult } from 'lit-html'
+import { findJob } from '../../shared/business/store.ts'
+import { addCredit, creditBalance, useCredit } from '../../shared/money/money-calls.ts'
+import { rowIds } from '../../shared/money/write.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { toCents } from '../../shared/rules/cents.ts'
+import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
+import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { placeholderRows } from '../../shared/ui/placeholder.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { creditOf } from './store-credit.ts'
+
+const amountProblem = (cents: Typed) => (cents !== null && cents > 0 ? '' : 'Enter an amount.')
+
+/** Pays on a job from its customer's store credit. */
+export async function openUseCredit(jobId: string): Promise<void> {
+  const customerId = findJob(jobId)?.customerId
+  if (!customerId) return
+  const ids = rowIds()
+  let balance: number | null = null
+  let failure = ''
+  let cents: Typed = null
+  const sheet = TovrenaEditSheet.open({
+    title: 'Use store credit',
+    saveLabel: 'Use credit',
+    busyLabel: 'Using credit…',
+    isDirty: () => false,
+    body: () => content(),
+    validate: () => ({ 'jpr-credit': amountProblem(cents) }),
+    onSave: async () => {
+      const amount = Number(cents) / 100
+      const used = await useCredit(jobId, { id: ids(amount), amount })
+      creditOf.outdate(customerId)
+      showToast(`${formatMoney(used)} of credit used`, 'success')
+    },
+  })
+  sheet.setSaveDisabled(true)
+  try {
+    balance = await creditBalance(customerId)
+    cents = toCents(Math.min(balance, due()))
+    sheet.setSaveDisabled(balance <= 0)
+  } catch (error) {
+    failure = messageOf(error)
+  }
+  sheet.redraw()
+
+  function due(): number {
+    const job = findJob(jobId)
+    return job ? balanceDue(job) : 0
+  }
+
+  function content(): TemplateResult {
+    if (failure) return html`<p>The customer’s credit could not be read: ${failure}</p>`
+    if (balance === null) return placeholderRows('Loading store credit…')
+    if (balance <= 0) return html`<p>This customer has no credit. Add it from their profile.</p>`
+    return html`
+      <p>Available <b>${formatMoney(balance)}</b></p>
+      ${moneyField({
+        id: 'jpr-credit',
+        label: 'Amount to use',
+        cents,
+        help: `Amount due on this job: ${formatMoney(due())}`,
+        onInput: (typed) => {
+          cents = typed
+        },
+      })}
+    `
+  }
+}
+
+/** Gives a customer credit for later jobs. */
+export function openAddCredit(customerId: string): void {
+  const ids = rowIds()
+  const form = { cents: null as Typed, reason: '' }
+  TovrenaEditSheet.open({
+    title: 'Add store credit',
+    saveLabel: 'Add credit',
+    busyLabel: 'Adding…',
+    initialFocus: '#jpr-credit',
+    body: html`
+      ${moneyField({
+        id: 'jpr-credit',
+        label: 'Amount',
+        cents: form.cents,
+        placeholder: '25.00',
+        onInput: (cents) => {
+          form.cents = cents
+        },
+      })}
+      ${TovrenaEditSheet.field({
+        id: 'jpr-reason',
+        label: 'Reason',
+        attrs: { maxlength: 200, placeholder: 'Cancellation 11/20, courtesy for a scratch…', autocomplete: 'off' },
+        onInput: (reason) => {
+          form.reason = reason
+        },
+      })}
+    `,
+    validate: () => ({
+      'jpr-credit': amountProblem(form.cents),
+      'jpr-reason': form.reason.trim().length < 3 ? 'Say why (a few words).' : '',
+    }),
+    onSave: async () => {
+      const amount = Number(form.cents) / 100
+      await addCredit(customerId, { id: ids(form), amount, reason: form.reason })
+      creditOf.outdate(customerId)
+      showToast(`${formatMoney(amount)} credit added`, 'success')
+    },
+  })
+}

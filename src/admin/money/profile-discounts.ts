@@ -1,0 +1,80 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { db } from '../../shared/business/backend.ts'
+import { formatListDate } from '../../shared/business/formats.ts'
+import { isManagerRole } from '../../shared/business/person.ts'
+import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
+import { dateOfDay } from '../../shared/rules/days.ts'
+import { formatValue } from '../../shared/rules/discount.ts'
+import { card } from '../../shared/ui/card.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { toggleMenu } from '../../shared/ui/menu.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { KeptAnswers } from '../core/kept-answers.ts'
+import { autoDiscounts, readAutoDiscounts } from './customer-discounts.ts'
+
+const discountsOf = new KeptAnswers(async (customerId) => {
+  const codes = db.from('discount_codes').select('id,code,is_active,discounts(kind,value,valid_until)')
+  const rules = db.from('discounts').select('id,name,kind,value').is('is_code_only', false).is('is_active', true)
+  const [own, ownCodes, active] = await Promise.all([
+    readAutoDiscounts(customerId),
+    codes.eq('customer_id', customerId),
+    isManagerRole() ? rules.order('name') : { data: [], error: null },
+  ])
+  return {
+    own,
+    codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
+    others: rowsOf(active).filter(({ id }) => own.every((rule) => rule.id !== id)),
+  }
+})
+
+/** On the customer's profile: what they pay less. */
+export function customerDiscounts({ id: customerId }: CustomerRecord): TemplateResult {
+  return discountsOf.draw(customerId, ({ own, codes, others }) => {
+    const add = (event: Event) =>
+      toggleMenu(
+        event.currentTarget as HTMLElement,
+        others.map((rule) => ({
+          label: `${rule.name} · ${formatValue(rule)}`,
+          onPick: () => void addTo(rule.id, customerId),
+        })),
+      )
+    return card(
+      { title: 'Discounts', level: 3 },
+      html`${rows([
+        own.map((rule) => row({ title: rule.name, end: formatValue(rule) })),
+        codes.map(({ code, discounts }) => {
+          const until = dateOfDay(discounts?.valid_until)
+          return row({
+            title: html`Code <code>${code}</code>`,
+            sub: until && `until ${formatListDate(until)}`,
+            end: formatValue(discounts ?? {}),
+          })
+        }),
+        own.length || codes.length ? nothing : row({ title: 'No discounts for this customer.' }),
+      ])}
+      ${
+        others.length
+          ? html`<button type="button" class="btn btn-block" aria-haspopup="menu" aria-expanded="false" @click=${add}>
+        ${icon('plus')}Add to discount
+      </button>`
+          : nothing
+      }`,
+    )
+  })
+}
+
+async function addTo(discountId: string, customerId: string): Promise<void> {
+  const entry = { discount_id: discountId, customer_id: customerId }
+  // A colleague may have added them meanwhile.
+  const once = { onConflict: 'discount_id,customer_id', ignoreDuplicates: true }
+  try {
+    await db.from('discount_customers').upsert(entry, once).throwOnError()
+    showToast('Customer added to the discount — it applies to their new jobs.', 'success')
+  } catch (error) {
+    showToast(messageOf(error), 'error')
+  }
+  discountsOf.outdate(customerId)
+  autoDiscounts.outdate(customerId)
+}
