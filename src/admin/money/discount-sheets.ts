@@ -28,12 +28,14 @@ export function openDiscount(jobId: string): void {
     ...APPLY,
     title: 'Add discount',
     body: () => html`
-      ${filters({
-        label: 'Usual reasons',
-        filters: MANUAL_PICKS.map((name) => ({ value: name, label: name })),
-        value: form.name,
-        onPick: (name) => change({ name }),
-      })}
+      <div class="jpr-picks">
+        ${filters({
+          label: 'Usual reasons',
+          filters: MANUAL_PICKS.map((name) => ({ value: name, label: name })),
+          value: form.name,
+          onPick: (name) => change({ name }),
+        })}
+      </div>
       ${TovrenaEditSheet.field({
         id: 'jpr-name',
         label: 'Name or reason',

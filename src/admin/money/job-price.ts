@@ -77,7 +77,7 @@ function surplusNotice(job: JobRecord): TemplateResult | typeof nothing {
   return noticeBar({
     icon: 'receipt',
     text: 'More was paid than this job costs.',
-    action: { label: html`Move ${fmt(amount)} overpayment to credit`, onPress: move },
+    action: { label: html`<span>Move ${fmt(amount)} overpayment to credit</span>`, onPress: move },
   })
 }
 

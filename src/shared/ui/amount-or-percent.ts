@@ -23,18 +23,15 @@ export function amountOrPercent(options: AmountOrPercentOptions): TemplateResult
   const { id, label, kinds, given, placeholder, onChange } = options
   const { kind, value } = given
   const type = (value: Typed) => onChange({ value })
+  const field = { id, label, placeholder, hiddenLabel: true }
   return html`<div class="amt-or">
-    <div class="fld">
-      <span class="fld-label" aria-hidden="true">Type</span>
-      ${segmented({ label: `${label}, type`, value: kind, segments: kinds, onPick: (kind) => onChange({ kind }) })}
-    </div>
+    <span class="fld-label" aria-hidden="true">${label}</span>
+    ${segmented({ label: `${label}: type`, value: kind, segments: kinds, onPick: (kind) => onChange({ kind }) })}
     ${
       kind === 'percent'
-        ? percentField({ id, label, placeholder, percent: value, onInput: type })
+        ? percentField({ ...field, percent: value, onInput: type })
         : moneyField({
-            id,
-            label,
-            placeholder,
+            ...field,
             cents: value === null ? null : Math.round(value * 100),
             onInput: (cents) => type(cents === null ? null : cents / 100),
           })
