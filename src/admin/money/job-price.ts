@@ -26,7 +26,7 @@ export const drawJobPrice = (job: JobRecord) => html`<div class="jpr">
     fmt: (amount, row) => amountOf(job, amount, row.kind),
     action: (row) => removeButton(job, row as TotalRow),
   })}
-  ${surplusNotice(job)} ${adjustButton(job)}
+  ${surplusButton(job)} ${adjustButton(job)}
 </div>`
 
 /** People who may not see payments are not told what is paid and due: to them everything would look unpaid. */
@@ -69,16 +69,14 @@ function discountNotice(job: JobRecord): TemplateResult | typeof nothing {
   })
 }
 
-function surplusNotice(job: JobRecord): TemplateResult | typeof nothing {
+function surplusButton(job: JobRecord): TemplateResult | typeof nothing {
   const amount = surplus(job)
   if (!amount || !job.customerId || !canDo('payments', 'update')) return nothing
   const move = (event: Event) =>
     whileBusy(event.currentTarget as HTMLElement, async () => (await adjustments())?.moveSurplus(job.id))
-  return noticeBar({
-    icon: 'receipt',
-    text: 'More was paid than this job costs.',
-    action: { label: html`<span>Move ${fmt(amount)} overpayment to credit</span>`, onPress: move },
-  })
+  return html`<button type="button" class="btn btn-block" @click=${move}>
+    ${icon('receipt')}<span>Move ${fmt(amount)} overpayment to credit</span>
+  </button>`
 }
 
 function adjustButton(job: JobRecord): TemplateResult | typeof nothing {

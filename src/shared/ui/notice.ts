@@ -6,7 +6,7 @@ export interface NoticeOptions {
   tone?: 'info' | 'warn' | 'danger' | 'ok'
   icon?: IconName
   text: unknown
-  action?: { label: unknown; onPress: (event: Event) => unknown }
+  action?: { label: string; onPress: (event: Event) => unknown }
   /** Its presence makes the button that takes the notice away. */
   onClose?: () => void
 }
