@@ -1,11 +1,11 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { ADDON, CUSTOMER } from '../backend/seed/ids.ts'
+import { ADDON, CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
-/** A taxable detail of $240 and $40 of untaxed pet hair. */
+/** A taxable detail of $240 and $40 of untaxed pet hair; only jobs that staff make get their discounts by themselves. */
 async function newJob(owner: SupabaseClient, customer_id: string): Promise<string> {
-  const job = { customer_id, package: 'Full Detail', status: 'Confirmed', service_date: '2031-05-06' }
+  const job = { customer_id, package: 'Full Detail', status: 'Confirmed', service_date: '2031-05-06', source: 'import' }
   const { data } = await owner.from('jobs').insert(job).select('id').single().throwOnError()
   const p_items = [
     { kind: 'service', name: 'Full Detail', qty: 1, unit_price: 240 },
@@ -52,4 +52,117 @@ test('a job gets a code, a fee and its tax, and the database agrees with every l
 
   const { data } = await owner.from('jobs').select('total,balance_due').eq('id', job).single()
   expect(data).toEqual({ total: 295.99, balance_due: 295.99 })
+})
+
+test('discounts by rule and by hand come once, also after a lost answer, and go with a reason', async ({
+  page,
+  owner,
+  local,
+}) => {
+  const job = await newJob(owner, CUSTOMER.victor)
+  await signIn(page, 'manager')
+  await openJob(page, job)
+  await page.getByText('Customer has a discount available · Regulars (10% off)').waitFor()
+  await page.getByRole('button', { name: 'Apply', exact: true }).click()
+  await expect(totals(page)).toContainText('Automatic · Regulars −$28.00')
+  await expect(page.getByText('Customer has a discount available')).toHaveCount(0)
+
+  await adjust(page, 'Discount')
+  const discount = sheet(page, 'Add discount')
+  await discount.getByRole('button', { name: 'Loyalty' }).click()
+  await discount.getByRole('button', { name: 'Apply' }).click()
+  await expect(discount).toContainText('Enter a percent between 1 and 100.')
+  await discount.getByRole('radio', { name: 'Amount off ($)' }).click()
+  await discount.getByLabel('Value', { exact: true }).fill('20')
+  await local('switches', { 'rpc:job_discount_add_manual': 'lost!', 'rest:jobs': '500' })
+  await discount.getByRole('button', { name: 'Apply' }).click()
+  await expect(discount).toContainText('No answer. Try again.')
+  await local('switches', undefined, 'DELETE')
+  await discount.getByRole('button', { name: 'Apply' }).click()
+  await expect(totals(page)).toContainText('Manual · Loyalty (by manager) −$20.00')
+  await expect(totals(page)).toContainText('Total $232.00')
+
+  await totals(page).getByRole('button', { name: 'Remove Automatic · Regulars' }).click()
+  const reason = page.getByRole('dialog', { name: /^Remove/ })
+  await reason.getByLabel('Reason').fill('Not for fleets')
+  await reason.getByRole('button', { name: 'Remove' }).click()
+  await expect(totals(page)).toContainText('Total $260.00')
+  const { data } = await owner.from('activity_log').select('message').eq('entity_id', job).ilike('message', '%removed%')
+  expect(data).toEqual([{ message: expect.stringContaining('Discount removed — Regulars: Not for fleets') }])
+})
+
+test('an overpayment becomes store credit, pays another job and comes back', async ({ page, owner }) => {
+  const other = await newJob(owner, CUSTOMER.walt)
+  await signIn(page, 'owner')
+  await openJob(page, JOB.overpaid)
+  await page.getByRole('button', { name: 'Move $20.00 overpayment to credit' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Move to credit' }).click()
+  await expect(page.getByText('$20.00 moved to store credit')).toBeVisible()
+  await expect(page.getByRole('button', { name: /overpayment/ })).toHaveCount(0)
+
+  await page.goto('about:blank')
+  await openJob(page, other)
+  await adjust(page, 'Credit')
+  await expect(sheet(page, 'Use store credit').getByLabel('Amount to use')).toHaveValue('20.00')
+  await sheet(page, 'Use store credit').getByRole('button', { name: 'Use credit' }).click()
+  await expect(totals(page)).toContainText('Amount due $260.00')
+  await page.getByRole('button', { name: 'Return to store credit' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Return it' }).click()
+  await expect(totals(page)).toContainText('Amount due $280.00')
+
+  await page.getByRole('button', { name: 'Walt Jernigan' }).click()
+  const credit = page.getByRole('region', { name: 'Store credit' })
+  await expect(credit).toContainText(/Balance\s+\$20.00/)
+  await credit.getByRole('button', { name: 'Add store credit' }).click()
+  await sheet(page, 'Add store credit').getByLabel('Amount').fill('12.5')
+  await sheet(page, 'Add store credit').getByLabel('Reason').fill('Late by an hour')
+  await sheet(page, 'Add store credit').getByRole('button', { name: 'Add credit' }).click()
+  await expect(credit).toContainText(/Balance\s+\$32.50/)
+  await expect(credit).toContainText(/Late by an hour[^$]*\+\$12.50/)
+})
+
+test('a Manager without pricing sees no amount, and changes only what they may', async ({ page, owner }) => {
+  const Manager = { misc: { pricing: false }, jobs: { update: false }, payments: { create: false } }
+  await owner.from('business_settings').update({ role_prefs: { Manager } }).eq('business_id', 'demo').throwOnError()
+  try {
+    await signIn(page, 'manager')
+    await openJob(page, JOB.travelAndTax)
+    await expect(totals(page)).toContainText('Travel fee')
+    await expect(page.getByRole('dialog')).not.toContainText(/\$\d/)
+    await expect(totals(page).getByRole('button')).toHaveCount(0)
+    await page.getByRole('button', { name: 'Apply adjustment' }).click()
+    await expect(page.getByRole('menuitem')).toHaveText(['Discount', 'Coupon'])
+  } finally {
+    await owner.from('business_settings').update({ role_prefs: null }).eq('business_id', 'demo').throwOnError()
+  }
+})
+
+test('the Owner sets the tax of new jobs and the fees to choose from', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Taxes, fees & referrals' }).click()
+  const settings = sheet(page, 'Taxes, fees & referrals')
+  await settings.getByRole('switch', { name: 'Charge tax on new jobs' }).click()
+  await settings.getByLabel('Default rate (%)').fill('88.75')
+  await settings.getByRole('button', { name: 'Add a fee' }).click()
+  const fee = settings.getByRole('group', { name: 'New fee' })
+  await fee.getByRole('radio', { name: '%' }).click()
+  await fee.getByLabel('Value', { exact: true }).fill('3')
+  await fee.getByLabel('Fee name').fill('Card fee')
+  // Somebody else changed what this person leaves alone.
+  const referral_prefs = { enabled: false }
+  await owner.from('business_settings').update({ referral_prefs }).eq('business_id', 'demo').throwOnError()
+  await settings.getByRole('button', { name: 'Save' }).click()
+  await expect(settings).toContainText('Enter a rate from 0 to 30%.')
+  await settings.getByLabel('Default rate (%)').fill('8.875')
+  await settings.getByRole('button', { name: 'Save' }).click()
+  await expect(settings).toHaveCount(0)
+  const stored = owner.from('business_settings').select('tax_prefs,referral_prefs').eq('business_id', 'demo')
+  expect((await stored).data).toEqual([{ tax_prefs: { enabled: true, rate: 8.875, show_zero: false }, referral_prefs }])
+
+  const job = await newJob(owner, CUSTOMER.priya)
+  await openJob(page, job)
+  await expect(totals(page)).toContainText('Tax 8.875% +$21.30')
+  await adjust(page, 'Fee')
+  await expect(sheet(page, 'Fee').getByRole('button', { name: 'Card fee · 3%' })).toBeVisible()
 })

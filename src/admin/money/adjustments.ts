@@ -49,14 +49,16 @@ async function chooseReferrer(jobId: string): Promise<void> {
   if (!customerId) return
   await tell(async () => {
     await setReferrer(jobId, customerId)
+    outdateCredit(jobId)
+    creditOf.outdate(customerId)
     return 'Referral saved'
   })
 }
 
 export const applyAvailable = (jobId: string) =>
   tell(async () => {
-    await applyCustomerDiscounts(jobId)
-    return 'Discount applied'
+    if (await applyCustomerDiscounts(jobId)) return 'Discount applied'
+    throw new Error('No discount was added: the job was paid on meanwhile, or it has them already.')
   })
 
 export async function removeLine(jobId: string, { kind, id, label }: TotalRow): Promise<void> {
@@ -98,6 +100,7 @@ async function removeTax(jobId: string): Promise<void> {
   })
 }
 
+/** For the card on the customer's profile. */
 function outdateCredit(jobId: string): void {
   const customerId = findJob(jobId)?.customerId
   if (customerId) creditOf.outdate(customerId)

@@ -3,7 +3,6 @@ import { checkCode } from '../../shared/money/discount-form.ts'
 import { addDiscount, applyCode } from '../../shared/money/price-calls.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { MANUAL_PICKS, validateRule } from '../../shared/rules/discount.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
 import { type AmountOrPercent, amountOrPercent } from '../../shared/ui/amount-or-percent.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -81,8 +80,8 @@ export function openCode(jobId: string): void {
     }),
     validate: () => ({ 'jpr-code': checkCode(code) ?? '' }),
     onSave: async () => {
-      const amount = await applyCode(jobId, { id: ids(code), code })
-      showToast(`Discount applied: ${formatMoney(amount)} off`, 'success')
+      await applyCode(jobId, { id: ids(code), code })
+      showToast('Discount applied', 'success')
     },
   })
 }

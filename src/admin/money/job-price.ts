@@ -1,6 +1,6 @@
 import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { fmt } from '../../shared/business/money.ts'
+import { fmt, fmtChange } from '../../shared/business/money.ts'
 import { canDo, isManagerRole } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -9,7 +9,8 @@ import { surplus } from '../../shared/rules/job-balance.ts'
 import { type TotalRow, totalRows } from '../../shared/rules/job-totals.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { type MenuItem, toggleMenu } from '../../shared/ui/menu.ts'
+import type { MenuItem } from '../../shared/ui/menu.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
 import { totalsBlock } from '../../shared/ui/totals.ts'
@@ -36,11 +37,13 @@ function shownRows(job: JobRecord): TotalRow[] {
   return canDo('payments', 'view') ? rows : rows.filter(({ kind }) => !['paid', 'due'].includes(kind))
 }
 
+/** What the job comes to; the rows between are added or taken off. */
+const SUMS = ['subtotal', 'total', 'paid', 'due']
+
 function amountOf({ priceOverride }: JobRecord, amount: number, kind: string): TemplateResult {
-  const sign = amount < 0 ? '−' : amount > 0 && ['fee', 'tax'].includes(kind) ? '+' : ''
-  const signed = html`${sign}${fmt(Math.abs(amount))}`
-  if (kind !== 'adjustment' || !priceOverride) return signed
-  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${signed}`
+  if (SUMS.includes(kind)) return fmt(amount)
+  if (kind !== 'adjustment' || !priceOverride) return fmtChange(amount)
+  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${fmtChange(amount)}`
 }
 
 function removeButton(job: JobRecord, row: TotalRow): TemplateResult | typeof nothing {
@@ -82,15 +85,7 @@ function surplusButton(job: JobRecord): TemplateResult | typeof nothing {
 function adjustButton(job: JobRecord): TemplateResult | typeof nothing {
   const items = menuItems(job)
   if (!items.length) return nothing
-  return html`<button
-    type="button"
-    class="btn btn-block"
-    aria-haspopup="menu"
-    aria-expanded="false"
-    @click=${(event: Event) => toggleMenu(event.currentTarget as HTMLElement, items)}
-  >
-    ${icon('plus')}Apply adjustment
-  </button>`
+  return menuButton({ className: 'btn-block', content: html`${icon('plus')}Apply adjustment`, items })
 }
 
 function menuItems({ id, customerId }: JobRecord): MenuItem[] {

@@ -5,10 +5,10 @@ import { isManagerRole } from '../../shared/business/person.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import { dateOfDay } from '../../shared/rules/days.ts'
-import { formatValue } from '../../shared/rules/discount.ts'
+import { type DiscountRule, type DiscountValue, formatValue } from '../../shared/rules/discount.ts'
 import { card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { toggleMenu } from '../../shared/ui/menu.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { KeptAnswers } from '../core/kept-answers.ts'
@@ -31,37 +31,35 @@ const discountsOf = new KeptAnswers(async (customerId) => {
 
 /** On the customer's profile: what they pay less. */
 export function customerDiscounts({ id: customerId }: CustomerRecord): TemplateResult {
-  return discountsOf.draw(customerId, ({ own, codes, others }) => {
-    const add = (event: Event) =>
-      toggleMenu(
-        event.currentTarget as HTMLElement,
-        others.map((rule) => ({
-          label: `${rule.name} · ${formatValue(rule)}`,
-          onPick: () => void addTo(rule.id, customerId),
-        })),
-      )
-    return card(
-      { title: 'Discounts', level: 3 },
-      html`${rows([
-        own.map((rule) => row({ title: rule.name, end: formatValue(rule) })),
-        codes.map(({ code, discounts }) => {
-          const until = dateOfDay(discounts?.valid_until)
-          return row({
-            title: html`Code <code>${code}</code>`,
-            sub: until && `until ${formatListDate(until)}`,
-            end: formatValue(discounts ?? {}),
-          })
-        }),
-        own.length || codes.length ? nothing : row({ title: 'No discounts for this customer.' }),
-      ])}
-      ${
-        others.length
-          ? html`<button type="button" class="btn btn-block" aria-haspopup="menu" aria-expanded="false" @click=${add}>
-        ${icon('plus')}Add to discount
-      </button>`
-          : nothing
-      }`,
-    )
+  return card(
+    { title: 'Discounts', level: 3 },
+    discountsOf.draw(customerId, ({ own, codes, others }) => {
+      const entries = [...own.map(ruleRow), ...codes.map(codeRow)]
+      const choices = others.map((rule) => ({
+        label: `${rule.name} · ${formatValue(rule)}`,
+        onPick: () => void addTo(rule.id, customerId),
+      }))
+      const add = { className: 'btn-block', content: html`${icon('plus')}Add to discount`, items: choices }
+      return html`${rows(entries.length ? entries : row({ title: 'No discounts for this customer.' }))}
+      ${choices.length ? menuButton(add) : nothing}`
+    }),
+  )
+}
+
+const ruleRow = (rule: DiscountValue & { name: string | null }) => row({ title: rule.name, end: formatValue(rule) })
+
+function codeRow({
+  code,
+  discounts,
+}: {
+  code: string
+  discounts: (DiscountValue & DiscountRule) | null
+}): TemplateResult {
+  const until = dateOfDay(discounts?.valid_until)
+  return row({
+    title: html`Code <code>${code}</code>`,
+    sub: until && `until ${formatListDate(until)}`,
+    end: formatValue(discounts ?? {}),
   })
 }
 

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import { customerName } from '../../shared/business/customers.ts'
 import { formatListDate } from '../../shared/business/formats.ts'
-import { fmt } from '../../shared/business/money.ts'
+import { fmt, fmtChange } from '../../shared/business/money.ts'
 import { isManagerRole } from '../../shared/business/person.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { changed, findCustomer } from '../../shared/business/store.ts'
@@ -50,7 +50,7 @@ export function storeCredit({ id }: CustomerRecord): TemplateResult {
         return customer && customerName(customer)
       })
       return html`${rows([
-        row({ title: 'Balance', end: html`<b>${fmt(balance)}</b>` }),
+        row({ title: 'Balance', end: fmt(balance) }),
         entries.length ? shown.map(entryRow) : row({ title: 'No credit yet.' }),
         referred ? row({ lead: 'users', title: referred }) : nothing,
       ])}
@@ -68,5 +68,5 @@ const entryRow = ({ amount, reason, created_at }: Pick<Row<'customer_credits'>, 
   row({
     title: reason,
     sub: formatListDate(new Date(created_at)),
-    end: html`${amount < 0 ? '−' : '+'}${fmt(Math.abs(amount))}`,
+    end: fmtChange(amount),
   })

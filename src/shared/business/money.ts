@@ -22,6 +22,12 @@ export function fmt(amount: unknown): TemplateResult {
   return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
 }
 
+/** "+$25.00" or "−$30.00": what is added to something, or taken off. */
+export function fmtChange(amount: number): TemplateResult {
+  const sign = amount < 0 ? '−' : amount > 0 ? '+' : ''
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${sign}${formatMoney(Math.abs(amount))}</span>`
+}
+
 /** For priced offers: they show dollars in one form, whatever format the business chose for its own screens. */
 export function fmtUsd(amount: unknown): TemplateResult {
   return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${usd(amount)}</span>`

@@ -1,4 +1,5 @@
 import { db } from '../business/backend.ts'
+import { findJob } from '../business/store.ts'
 import { num } from '../rules/cents.ts'
 import { formatValue, normalizeCode } from '../rules/discount.ts'
 import type { Fee } from '../rules/fees.ts'
@@ -39,13 +40,19 @@ export function applyCode(jobId: string, { id, code: typed }: New<{ code: string
   })
 }
 
-/** Adds the automatic discounts of the job's customer that it lacks. */
-export async function applyCustomerDiscounts(jobId: string): Promise<void> {
+/**
+ * Adds the automatic discounts of the job's customer that it lacks, and answers whether there were any: once money came in
+ * on a job, its price stays.
+ */
+export async function applyCustomerDiscounts(jobId: string): Promise<boolean> {
+  const count = () => findJob(jobId)?.discounts.length ?? 0
+  const before = count()
   await writeMoney(jobId, {
     send: () => done(db.rpc('job_apply_auto_discounts', { p_job: jobId })),
-    find: () => undefined,
-    log: () => 'Customer discounts applied',
+    find: ({ discounts }) => discounts.length > before || undefined,
+    log: () => (count() > before ? 'Customer discounts applied' : null),
   })
+  return count() > before
 }
 
 export async function removeDiscount(jobId: string, lineId: string, reason: string): Promise<void> {

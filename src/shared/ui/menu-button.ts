@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { type MenuItem, toggleMenu } from './menu.ts'
 
 export interface MenuButtonOptions {
-  id: string
+  id?: string
   className?: string
   content: unknown
   /** What people hear as the button's name, where its content does not say it. */
@@ -22,7 +22,7 @@ export function menuButton({
 }: MenuButtonOptions): TemplateResult {
   return html`<button
     type="button"
-    id=${id}
+    id=${id ?? nothing}
     class="btn ${className}"
     aria-label=${label ?? nothing}
     aria-haspopup="menu"

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
-import { fmt } from '../../../shared/business/money.ts'
+import { fmt, fmtChange } from '../../../shared/business/money.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { InvoiceEntry } from '../../../shared/business/records/invoice.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
@@ -75,7 +75,7 @@ function payment(jobId: string, { id, label, date, method, amount }: PaymentEntr
   return row({
     title: label,
     sub: [formatListDate(date), method].filter(Boolean).join(' · '),
-    end: amount < 0 ? html`−${fmt(-amount)}` : fmt(amount),
+    end: amount < 0 ? fmtChange(amount) : fmt(amount),
     actions: returnCredit && isCredit && canDo('payments', 'update') && creditButton(() => returnCredit(jobId, id)),
   })
 }
