@@ -29,6 +29,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
   ['text messages', openTexting],
+  ['taxes and fees', openPrices],
 ]
 
 async function openNora(page: Page): Promise<void> {
@@ -63,6 +64,12 @@ async function openTexting(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('button', { name: 'Text messages' }).click()
   await expect(page.getByText('Automatic texts')).toBeVisible()
+}
+
+async function openPrices(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Taxes, fees & referrals' }).click()
+  await expect(page.getByText('Saved fees')).toBeVisible()
 }
 
 async function faults(page: Page): Promise<string[]> {

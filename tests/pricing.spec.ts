@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { ADDON, CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
@@ -18,8 +19,8 @@ async function newJob(owner: SupabaseClient, customer_id: string): Promise<strin
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const totals = (page: Page) => page.getByRole('region', { name: 'Line items' }).locator('.totals')
 
-async function adjust(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'Apply adjustment' }).click()
+async function adjust(page: Page, name: string, place: Page | Locator = page): Promise<void> {
+  await place.getByRole('button', { name: 'Apply adjustment' }).click()
   await page.getByRole('menuitem', { name, exact: true }).click()
 }
 
@@ -42,10 +43,16 @@ test('a job gets a code, a fee and its tax, and the database agrees with every l
   await sheet(page, 'Fee').getByRole('button', { name: 'Add fee' }).click()
   await expect(totals(page)).toContainText('Travel fee +$25.00')
 
-  await adjust(page, 'Tax rate')
+  // What is collected follows the price.
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  const collect = sheet(page, 'Collect Payment')
+  await expect(collect.getByLabel('Amount', { exact: true })).toHaveValue('277.00')
+  await adjust(page, 'Tax rate', collect)
   await sheet(page, 'Tax rate').getByLabel('Rate (%)').fill('8')
   await expect(sheet(page, 'Tax rate')).toContainText('Tax on this job: $18.99 (taxable lines only)')
   await sheet(page, 'Tax rate').getByRole('button', { name: 'Apply' }).click()
+  await expect(collect.getByLabel('Amount', { exact: true })).toHaveValue('295.99')
+  await page.keyboard.press('Escape')
   await expect(totals(page)).toContainText('Tax 8% +$18.99')
   await expect(totals(page)).toContainText('Total $295.99')
   await expect(totals(page)).toContainText('Amount due $295.99')

@@ -22,7 +22,7 @@ import {
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'
-import { jobMoney } from './job-money.ts'
+import { collectedPrice } from './job-price.ts'
 import { type Collecting, OpenCharge, type Panel, type PanelForm, panels } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
@@ -217,9 +217,9 @@ class CollectSheet implements Collecting {
     const job = findJob(this.jobId)
     if (!job) return html`<p>${GONE}</p>`
     return html`
-      <div>
+      <div ?inert=${this.busy}>
         <p class="rp-job"><strong>Job #${job.jobNumber}</strong> · ${job.customer.name}</p>
-        ${jobMoney(job)}
+        ${collectedPrice(job)}
       </div>
       ${amountFields({
         options: this.options,

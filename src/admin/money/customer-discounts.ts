@@ -12,11 +12,9 @@ export const readAutoDiscounts = async (customerId: string) =>
 
 export const autoDiscounts = new KeptAnswers(readAutoDiscounts)
 
-/**
- * Those that the job lacks, for who may apply them. Once money came in, or nobody knows whether it did, the price stays.
- */
+/** Those that the job lacks, for who may apply them. Once money came in, the price stays. */
 export function missingDiscounts(job: JobRecord): string[] {
-  const mayApply = isManagerRole() && canDo('customers', 'view') && canDo('payments', 'view')
+  const mayApply = isManagerRole() && canDo('customers', 'view')
   if (!job.customerId || job.payments.length || !mayApply) return []
   const services = [job.serviceId, ...job.items.map(({ service_id }) => service_id)]
   return (autoDiscounts.of(job.customerId) ?? [])

@@ -1,12 +1,14 @@
 import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { staffTotals } from '../../shared/business/job-view.ts'
 import { fmt, fmtChange } from '../../shared/business/money.ts'
 import { canDo, isManagerRole } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { surplus } from '../../shared/rules/job-balance.ts'
-import { type TotalRow, totalRows } from '../../shared/rules/job-totals.ts'
+import type { TotalRow } from '../../shared/rules/job-totals.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import type { MenuItem } from '../../shared/ui/menu.ts'
@@ -21,27 +23,31 @@ import { missingDiscounts } from './customer-discounts.ts'
 
 export const adjustments = onDemand(() => import('./adjustments.ts'))
 
-export const drawJobPrice = (job: JobRecord) => html`<div class="jpr">
-  ${discountNotice(job)}
-  ${totalsBlock(shownRows(job), {
-    fmt: (amount, row) => amountOf(job, amount, row.kind),
+/** People who may not see payments are not told what is paid and due. */
+export function drawJobPrice(job: JobRecord): TemplateResult {
+  const seesPayments = canDo('payments', 'view')
+  const rows = staffTotals(job).filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind))
+  return html`<div class="jpr">${discountNotice(job)} ${price(job, rows, (amount, kind) => amountOf(job, amount, kind))}</div>`
+}
+
+const SUMS = ['total', 'paid', 'due']
+
+/** In Collect Payment: whoever collects has to know how much, also where amounts are hidden. */
+export const collectedPrice = (job: JobRecord) => html`<div class="jpr">
+  ${price(job, staffTotals(job), (amount, kind) => (SUMS.includes(kind) ? formatMoney(amount) : amountOf(job, amount, kind)))}
+</div>`
+
+const price = (job: JobRecord, rows: TotalRow[], fmt: (amount: number, kind: string) => unknown) => html`
+  ${totalsBlock(rows, {
+    fmt: (amount, { kind }) => fmt(amount, kind),
     action: (row) => removeButton(job, row as TotalRow),
   })}
   ${surplusButton(job)} ${adjustButton(job)}
-</div>`
+`
 
-/** People who may not see payments are not told what is paid and due: to them everything would look unpaid. */
-function shownRows(job: JobRecord): TotalRow[] {
-  const { show_zero, enabled } = currentPrefs.tax
-  const rows = totalRows(job, { forStaff: true, showZeroTax: show_zero, taxEnabled: enabled })
-  return canDo('payments', 'view') ? rows : rows.filter(({ kind }) => !['paid', 'due'].includes(kind))
-}
-
-/** What the job comes to; the rows between are added or taken off. */
-const SUMS = ['subtotal', 'total', 'paid', 'due']
-
+/** The rows between the subtotal and the total are added or taken off. */
 function amountOf({ priceOverride }: JobRecord, amount: number, kind: string): TemplateResult {
-  if (SUMS.includes(kind)) return fmt(amount)
+  if (kind === 'subtotal' || SUMS.includes(kind)) return fmt(amount)
   if (kind !== 'adjustment' || !priceOverride) return fmtChange(amount)
   return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${fmtChange(amount)}`
 }
