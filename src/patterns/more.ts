@@ -5,6 +5,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import * as TovrenaLocale from '../shared/rules/locale.ts'
 import { spanProblem } from '../shared/rules/span.ts'
 import { moneyField, percentField, type Typed } from '../shared/ui/amount-fields.ts'
+import { type AmountOrPercent, amountOrPercent } from '../shared/ui/amount-or-percent.ts'
 import { dataTable } from '../shared/ui/data-table.ts'
 import { documentPreview, printPreview } from '../shared/ui/document-preview.ts'
 import { icon } from '../shared/ui/icons.ts'
@@ -33,6 +34,7 @@ const state = {
   totals: TOTALS,
   fee: 1500 as Typed,
   tax: 8.25 as Typed,
+  discount: { kind: 'percent', value: 10 } as AmountOrPercent,
   arrival: { date: '2026-06-12', time: '9:00 AM' },
   offer: {
     start: { date: '2026-06-12', time: '9:00 AM' },
@@ -104,6 +106,16 @@ const fields = () => html`
     ${moneyField({ id: 'pt-fee', label: 'Travel fee', cents: state.fee, onInput: (fee) => keep({ fee }) })}
     ${percentField({ id: 'pt-tax', label: 'Sales tax', percent: state.tax, onInput: (tax) => keep({ tax }) })}
   </div>
+  ${amountOrPercent({
+    id: 'pt-discount',
+    label: 'Discount',
+    kinds: [
+      { value: 'percent', label: 'Percent off' },
+      { value: 'fixed', label: 'Amount off ($)' },
+    ],
+    given: state.discount,
+    onChange: (change) => keep({ discount: { ...state.discount, ...change } }),
+  })}
   <output id="pt-typed">${String(state.fee)} cents, ${String(state.tax)} percent</output>
   ${momentField({ id: 'pt-arrival', label: 'Arrival', value: state.arrival, onPick: (arrival) => keep({ arrival }) })}
   ${momentRange({ id: 'pt-offer', value: state.offer, onPick: (offer) => keep({ offer }) })}

@@ -1,55 +1,30 @@
-import { html } from 'lit-html'
 import { checkCode } from '../../shared/money/discount-form.ts'
 import { addDiscount, applyCode } from '../../shared/money/price-calls.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { MANUAL_PICKS, validateRule } from '../../shared/rules/discount.ts'
-import { type AmountOrPercent, amountOrPercent } from '../../shared/ui/amount-or-percent.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { filters } from '../../shared/ui/filters.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { openNamedValue } from './named-value-sheet.ts'
 
 const APPLY = { saveLabel: 'Apply', busyLabel: 'Applying…' }
 
-const KINDS = [
-  { value: 'percent', label: 'Percent off' },
-  { value: 'fixed', label: 'Amount off ($)' },
-] as const
-
 /** A discount that somebody decides on for this job alone. */
 export function openDiscount(jobId: string): void {
-  const ids = rowIds()
-  const form: AmountOrPercent & { name: string } = { name: '', kind: 'percent', value: null }
-  const change = (to: Partial<typeof form>) => {
-    Object.assign(form, to)
-    sheet.redraw()
-  }
-  const sheet = TovrenaEditSheet.open({
+  openNamedValue({
     ...APPLY,
     title: 'Add discount',
-    body: () => html`
-      <div class="jpr-picks">
-        ${filters({
-          label: 'Usual reasons',
-          filters: MANUAL_PICKS.map((name) => ({ value: name, label: name })),
-          value: form.name,
-          onPick: (name) => change({ name }),
-        })}
-      </div>
-      ${TovrenaEditSheet.field({
-        id: 'jpr-name',
-        label: 'Name or reason',
-        value: form.name,
-        attrs: { maxlength: 60, placeholder: 'e.g. Loyalty', autocomplete: 'off' },
-        onInput: (name) => change({ name }),
-      })}
-      ${amountOrPercent({ id: 'jpr-value', label: 'Value', kinds: KINDS, given: form, onChange: change })}
-    `,
-    validate: () => {
-      const { name, value } = validateRule(form).errors
-      return { 'jpr-name': name ?? '', 'jpr-value': value ?? '' }
+    picks: { title: 'Usual reasons', choices: MANUAL_PICKS.map((name) => ({ label: name, given: { name } })) },
+    name: { label: 'Name or reason', placeholder: 'e.g. Loyalty' },
+    value: {
+      label: 'Value',
+      kinds: [
+        { value: 'percent', label: 'Percent off' },
+        { value: 'fixed', label: 'Amount off ($)' },
+      ],
     },
-    onSave: async () => {
-      await addDiscount(jobId, { ...form, id: ids(form) })
+    check: (form) => validateRule(form).errors,
+    save: async (form, id) => {
+      await addDiscount(jobId, { ...form, id })
       showToast('Discount applied', 'success')
     },
   })
