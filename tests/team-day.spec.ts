@@ -31,7 +31,7 @@ test('the day stands in one list, and a job tells who, where, what and what is o
   await expect(job.getByRole('link', { name: 'Call' })).toHaveAttribute('href', /^tel:\d+$/)
   await expect(job.getByRole('link', { name: 'Navigate' })).toHaveAttribute('href', /maps\/search.*Juniper/)
   await expect(job).toContainText('Pet Hair Removal')
-  await expect(job).toContainText('Please start with the blue SUV.')
+  await expect(job.getByRole('textbox', { name: 'Notes' })).toHaveValue('Please start with the blue SUV.')
   await expect(job.getByText(/Deposit Paid/).first()).toBeVisible()
   await expect(job).toContainText('$411.18')
   // Browsers' Back closes the job before it leaves the view.

@@ -77,9 +77,10 @@ test('what a weak signal held up goes out by itself', async ({ page, local, owne
   await openTeamApp(page)
   await goTo(page, 'Jobs')
   await jobCard(page, 'Leo Abernathy').click()
-  await local('switches', { 'rest:jobs': '500' })
+  await local('switches', { 'rest:jobs': '500!' })
   await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
   await expect(page.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  await local('switches', undefined, 'DELETE')
   await page.clock.setFixedTime(Date.now() + 60_000)
   const status = async () => (await owner.from('jobs').select('status').eq('id', JOB.dayOne).single()).data?.status
   await expect.poll(status).toBe('In Progress')

@@ -89,3 +89,19 @@ it('when the job moved on elsewhere, the steps that followed from here are dropp
   await sendUnsent()
   expect(left()).toEqual([])
 })
+
+it('a report does not go out for a job whose completion was refused', async () => {
+  server.state.answer = () => OFFLINE
+  await send(step('In Progress', 'Completed'))
+  expect(await send({ kind: 'report', id: 'report', jobId: 'a' })).toBe('kept')
+  server.state.answer = () => FORBIDDEN
+  await sendUnsent()
+  expect(left()).toEqual([])
+})
+
+it('of notes that wait only the last ones are sent', async () => {
+  server.state.answer = () => OFFLINE
+  await send({ kind: 'notes', id: 'n1', jobId: 'a', notes: 'Gate' })
+  await send({ kind: 'notes', id: 'n2', jobId: 'a', notes: 'Gate code 12' })
+  expect(left()).toEqual(['n2'])
+})

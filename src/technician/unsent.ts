@@ -7,7 +7,8 @@ import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
-import { messageOf, rowsOf } from '../shared/platform/rows.ts'
+import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
+import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/job-status.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { OwnList } from './own-list.ts'
@@ -16,7 +17,7 @@ import { OwnList } from './own-list.ts'
  * Writes that must not get lost where there is no signal. Each is kept on the device until the server has answered, and
  * can be sent any number of times: rows have ids made here, and a step is taken only from where it began.
  */
-export type Write = StatusStep | NewRows
+export type Write = StatusStep | NotesChange | Report | NewRows
 
 interface Common {
   id: string
@@ -34,6 +35,17 @@ export interface StatusStep extends Common {
   end_time?: string
 }
 
+/** The notes as they were typed last. */
+interface NotesChange extends Common {
+  kind: 'notes'
+  notes: string
+}
+
+/** Has the customer sent what the inspections found. */
+interface Report extends Common {
+  kind: 'report'
+}
+
 /** `row.id` is the write's own id. */
 type NewRows = { [T in Table]: Common & { kind: 'insert'; table: T; row: NewRow<T> & { id: string } } }[Table]
 type Table = 'payments' | 'invoices' | 'invoice_payments'
@@ -46,18 +58,19 @@ const LIMIT_MS = 20_000
 
 const unsent = new OwnList<Kept>('unsent')
 const outcomes = new Map<string, Outcome>()
-/** Steps that are stored. A job that was asked for before that still comes back without them. */
-const stored: { step: StatusStep; at: Moment }[] = []
+/** A job that was asked for before these were stored still comes back without them. */
+const stored: { write: Write; at: Moment }[] = []
 
-layOverJobs(takeSteps)
+layOverJobs(takeOver)
 
 export const unsentWrites = (): readonly Write[] => unsent.entries
 
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
 export async function send(write: Write): Promise<Outcome> {
   const job = findJob(write.jobId)
+  if (write.kind === 'notes') unsent.keepOnly(({ kind, jobId }) => kind !== 'notes' || jobId !== write.jobId)
   unsent.add({ ...write, about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service } })
-  if (job) takeSteps(job, now())
+  if (job) takeOver(job, now())
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
@@ -84,24 +97,31 @@ export const sendUnsent = oneAtATime(async () => {
 
 async function deliver(write: Kept): Promise<Outcome> {
   try {
-    await answerOf(write.kind === 'status' ? takeStep(write) : insert(write))
+    await answerOf(carryOut(write))
   } catch (error) {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
     showToast(messageOf(error), 'error')
     // What follows a step that was not taken leads nowhere.
-    unsent.keepOnly(
-      ({ id, kind, jobId }) => id !== write.id && !(write.kind === kind && kind === 'status' && jobId === write.jobId),
-    )
-    outcomes.set(write.id, 'refused')
+    const follows = ({ kind, jobId }: Write) =>
+      write.kind === 'status' && jobId === write.jobId && (kind === 'status' || kind === 'report')
+    const dropped = new Set([write.id, ...unsent.entries.filter(follows).map(({ id }) => id)])
+    for (const id of dropped) outcomes.set(id, 'refused')
+    unsent.keepOnly(({ id }) => !dropped.has(id))
     return 'refused'
   }
-  if (write.kind === 'status') stored.push({ step: write, at: now() })
+  stored.push({ write, at: now() })
   unsent.keepOnly(({ id }) => id !== write.id)
   outcomes.set(write.id, 'stored')
   const about = findJob(write.jobId) ?? write.about
   if (write.log && about) logJobActivity(about, write.log)
   return 'stored'
+}
+
+function carryOut(write: Kept): Promise<void> {
+  if (write.kind === 'status') return takeStep(write)
+  if (write.kind === 'notes') return changeNotes(write)
+  return write.kind === 'report' ? sendReport(write) : insert(write)
 }
 
 async function takeStep({ jobId, from, to, start_time, end_time, about }: StatusStep & Kept): Promise<void> {
@@ -113,6 +133,24 @@ async function takeStep({ jobId, from, to, start_time, end_time, about }: Status
   if (job?.status === to) return
   const found = job ? `is ${normalizeStatus(job.status)} now` : 'is no longer yours'
   throw new Error(`Job #${about?.jobNumber ?? ''} ${found}, so “${to}” was not saved.`)
+}
+
+async function changeNotes({ jobId, notes }: NotesChange): Promise<void> {
+  const change = db.from('jobs').update({ notes: notes || null })
+  await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id'))))
+}
+
+async function sendReport({ id, jobId }: Report): Promise<void> {
+  const call = callFunction(
+    db,
+    'inspection-report',
+    { action: 'send', id, jobId },
+    { fallback: 'try again from the office' },
+  )
+  const { sentTo } = await call.catch((error) => {
+    throw error instanceof FunctionError ? new Error(`Inspection report not sent: ${error.message}`) : new NoAnswer()
+  })
+  showToast(`Inspection report sent to ${sentTo}`, 'success')
 }
 
 async function insert({ table, row }: NewRows): Promise<void> {
@@ -136,13 +174,15 @@ function answerOf(work: Promise<void>): Promise<void> {
   return Promise.race([work, silence])
 }
 
-/** A job stands where its steps on this device have led it, unless it moved on elsewhere. */
-function takeSteps(job: JobRecord, asked: Moment): void {
-  const waiting = unsent.entries.filter((write) => write.kind === 'status')
-  for (const step of [...stored.filter(({ at }) => at > asked).map(({ step }) => step), ...waiting]) {
-    if (step.jobId !== job.id || normalizeStatus(job.status) !== normalizeStatus(step.from)) continue
-    job.status = step.to
-    job.startTime = step.start_time ?? job.startTime
-    job.endTime = step.end_time ?? job.endTime
+/** A job is as this device has left it, unless it moved on elsewhere. */
+function takeOver(job: JobRecord, asked: Moment): void {
+  const answered = stored.filter(({ at }) => at > asked).map(({ write }) => write)
+  for (const write of [...answered, ...unsent.entries]) {
+    if (write.jobId !== job.id) continue
+    if (write.kind === 'notes') job.notes = write.notes
+    if (write.kind !== 'status' || normalizeStatus(job.status) !== normalizeStatus(write.from)) continue
+    job.status = write.to
+    job.startTime = write.start_time ?? job.startTime
+    job.endTime = write.end_time ?? job.endTime
   }
 }

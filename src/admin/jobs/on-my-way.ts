@@ -1,12 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { BUSINESS_ID, db, smsOn } from '../../shared/business/backend.ts'
-import { jobPlace, jobTextPhone } from '../../shared/business/job-view.ts'
+import { smsOn } from '../../shared/business/backend.ts'
+import { jobTextPhone } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { changed, SHOPS } from '../../shared/business/store.ts'
+import { changed } from '../../shared/business/store.ts'
 import { smsHref } from '../../shared/rules/job.ts'
-import { pointOf } from '../../shared/rules/place.ts'
 import { etaLabel } from '../../shared/rules/sms.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
@@ -31,20 +30,14 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
 
 async function open(job: JobRecord): Promise<void> {
   const TovrenaOmw = await onMyWay()
-  TovrenaOmw?.open({
-    db,
-    businessId: BUSINESS_ID,
-    jobId: job.id,
-    customerName: job.customer.name,
-    to: pointOf(job, SHOPS) ?? jobPlace(job).address,
-    onSent: (minutes) =>
-      note(
-        job,
-        minutes === null
-          ? 'On my way texted (no location, no arrival time)'
-          : `On my way texted — arriving in ${etaLabel(minutes)}`,
-      ),
-  })
+  TovrenaOmw?.openForJob(job, (minutes) =>
+    note(
+      job,
+      minutes === null
+        ? 'On my way texted (no location, no arrival time)'
+        : `On my way texted — arriving in ${etaLabel(minutes)}`,
+    ),
+  )
 }
 
 function note(job: JobRecord, line: string): void {

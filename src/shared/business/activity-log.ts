@@ -1,5 +1,6 @@
 import { jobActivityAction } from '../rules/activity.ts'
 import { db } from './backend.ts'
+import { insertOnce } from './new-rows.ts'
 import { currentRole, myEmployee } from './person.ts'
 import { employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
@@ -11,13 +12,11 @@ interface Target {
   ref?: string | null
 }
 
-/**
- * Writes one line of the business's log. Logging never delays or fails what the person is doing. With an id the line is
- * written once, whoever else learns of the same thing.
- */
-export function logActivity(entity: string, action: string, target: Target | null, message: string, id?: string): void {
+type LoggedJob = Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>
+
+function lineOf(entity: string, action: string, target: Target | null, message: string, id?: string) {
   const me = myEmployee()
-  const row = {
+  return {
     ...(id && { id }),
     actor_name: (me && employeeFullName(me)) || null,
     actor_email: me?.email || null,
@@ -27,8 +26,15 @@ export function logActivity(entity: string, action: string, target: Target | nul
     entity_ref: target?.ref ?? null,
     message: message.slice(0, MAX_MESSAGE),
   }
+}
+
+/**
+ * Writes one line of the business's log. Logging never delays or fails what the person is doing. With an id the line is
+ * written once, whoever else learns of the same thing.
+ */
+export function logActivity(entity: string, action: string, target: Target | null, message: string, id?: string): void {
   db.from('activity_log')
-    .insert(row)
+    .insert(lineOf(entity, action, target, message, id))
     .then(
       ({ error }) => error && console.warn('[Activity] not saved:', error),
       (error) => console.warn('[Activity] not saved:', error),
@@ -36,14 +42,18 @@ export function logActivity(entity: string, action: string, target: Target | nul
 }
 
 /** Notes what was done to a job, on the job itself and in the business's log. */
-export function logJobActivity(
-  job: Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>,
-  message: string,
-  id?: string,
-): void {
+export function logJobActivity(job: LoggedJob, message: string, id?: string): void {
   job.auditLog ??= []
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
-  const about = [`Job #${job.jobNumber}`, job.service].filter(Boolean).join(' · ')
-  const target = { id: job.id, ref: `#${job.jobNumber}` }
-  logActivity('job', jobActivityAction(message), target, `${about} — ${message}`, id)
+  logActivity('job', jobActivityAction(message), refOf(job), aboutJob(job, message), id)
 }
+
+/** For a line that somebody waits for an answer to: fails when it is not stored. The same `id` writes it once. */
+export async function askInJobLog(id: string, job: LoggedJob, message: string): Promise<void> {
+  const line = lineOf('job', 'updated', refOf(job), aboutJob(job, message), id)
+  await insertOnce(db.from('activity_log').insert(line))
+}
+
+const refOf = ({ id, jobNumber }: LoggedJob) => ({ id, ref: `#${jobNumber}` })
+const aboutJob = ({ jobNumber, service }: LoggedJob, message: string) =>
+  `${[`Job #${jobNumber}`, service].filter(Boolean).join(' · ')} — ${message}`

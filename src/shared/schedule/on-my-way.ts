@@ -1,7 +1,11 @@
+import { BUSINESS_ID, db } from '../business/backend.ts'
+import { jobPlace } from '../business/job-view.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import { SHOPS } from '../business/store.ts'
 import type { Db } from '../platform/client.ts'
 import { drive, mapsAvailable } from '../platform/maps.ts'
 import { within } from '../platform/within.ts'
-import type { Point } from '../rules/place.ts'
+import { type Point, pointOf } from '../rules/place.ts'
 import { openTextSheet } from './text-sheet.ts'
 
 export interface OnMyWayOptions {
@@ -36,6 +40,18 @@ export function open({ to, onSent, ...options }: OnMyWayOptions): void {
       },
     },
     onSent: () => onSent?.(minutes),
+  })
+}
+
+/** The same for a job of the working set. */
+export function openForJob(job: JobRecord, onSent?: OnMyWayOptions['onSent']): void {
+  open({
+    db,
+    businessId: BUSINESS_ID,
+    jobId: job.id,
+    customerName: job.customer.name,
+    to: pointOf(job, SHOPS) ?? jobPlace(job).address,
+    onSent,
   })
 }
 

@@ -1,23 +1,24 @@
 import './detail.css'
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
-import { jobContactRow, jobPhone, jobPlace, jobPlaceText } from '../../shared/business/job-view.ts'
+import { JobIsGone } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
-import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
-import { telHref } from '../../shared/rules/job.ts'
-import { mapsUrl } from '../../shared/rules/place.ts'
-import { card } from '../../shared/ui/card.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { row, rows } from '../../shared/ui/row.ts'
 import { formatLongDate } from '../format.ts'
-import { hold } from '../load.ts'
+import { hold, loadJob } from '../load.ts'
 import { statusBadge } from '../schedule/cards.ts'
 import { startLabel } from '../schedule/order.ts'
+import { actionBar, actionsOf } from './action-bar.ts'
+import { customerCard } from './customer-card.ts'
+import { editCard, requestButton } from './edit-card.ts'
+import { inspectionsCard } from './inspections-card.ts'
 import { moneyCard } from './money-card.ts'
-import { nextStep } from './next-step.ts'
+import { leaveNotes, notesCard } from './notes.ts'
+import { payLinkCard } from './pay-link.ts'
+import { photoBoxes } from './photo-boxes.ts'
 import { serviceCard } from './service-card.ts'
+import { shopCard } from './shop.ts'
 
 /** One job on all of the phone's screen. It stays on its job through every reload. */
 
@@ -28,28 +29,37 @@ export function openJob(id: string): void {
   const letGo = hold(id)
   page = openFullPage({
     className: 'dj',
-    titleId: 'dj-title',
+    titleId: 'detail-job-number',
     closeLabel: 'Back',
     back: true,
     draw: () => content(findJob(id)),
     onClose: () => {
       page = null
+      leaveNotes()
       letGo()
     },
   })
   page.begin()
+  // What others inspected, paid or changed since the day was loaded.
+  loadJob(id).catch((error) => {
+    if (!(error instanceof JobIsGone)) console.warn('[job] not read again:', error)
+  })
 }
 
 function content(job: JobRecord | undefined): FullPageContent {
   if (!job) return { head: title('Job'), body: gone }
   return {
     head: title([`Job #${job.jobNumber}`, job.title].filter(Boolean).join(' · ')),
-    body: html`<div class="dj-cards">${head(job)} ${customerCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${notes(job)}</div>`,
-    foot: actions(job),
+    body: html`<div class="dj-cards">
+      ${head(job)} ${customerCard(job)} ${shopCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${payLinkCard(job)}
+      ${actionsOf(job).edit ? editCard(job) : requestButton(job)} ${notesCard(job)} ${inspectionsCard(job)}
+      ${photoBoxes(job)}
+    </div>`,
+    foot: actionBar(job),
   }
 }
 
-const title = (text: string) => html`<h2 class="fp-title" id="dj-title">${text}</h2>`
+const title = (text: string) => html`<h2 class="fp-title" id="detail-job-number">${text}</h2>`
 
 const gone = emptyState({
   icon: 'jobs',
@@ -57,38 +67,7 @@ const gone = emptyState({
   hint: 'It was given to somebody else, or it was deleted.',
 })
 
-const head = (job: JobRecord) => html`<div class="dj-head">
-  <p class="dj-name">${job.customer.name}</p>
+const head = (job: JobRecord): TemplateResult => html`<div class="dj-head">
+  <p class="dj-name" id="dj-customer-name">${job.customer.name}</p>
   <p>${formatLongDate(job.date)} · ${startLabel(job)} ${statusBadge(job.status)}</p>
 </div>`
-
-function customerCard(job: JobRecord): TemplateResult {
-  const contact = jobContactRow(job)
-  const phone = jobPhone(job)
-  const place = jobPlace(job)
-  return card(
-    { title: 'Customer' },
-    rows([
-      contact ? row({ label: 'Contact', title: [contact.name, contact.role].filter(Boolean).join(' · ') }) : nothing,
-      phone ? row({ label: 'Phone', title: formatPhoneUS(phone), href: telHref(phone) ?? undefined }) : nothing,
-      row({
-        label: place.kind === 'shop' ? 'Shop' : 'Address',
-        title: jobPlaceText(job) || '—',
-        href: mapsUrl(place) || undefined,
-        newTab: true,
-      }),
-    ]),
-  )
-}
-
-const notes = ({ notes }: JobRecord) =>
-  notes ? card({ title: 'Notes' }, html`<p class="dj-notes">${notes}</p>`) : nothing
-
-function actions(job: JobRecord): TemplateResult {
-  const map = mapsUrl(jobPlace(job))
-  const call = telHref(jobPhone(job))
-  return html`<div class="dj-actions" id="detail-actions-bar">
-    ${map ? html`<a class="btn" href=${map} target="_blank" rel="noopener">${icon('nav')}Navigate</a>` : nothing}
-    ${call ? html`<a class="btn" href=${call}>${icon('phone')}Call</a>` : nothing} ${nextStep(job)}
-  </div>`
-}

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { num, round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
@@ -6,6 +6,8 @@ import { card } from '../../shared/ui/card.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
 import { formatCurrency } from '../format.ts'
 import { rights } from '../rights.ts'
+import { screens } from '../screens.ts'
+import { actionsOf } from './action-bar.ts'
 
 /** In the colours of job statuses. */
 const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inprogress', 'Paid in Full': 'completed' }
@@ -13,11 +15,28 @@ const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inpr
 /** Everybody sees what the customer still owes; fees and tax are for those who may see prices. */
 export function moneyCard(job: JobRecord): TemplateResult {
   const status = getPaymentStatus(job)
+  const badge = html`<span class="badge badge-${LOOK[status]}" id="dj-payment-status-badge">${status}</span>`
   return card(
-    { title: 'Financial Summary', actions: html`<span class="badge badge-${LOOK[status]}">${status}</span>` },
-    totalsBlock(moneyRows(job), { fmt: (amount) => html`<span class="num">${formatCurrency(amount)}</span>` }),
+    { title: 'Financial Summary', actions: badge },
+    html`${totalsBlock(moneyRows(job), { fmt: (amount) => html`<span class="money">${formatCurrency(amount)}</span>` })}
+    ${job.priceOverride ? html`<p class="row-sub">Overridden — ${job.priceOverride.reason}</p>` : nothing} ${buttons(job)}`,
   )
 }
+
+function buttons(job: JobRecord): TemplateResult | typeof nothing {
+  const can = actionsOf(job)
+  const { openSendInvoice, openRefund } = screens
+  const sends = can.sendInvoice && openSendInvoice
+  const refunds = can.refund && openRefund
+  if (!sends && !refunds) return nothing
+  return html`<div class="dj-pair">
+    ${sends ? button('dj-send-invoice-btn', 'Send Invoice', () => sends(job.id)) : nothing}
+    ${refunds ? button('dj-refund-btn', 'Refund', () => refunds(job.id)) : nothing}
+  </div>`
+}
+
+const button = (id: string, label: string, open: () => void) =>
+  html`<button type="button" class="btn" id=${id} @click=${open}>${label}</button>`
 
 export function moneyRows(job: JobRecord): TotalRow[] {
   const charges = rights().viewFinancials ? job.charges.filter(({ kind, amount }) => kind !== 'tax' || num(amount)) : []

@@ -1,26 +1,73 @@
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { gate } from '../../shared/rules/inspect.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
+import { gate, type Phase } from '../../shared/rules/inspect.ts'
 import type { JobStatus } from '../../shared/rules/job-status.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { loadJob } from '../load.ts'
+import { screens } from '../screens.ts'
 import { type StatusStep, send } from '../unsent.ts'
+import { photosOf } from './photos.ts'
 
 /** The steps that a job takes on site. They apply at once, also without a signal. */
 
-export const startJob = (job: JobRecord) => moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+/** Starts the job, once the inspection that the business asks for is done. */
+export async function start(job: JobRecord): Promise<void> {
+  rest()
+  if (!(await inspectionsKnown(job))) return
+  if (inspectionGate(job).start === 'before') screens.openInspection?.(job.id, 'before', () => startNow(job))
+  else await startNow(job)
+}
 
-export async function completeJob(job: JobRecord): Promise<void> {
-  const sending = moveTo(job, 'Completed', { end_time: new Date().toISOString() })
-  showToast('Job marked as completed', 'success')
-  await sending
+/** The same for completing it. A job that was started without an inspection needs its photos instead. */
+export async function complete(job: JobRecord): Promise<void> {
+  rest()
+  if (!(await inspectionsKnown(job))) return
+  const missing = inspectionGate(job).complete
+  if (missing === 'legacy') await askForPhoto(photosOf(job.id, 'before').length ? 'after' : 'before')
+  else if (missing === 'after') screens.openInspection?.(job.id, 'after', () => completeNow(job))
+  else await completeNow(job)
+}
+
+async function startNow(job: JobRecord): Promise<void> {
+  if (isStill(job, 'Confirmed')) await moveTo(job, 'In Progress', { start_time: new Date().toISOString() })
+}
+
+async function completeNow(job: JobRecord): Promise<void> {
+  if (!isStill(job, 'In Progress')) return
+  const completing = moveTo(job, 'Completed', { end_time: new Date().toISOString() }, 'Job marked as completed')
+  if (isInspected(job, 'after')) void sendInspectionReport(job)
+  await completing
+}
+
+export async function cancel({ id, jobNumber, customer, status }: JobRecord): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: `Cancel job #${jobNumber}?`,
+    message: `${customer.name}'s job will be cancelled. This cannot be undone.`,
+    confirmLabel: 'Cancel job',
+    cancelLabel: 'Keep job',
+    danger: true,
+  })
+  const job = findJob(id)
+  // Somebody may have begun it meanwhile.
+  if (sure && job?.status === status) await moveTo(job, 'Cancelled', {}, 'Job cancelled')
+}
+
+/** An inspection takes its time, and the office may be faster. */
+function isStill({ jobNumber, status }: JobRecord, expected: JobStatus): boolean {
+  if (status !== expected) showToast(`Job #${jobNumber} is ${status} now.`, 'error')
+  return status === expected
 }
 
 async function moveTo(
   job: JobRecord,
   to: JobStatus,
   moment: Pick<StatusStep, 'start_time' | 'end_time'>,
+  done?: string,
 ): Promise<void> {
   const from = job.status
+  rest()
   const outcome = await send({
     kind: 'status',
     id: crypto.randomUUID(),
@@ -31,17 +78,65 @@ async function moveTo(
     log: `Status changed — ${from} → ${to}`,
   })
   if (outcome === 'kept') showToast('Status saved locally — sync will retry later.', 'error')
+  else if (outcome === 'stored' && done) showToast(done, 'success')
 }
+
+/** The next button stands where the last one was: a glove that taps twice means one step. */
+const REST_MS = 1500
+let restsUntil = 0
+
+export const isResting = () => Date.now() < restsUntil
+
+function rest(): void {
+  restsUntil = Date.now() + REST_MS
+  changed()
+  setTimeout(changed, REST_MS + 1)
+}
+
+async function sendInspectionReport({ id }: JobRecord): Promise<void> {
+  const outcome = await send({ kind: 'report', id: crypto.randomUUID(), jobId: id })
+  if (outcome === 'kept') showToast('Inspection report not sent — no connection.', 'error')
+}
+
+async function askForPhoto(phase: Phase): Promise<void> {
+  const add = await TovrenaEditSheet.confirm({
+    title: `Please add at least 1 ${phase} photo before completing this job.`,
+    confirmLabel: 'Add Photo',
+    cancelLabel: 'Not now',
+  })
+  if (add) document.getElementById(`photo-input-${phase}`)?.click()
+}
+
+/** Start and Complete never act on a guess. */
+export async function inspectionsKnown({ id, inspections }: JobRecord): Promise<boolean> {
+  if (inspections) return true
+  try {
+    return Boolean((await loadJob(id)).inspections)
+  } catch (error) {
+    console.warn('[inspections] not available:', error)
+    showToast("Couldn't load this job's inspections. Check the connection and try again.", 'error')
+    return false
+  }
+}
+
+export const isInspected = ({ inspections }: JobRecord, phase: Phase) =>
+  Boolean(inspections?.some((each) => each.phase === phase && each.completed_at))
 
 /** Which inspection has to come before the job's next step. */
 export function inspectionGate(job: JobRecord) {
-  const isDone = (phase: string) => Boolean(job.inspections?.some((each) => each.phase === phase && each.completed_at))
   const state = {
     status: job.status,
-    hasBefore: isDone('before'),
-    hasAfter: isDone('after'),
-    legacyBefore: 0,
-    legacyAfter: 0,
+    hasBefore: isInspected(job, 'before'),
+    hasAfter: isInspected(job, 'after'),
+    legacyBefore: photosOf(job.id, 'before').length,
+    legacyAfter: photosOf(job.id, 'after').length,
   }
   return gate(state, currentPrefs.job.require_inspections)
 }
+
+/** Started without an inspection, such as from the office: photos take its place. */
+export const needsPhotos = (job: JobRecord) =>
+  currentPrefs.job.require_inspections &&
+  job.status === 'In Progress' &&
+  job.inspections !== undefined &&
+  !isInspected(job, 'before')

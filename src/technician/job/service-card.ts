@@ -1,32 +1,71 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { jobMinutes } from '../../shared/business/job-view.ts'
 import type { JobLine, JobRecord } from '../../shared/business/records/job.ts'
-import { findCustomer } from '../../shared/business/store.ts'
+import { CATALOG_SERVICES, findCustomer } from '../../shared/business/store.ts'
 import { round2 } from '../../shared/rules/cents.ts'
+import { formatDuration } from '../../shared/rules/job.ts'
 import { groupByVehicle, saleRegular } from '../../shared/rules/job-items.ts'
+import { listOf } from '../../shared/rules/stored.ts'
 import { card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { formatCurrency } from '../format.ts'
 import { JOB_CATALOG, legacyCategory } from '../legacy-catalog.ts'
 import { rights } from '../rights.ts'
-import { vehicleText } from '../schedule/cards.ts'
 
 /** What is done to which vehicle. Amounts of lines are for those who may see prices. */
-export const serviceCard = (job: JobRecord) =>
-  card({ title: 'Service' }, job.items.length ? groups(job) : oldLines(job))
-
-function groups(job: JobRecord): TemplateResult[] {
-  const known = [...job.vehicleRows, ...(findCustomer(job.customerId)?.vehicles ?? [])]
-  return groupByVehicle(job.items, known).map(
-    ({ vehicle, items }) =>
-      html`${vehicleHead(vehicle?.label ?? 'No vehicle', vehicle?.type)}
-        <ul class="dj-lines">
-          ${items.map(line)}
-        </ul>`,
+export function serviceCard(job: JobRecord): TemplateResult {
+  const { name, sizes, included, duration, lines } = job.items.length ? byLines(job) : byCategory(job)
+  return card(
+    { title: 'Service' },
+    html`<dl class="dj-facts">
+        ${fact('dj-category-package', 'Category / Package', name)} ${fact('dj-vehicletype', 'Vehicle Type', sizes)}
+        ${fact('dj-duration', 'Est. Duration', duration)}
+      </dl>
+      <div id="dj-addons-wrap">${lines}</div>
+      ${
+        included.length
+          ? html`<h3 class="dj-sub">What's Included</h3>
+              <ul class="dj-included" id="dj-included-list">
+                ${included.map((text) => html`<li>${icon('check', 'sm')}<span>${text}</span></li>`)}
+              </ul>`
+          : nothing
+      }`,
   )
 }
 
-const vehicleHead = (name: string, about?: string) =>
-  html`<h3 class="dj-vehicle">${icon('car')}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span></h3>`
+const fact = (id: string, label: string, text: string) =>
+  html`<div>
+    <dt>${label}</dt>
+    <dd id=${id}>${text || '—'}</dd>
+  </div>`
+
+interface Work {
+  name: string
+  sizes: string
+  included: unknown[]
+  duration: string
+  lines: unknown
+}
+
+function byLines(job: JobRecord): Work {
+  const known = [...job.vehicleRows, ...(findCustomer(job.customerId)?.vehicles ?? [])]
+  const groups = groupByVehicle(job.items, known)
+  const services = job.items.filter(({ kind }) => kind === 'service')
+  const ids = new Set(services.map(({ service_id }) => service_id))
+  return {
+    name: services.map(({ name }) => name).join(', '),
+    sizes: [...new Set(groups.flatMap(({ vehicle }) => vehicle?.type || []))].join(', '),
+    included: CATALOG_SERVICES.filter(({ id }) => ids.has(id)).flatMap((service) => listOf(service.included_items)),
+    duration: formatDuration(jobMinutes(job)),
+    lines: groups.map(
+      ({ vehicle, items }) =>
+        html`<h3 class="dj-vehicle">${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}</span></h3>
+          <ul class="dj-lines">
+            ${items.map(line)}
+          </ul>`,
+    ),
+  }
+}
 
 function line(item: JobLine): TemplateResult {
   return html`<li>
@@ -44,12 +83,22 @@ function amount(item: JobLine): TemplateResult | string {
 }
 
 /** Jobs from before lines existed tell their category, which stood for a fixed list of work. */
-function oldLines(job: JobRecord): TemplateResult {
-  const { included, duration } = JOB_CATALOG[legacyCategory(job.category)]
-  const work = [...job.addons.map(({ name }) => name), ...included]
-  return html`${vehicleHead(vehicleText(job) || job.vehicleType || 'No vehicle', job.service)}
-    <ul class="dj-lines">
-      ${work.map((name) => html`<li>${name}</li>`)}
-    </ul>
-    <p class="row-sub">Est. Duration: ${duration}</p>`
+function byCategory(job: JobRecord): Work {
+  const { label, included, duration } = JOB_CATALOG[legacyCategory(job.category)]
+  return {
+    name: [...new Set([label, job.service])].filter(Boolean).join(' — '),
+    sizes: job.vehicleType,
+    included,
+    duration,
+    lines: job.addons.length
+      ? html`<ul class="dj-lines">
+          ${job.addons.map(
+            ({ name, price }) => html`<li>
+              <span>${name}</span>
+              ${rights().viewFinancials ? html`<span class="dj-amount">${formatCurrency(price)}</span>` : nothing}
+            </li>`,
+          )}
+        </ul>`
+      : html`<p class="row-sub">No add-ons selected.</p>`,
+  }
 }

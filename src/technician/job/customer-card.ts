@@ -1,0 +1,46 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { jobContactRow, jobPhone, jobPlace, jobPlaceText } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
+import { telHref } from '../../shared/rules/job.ts'
+import { mapsUrl } from '../../shared/rules/place.ts'
+import { label } from '../../shared/rules/vehicle-info.ts'
+import { card } from '../../shared/ui/card.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { dropoffText } from './dropoff-text.ts'
+
+/** Whom to reach, where to go, and which vehicle it is about. */
+export function customerCard(job: JobRecord): TemplateResult {
+  const contact = jobContactRow(job)
+  const phone = jobPhone(job)
+  const place = jobPlace(job)
+  return card(
+    { title: 'Customer' },
+    rows([
+      contact && fact('dj-contact-line', 'Contact', [contact.name, contact.role].filter(Boolean).join(' · ')),
+      phone &&
+        row({
+          id: 'dj-phone-line',
+          label: 'Phone',
+          title: formatPhoneUS(phone),
+          href: telHref(phone) ?? undefined,
+        }),
+      row({
+        id: 'dj-address-line',
+        label: place.kind === 'shop' ? 'Shop' : 'Address',
+        title: jobPlaceText(job) || '—',
+        href: mapsUrl(place) || undefined,
+        newTab: true,
+      }),
+      fact('dj-dropoff-line', 'Drop-off', dropoffText(job)),
+      row({ id: 'dj-vehicle-full', label: 'Vehicle', title: vehicles(job) }),
+    ]),
+  )
+}
+
+const fact = (id: string, label: string, title: string) => (title ? row({ id, label, title }) : nothing)
+
+function vehicles(job: JobRecord): TemplateResult[] | string {
+  const named = job.vehicleRows.map((vehicle) => [label(vehicle), vehicle.color].filter(Boolean).join(' — '))
+  return named.length ? named.map((name) => html`<span class="dj-each">${name}</span>`) : job.vehicle
+}

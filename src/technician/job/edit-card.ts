@@ -1,0 +1,57 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { askInJobLog } from '../../shared/business/activity-log.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { screens } from '../screens.ts'
+
+const ENTRIES = [
+  ['service', 'Edit Service'],
+  ['price', 'Edit Price'],
+  ['customer', 'Edit Customer'],
+  ['people', 'Reassign Technician'],
+  ['date', 'Edit Date/Time'],
+] as const
+
+/** For people who may change the job. Folded: most visits need none of it. */
+export function editCard({ id }: JobRecord): TemplateResult | typeof nothing {
+  const { openEdit } = screens
+  if (!openEdit) return nothing
+  return html`<details class="card dj-fold" id="dj-edit-section">
+    <summary id="dj-edit-collapsible-header"><h2 class="card-title">Edit Job</h2>${icon('chev')}</summary>
+    ${rows(ENTRIES.map(([what, title]) => row({ title, onOpen: () => openEdit(id, what) })))}
+  </details>`
+}
+
+/** Everybody else asks for the change. */
+export const requestButton = (job: JobRecord) =>
+  html`<button type="button" class="btn btn-block" id="dj-request-adjustment-btn" @click=${() => openRequest(job)}>
+    Request Adjustment
+  </button>`
+
+function openRequest(job: JobRecord): void {
+  // A repeated press after a lost answer asks once.
+  const id = crypto.randomUUID()
+  let wish = ''
+  TovrenaEditSheet.open({
+    title: 'Request Adjustment',
+    saveLabel: 'Send',
+    busyLabel: 'Sending…',
+    initialFocus: 'textarea',
+    body: TovrenaEditSheet.field({
+      id: 'dj-request',
+      label: 'What should your manager change?',
+      tag: 'textarea',
+      onInput: (value) => {
+        wish = value.trim()
+      },
+    }),
+    validate: () => ({ 'dj-request': wish ? '' : 'Say what should change.' }),
+    onSave: async () => {
+      await askInJobLog(id, job, `Adjustment requested: ${wish}`)
+      showToast('Adjustment request sent to manager.', 'success')
+    },
+  })
+}

@@ -1,0 +1,88 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed } from '../../shared/business/store.ts'
+import { card } from '../../shared/ui/card.ts'
+import { OwnList } from '../own-list.ts'
+import { rights } from '../rights.ts'
+import { type Outcome, send, unsentWrites } from '../unsent.ts'
+
+/** Notes of people who may not change the job. */
+interface OwnNotes {
+  id: string
+  text: string
+  /** What the office had written when they began. */
+  over: string
+}
+
+const ownNotes = new OwnList<OwnNotes>('notes')
+
+const PAUSE_MS = 1000
+
+/** What somebody types stands in the box, whatever is loaded meanwhile. */
+let typed: { jobId: string; text: string; state: 'typing' | 'sending' | Outcome } | null = null
+let pause: ReturnType<typeof setTimeout> | undefined
+
+export const notesCard = (job: JobRecord) => (rights().editJobs ? sharedNotes(job) : notesOnPhone(job))
+
+function sharedNotes(job: JobRecord): TemplateResult {
+  const draft = typed?.jobId === job.id ? typed : null
+  return box(draft?.text ?? job.notes, draft ? stateText(draft) : '', (text) => {
+    typed = { jobId: job.id, text, state: 'typing' }
+    clearTimeout(pause)
+    pause = setTimeout(saveNotes, PAUSE_MS)
+  })
+}
+
+function stateText({ jobId, state }: NonNullable<typeof typed>): string {
+  if (state === 'stored') return 'Saved'
+  if (state === 'refused') return 'Not saved'
+  const waits = unsentWrites().some((write) => write.kind === 'notes' && write.jobId === jobId)
+  return state === 'kept' && waits ? 'Kept on this phone until you are connected' : ''
+}
+
+/** Also for whoever leaves the box, the job or the app before the pause is over. */
+export async function saveNotes(): Promise<void> {
+  clearTimeout(pause)
+  const draft = typed
+  if (draft?.state !== 'typing') return
+  draft.state = 'sending'
+  const { jobId, text } = draft
+  draft.state = await send({ kind: 'notes', id: crypto.randomUUID(), jobId, notes: text })
+  changed()
+}
+
+export function leaveNotes(): void {
+  void saveNotes()
+  typed = null
+}
+
+document.addEventListener('visibilitychange', saveNotes)
+
+function notesOnPhone({ id, notes }: JobRecord): TemplateResult {
+  const own = ownNotes.entries.find((entry) => entry.id === id)
+  const since = own && own.over !== notes ? notes : ''
+  const keep = (text: string) => {
+    if (text === notes) ownNotes.keepOnly((entry) => entry.id !== id)
+    else ownNotes.add({ id, text, over: own?.over ?? notes })
+    changed()
+  }
+  return box(own?.text ?? notes, own ? 'Only on this phone' : '', keep, since)
+}
+
+function box(text: string, state: string, onType: (text: string) => void, since = ''): TemplateResult {
+  return card(
+    { title: 'Notes' },
+    html`${since ? html`<p class="dj-since"><b>New from the office</b><br />${since}</p>` : nothing}
+      <div class="fld">
+        <textarea
+          id="dj-notes-input"
+          aria-label="Notes"
+          placeholder="Add job notes..."
+          .value=${text}
+          @input=${(event: Event) => onType((event.currentTarget as HTMLTextAreaElement).value)}
+          @blur=${saveNotes}
+        ></textarea>
+        <p class="fld-help" role="status">${state}</p>
+      </div>`,
+  )
+}

@@ -1,0 +1,45 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { Phase } from '../../shared/rules/inspect.ts'
+import { card } from '../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { photoGrid } from '../../shared/ui/photo-grid.ts'
+import { openPhotoViewer } from '../../shared/ui/photo-viewer.ts'
+import { addPhotos, photosOf, removePhoto, retryPhoto } from './photos.ts'
+import { needsPhotos } from './run.ts'
+
+const BOXES = {
+  before: { title: 'Before Photos', note: 'Minimum 1 before photo required before completing job.' },
+  after: { title: 'After Photos', note: 'Minimum 1 after photo required to complete job.' },
+}
+
+/** For jobs that were started without an inspection, and for those that have such photos already. */
+export function photoBoxes(job: JobRecord): TemplateResult | typeof nothing {
+  const hasPhotos = photosOf(job.id, 'before').length + photosOf(job.id, 'after').length > 0
+  if (!hasPhotos && !needsPhotos(job)) return nothing
+  return html`<div class="dj-cards" id="dj-legacy-photos">${box(job, 'before')} ${box(job, 'after')}</div>`
+}
+
+function box(job: JobRecord, phase: Phase): TemplateResult {
+  const { title, note } = BOXES[phase]
+  const photos = photosOf(job.id, phase)
+  return card(
+    { id: `dj-photos-${phase}`, title, sub: needsPhotos(job) && !photos.length ? note : undefined },
+    photoGrid({
+      label: title,
+      photos,
+      onOpen: (_, at) => openPhotoViewer(photos, at),
+      onRetry: ({ id }) => retryPhoto(id),
+      onRemove: ({ id }) => void askToRemove(id),
+      onAdd: (files) => void addPhotos(job, phase, files),
+      addLabel: 'Add Photo',
+      inputId: `photo-input-${phase}`,
+      useCamera: true,
+    }),
+  )
+}
+
+async function askToRemove(id: string): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({ title: 'Delete this photo?', confirmLabel: 'Delete', danger: true })
+  if (sure) removePhoto(id)
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+const sent = vi.hoisted((): { kind: string; to?: string }[] => [])
+
+vi.mock('../unsent.ts', () => ({
+  send: async (write: { kind: string; to?: string; jobId: string }) => {
+    sent.push(write)
+    return 'stored'
+  },
+}))
+vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signal')) }))
+vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
+vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))
+vi.mock('../../shared/ui/edit-sheet.ts', () => ({}))
+vi.mock('../../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
+
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { Phase } from '../../shared/rules/inspect.ts'
+import { screens } from '../screens.ts'
+import { complete, start } from './run.ts'
+
+const job = (status: string, ...done: Phase[]) =>
+  ({ id: 'a', status, inspections: done.map((phase) => ({ phase, completed_at: '2026-01-05' })) }) as JobRecord
+
+/** Completes each inspection at once, unless somebody was faster with the job. */
+function inspectAnd(meanwhile: (job: JobRecord) => void, record: JobRecord): void {
+  screens.openInspection = (_, phase, onDone) => {
+    sent.push({ kind: 'inspection', to: phase })
+    record.inspections = [...record.inspections!, { phase, completed_at: '2026-01-05' } as never]
+    meanwhile(record)
+    onDone?.()
+  }
+}
+
+beforeEach(() => {
+  sent.length = 0
+})
+
+const nothing = () => undefined
+const cancelled = (record: JobRecord) => {
+  record.status = 'Cancelled'
+}
+
+it.each([
+  ['starts after its inspection', start, job('Confirmed'), nothing, ['before', 'In Progress']],
+  ['starts at once when inspected before', start, job('Confirmed', 'before'), nothing, ['In Progress']],
+  ['is reported once completed', complete, job('In Progress', 'before'), nothing, ['after', 'Completed', 'report']],
+  ['stays cancelled by the office during the inspection', start, job('Confirmed'), cancelled, ['before']],
+  ['stays cancelled, and unreported', complete, job('In Progress', 'before'), cancelled, ['after']],
+  ['waits while its inspections are not known', start, { ...job('Confirmed'), inspections: undefined }, nothing, []],
+])('a job %s', async (_, step, record, meanwhile, expected) => {
+  inspectAnd(meanwhile, record)
+  await step(record)
+  await vi.waitFor(() => expect(sent.map(({ kind, to }) => to ?? kind)).toEqual(expected))
+})
