@@ -1,11 +1,11 @@
 import { round2 } from '../../../src/shared/rules/cents.ts'
 import { objectOf } from '../../../src/shared/rules/stored.ts'
+import { isMailAddress } from '../../../src/shared/rules/text.ts'
 import { type Call, Refusal } from '../call.ts'
 
 /** Reading of request bodies, which anybody may send. */
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
-const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
 
 export const dataOf = (call: Call) => objectOf(call.body.data)
 
@@ -28,7 +28,7 @@ export function dollars(value: unknown): number | null {
 
 export function mailAddress(value: unknown): string {
   const address = text(value)
-  if (!MAIL.test(address)) throw new Refusal(400, 'Enter a valid email address.')
+  if (!isMailAddress(address)) throw new Refusal(400, 'Enter a valid email address.')
   return address
 }
 

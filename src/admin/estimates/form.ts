@@ -6,6 +6,7 @@ import { addDays, type Day } from '../../shared/rules/days.ts'
 import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/estimates.ts'
 import { type CatalogPick, newItem } from '../../shared/rules/job-items.ts'
 import { listOf } from '../../shared/rules/stored.ts'
+import { isMailAddress } from '../../shared/rules/text.ts'
 import { label } from '../../shared/rules/vehicle-info.ts'
 import type { Typed } from '../../shared/ui/amount-fields.ts'
 
@@ -123,13 +124,11 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): voi
 
 export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {
   const errors: Record<string, string> = {
     'est-name': name.trim() ? '' : "Enter the customer's name.",
-    'est-email': !email.trim() || EMAIL.test(email.trim()) ? '' : "That email doesn't look right.",
+    'est-email': !email.trim() || isMailAddress(email) ? '' : "That email doesn't look right.",
     'est-add': linesError(lines),
   }
   for (const { id, name, cents } of lines) {

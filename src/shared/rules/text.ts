@@ -14,6 +14,10 @@ export function digits(value: unknown): string {
   return String(value ?? '').replace(/\D/g, '')
 }
 
+const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
+
+export const isMailAddress = (text: string) => MAIL.test(text.trim())
+
 /** The first letters of the first words, in capitals. */
 export function initials(name: unknown, words = 2): string {
   return String(name ?? '')

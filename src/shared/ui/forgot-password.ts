@@ -2,8 +2,7 @@ import './forgot-password.css'
 import { html, render } from 'lit-html'
 import { isNative } from '../platform/native.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from '../platform/settings.ts'
-
-const EMAIL = /^[^@\s]+@[^@\s]+\.[^@\s]+$/
+import { isMailAddress } from '../rules/text.ts'
 
 /**
  * Adds "Forgot password?" under a sign-in form. It asks the sign-in service directly, so that it works even where the
@@ -68,7 +67,7 @@ export function addForgotPassword(form: HTMLFormElement, signInEmail: HTMLInputE
   async function send() {
     if (busy) return
     const email = field.value.trim()
-    if (!EMAIL.test(email)) {
+    if (!isMailAddress(email)) {
       status = 'Enter a valid email address.'
       draw()
       return field.focus()
