@@ -1,22 +1,29 @@
 import { Capacitor } from '@capacitor/core'
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
-import { Share } from '@capacitor/share'
 import { isNative } from './native.ts'
+import { canShare, share } from './share.ts'
 
-const canShare = isNative && ['Filesystem', 'Share'].every(Capacitor.isPluginAvailable)
+const sharesFiles = isNative && canShare && Capacitor.isPluginAvailable('Filesystem')
 
-/** Hands a text to the person as a file: a download in browsers; the phone shell has none and offers to share it. */
-export async function saveFile(name: string, text: string, type: string): Promise<void> {
-  if (!canShare) return download(name, new Blob([text], { type: `${type};charset=utf-8` }))
+/** Hands something to the person as a file: a download in browsers; the phone shell has none and offers to share it. */
+export async function saveFile(name: string, content: string | Blob, type = 'text/plain'): Promise<void> {
+  const isText = typeof content === 'string'
+  if (!sharesFiles) return download(name, isText ? new Blob([content], { type: `${type};charset=utf-8` }) : content)
   const { uri } = await Filesystem.writeFile({
     path: name,
-    data: text,
     directory: Directory.Cache,
-    encoding: Encoding.UTF8,
+    ...(isText ? { data: content, encoding: Encoding.UTF8 } : { data: await base64(content) }),
   })
-  await Share.share({ title: name, files: [uri] }).catch((error) => {
-    // Leaving the share sheet is no failure.
-    if (!/cancell?ed/i.test(String(error?.message))) throw error
+  await share({ title: name, files: [uri] })
+}
+
+/** The only form in which the phone takes anything but text. */
+function base64(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).replace(/^.*,/, ''))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
   })
 }
 
@@ -25,5 +32,5 @@ function download(name: string, file: Blob): void {
   link.href = URL.createObjectURL(file)
   link.download = name
   link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 1000)
+  setTimeout(() => URL.revokeObjectURL(link.href), 5000)
 }

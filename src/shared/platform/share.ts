@@ -1,11 +1,13 @@
 import { Capacitor } from '@capacitor/core'
-import { Share } from '@capacitor/share'
+import { Share, type ShareOptions } from '@capacitor/share'
 import { isNative } from './native.ts'
 
-/** Whether the device has a sheet that hands a link to other apps. */
+/** Whether the device can hand things on to its other apps. */
 export const canShare = isNative ? Capacitor.isPluginAvailable('Share') : 'share' in navigator
 
-export async function share(link: { title: string; text: string; url: string }): Promise<void> {
-  // Leaving the sheet is no failure.
-  await Share.share(link).catch(() => undefined)
+/** Opens the device's share sheet. Leaving it is no failure. */
+export async function share(options: ShareOptions): Promise<void> {
+  await Share.share(options).catch((error) => {
+    if (error?.name !== 'AbortError' && !/cancell?ed/i.test(String(error?.message))) throw error
+  })
 }
