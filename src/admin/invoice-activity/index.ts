@@ -8,6 +8,7 @@ import { whenEntered } from '../core/entry.ts'
 import { provideJobCard } from '../core/job-page-cards.ts'
 import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
 import { isShown, refreshExtras, renderJobCustomerExtras } from './job-extras.ts'
+import { invoicesCard } from './link-activity.ts'
 import { handleIncomingPaymentEvent, readMissedPayments } from './payment-events.ts'
 
 /** What customers do on the page of their invoice: they open it, pay, sign and write. */
@@ -18,6 +19,7 @@ export function install(): void {
     ids: () => UNREAD_COMMENTS.map(({ id }) => id),
     cards: commentAlerts,
   })
+  provideJobCard({ order: 60, draw: invoicesCard })
   provideJobCard({ order: 70, draw: renderJobCustomerExtras })
   whenEntered(() => {
     onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent, readMissedPayments)

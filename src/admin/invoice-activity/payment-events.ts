@@ -8,11 +8,14 @@ import { objectOf } from '../../shared/rules/stored.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { adminDataReady } from '../core/deep-links.ts'
 import { loadAllData } from '../core/loader.ts'
+import { paymentEvents } from './link-activity.ts'
 
 type PaymentEvent = Row<'payment_events'>
 
 /** What a customer just did with the link to their invoice. */
 export async function handleIncomingPaymentEvent(event: PaymentEvent): Promise<void> {
+  const job = findJob(event.job_id)
+  if (job) paymentEvents.outdate(job)
   if (event.event_type === 'link_opened') {
     noteOpening(event)
     showToast('👁 Customer opened the payment link', 'success')

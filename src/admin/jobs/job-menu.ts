@@ -23,7 +23,8 @@ function jobMenuItems(job: JobRecord): MenuItem[] {
   const { openInvoice, openReceipt } = screens
   const items: (MenuItem | false | undefined)[] = [
     mayUpdate && !job.undated && { label: 'Send Reminder', icon: 'bell', onPick: () => remind(job) },
-    openInvoice && { label: 'View Invoice', icon: 'receipt', onPick: () => openInvoice(job.id) },
+    openInvoice &&
+      canDo('payments', 'view') && { label: 'View Invoice', icon: 'receipt', onPick: () => openInvoice(job.id) },
     mayResendReceipt(job) && { label: 'Resend Receipt', icon: 'send', onPick: () => openReceipt?.(job.id) },
     mayUpdate &&
       job.status !== 'Cancelled' && { label: 'Cancel job', icon: 'ban', danger: true, onPick: () => cancelJob(job) },

@@ -73,7 +73,7 @@ function band(model: InvoiceModel): Markup {
 }
 
 function meta(model: InvoiceModel): Markup {
-  const { meta: dates = {}, state, due } = model
+  const { meta: dates = {}, hide = {}, state, due } = model
   const cell = (label: string, value: string | undefined, kind = '') =>
     markup`<div class="idoc-cell ${kind}"><span>${label}</span><b>${value || '—'}</b></div>`
   const isLate = state === 'past_due'
@@ -82,10 +82,10 @@ function meta(model: InvoiceModel): Markup {
     ${isPaper(model) && cell('Service date', dates.serviceDate)}
     ${
       state === 'paid'
-        ? [cell('Paid', dates.paidOn), cell('Balance', money(due), 'idoc-good')]
+        ? [cell('Paid', dates.paidOn), !hide.due && cell('Balance', money(due), 'idoc-good')]
         : [
             isLate ? cell('Due', `Past due · ${dates.due ?? ''}`, 'idoc-late') : cell('Due', dates.due),
-            cell('Amount due', money(due), 'idoc-cell-due'),
+            !hide.due && cell('Amount due', money(due), 'idoc-cell-due'),
           ]
     }
   </div>`

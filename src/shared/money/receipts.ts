@@ -2,8 +2,12 @@ import { logJobActivity } from '../business/activity-log.ts'
 import { BUSINESS_ID, db } from '../business/backend.ts'
 import { jobContactRow } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
+import { rowsOf } from '../platform/rows.ts'
+import { saveFile } from '../platform/save-file.ts'
 import { sessionBearer } from '../platform/server-functions.ts'
 import { BACKEND_URL } from '../platform/settings.ts'
+import { type ReceiptChoice, receiptChoices } from '../rules/receipt-choice.ts'
+import { showToast } from '../ui/toast.ts'
 import { askServer } from './write.ts'
 
 /** Receipts of single payments, by mail and as a file. */
@@ -13,6 +17,18 @@ export interface ReceiptMail {
   id: string
   email: string
   payment: { amount: number; date: string; reference?: string | null }
+}
+
+const PAYMENT = 'id,amount,payment_method,payment_date,created_at,reference_number'
+
+/** Read anew: the pay page may have taken money meanwhile. */
+export async function readReceiptChoices(jobId: string): Promise<ReceiptChoice[]> {
+  const [payments, invoices] = await Promise.all([
+    db.from('payments').select(PAYMENT).eq('job_id', jobId),
+    db.from('invoices').select('invoice_payments(id,amount,square_payment_id,created_at)').eq('job_id', jobId),
+  ])
+  const onInvoices = rowsOf(invoices).flatMap(({ invoice_payments }) => invoice_payments)
+  return receiptChoices(rowsOf(payments), onInvoices)
 }
 
 /** Throws a `MoneyError`. */
@@ -32,8 +48,21 @@ export async function mailReceipt(job: JobRecord, { id, email, payment }: Receip
   logJobActivity(job, `Receipt resent — to ${data.customerEmail}`)
 }
 
-/** The PDF of an invoice's payments, or of one payment. */
-export async function receiptFile(of: { token: string } | { paymentId: string }): Promise<Blob> {
+/** All payments of an invoice's job, or a single one. */
+export type ReceiptOf = { token: string } | { paymentId: string }
+
+/** Hands the person the receipt as a PDF, and tells them when it can't. */
+export async function saveReceipt(of: ReceiptOf): Promise<void> {
+  const id = 'token' in of ? of.token : of.paymentId
+  try {
+    await saveFile(`receipt-${id.slice(0, 8)}.pdf`, await receiptFile(of))
+  } catch (error) {
+    console.error('[Receipt] Download failed:', error)
+    showToast('Could not generate receipt PDF.', 'error')
+  }
+}
+
+async function receiptFile(of: ReceiptOf): Promise<Blob> {
   const answer = await fetch(`${BACKEND_URL}/functions/v1/generate-receipt-pdf`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${await sessionBearer(db)}` },

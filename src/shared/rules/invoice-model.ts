@@ -48,7 +48,7 @@ export interface InvoiceModel {
   due?: number
   payments?: { date?: string; label?: string; amount?: number }[]
   terms?: string
-  hide?: { qty?: boolean; pricing?: boolean; bizAddress?: boolean; customerInfo?: boolean }
+  hide?: { qty?: boolean; pricing?: boolean; due?: boolean; bizAddress?: boolean; customerInfo?: boolean }
 }
 
 export interface InvoiceItem {

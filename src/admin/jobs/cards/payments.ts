@@ -2,14 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt, fmtChange } from '../../../shared/business/money.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import type { InvoiceEntry } from '../../../shared/business/records/invoice.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import type { PaymentEntry } from '../../../shared/business/records/payment.ts'
 import { screens } from '../../../shared/business/screens.ts'
-import { type InvoiceState, label } from '../../../shared/rules/invoice-state.ts'
+import { receiptIconButton } from '../../../shared/money/receipt-button.ts'
 import { balanceDue, getPaymentStatus, totalPaid } from '../../../shared/rules/job-balance.ts'
 import { invoiceStateOf } from '../../../shared/rules/job-invoice.ts'
-import { badge, type Tone } from '../../../shared/ui/badge.ts'
+import { badge } from '../../../shared/ui/badge.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
@@ -18,15 +17,7 @@ import { PAYMENT_TONES } from '../../core/payment-tones.ts'
 import { mayResendReceipt } from '../job-menu.ts'
 import { pastDueReminders } from './reminders.ts'
 
-const TONE: Record<InvoiceState, Tone> = {
-  draft: 'neutral',
-  sent: 'info',
-  past_due: 'danger',
-  paid: 'ok',
-  refunded: 'warn',
-}
-
-/** The money that came in, and the invoices that asked for it. */
+/** The money that came in. */
 export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
   if (!canDo('payments', 'view')) return nothing
   const status = getPaymentStatus(job)
@@ -57,14 +48,6 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
           )
         : html`<p class="jp-quiet">No payments recorded yet.</p>`
     }
-    ${
-      job.invoiceHistory.length
-        ? html`<h4 class="jp-group">Invoices</h4>${rows(
-            job.invoiceHistory.map((entry) => invoice(job, entry)),
-            'Invoices',
-          )}`
-        : nothing
-    }
     ${buttons(job)}`,
   )
 }
@@ -72,11 +55,14 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
 function payment(jobId: string, { id, label, date, method, amount }: PaymentEntry): TemplateResult {
   const { returnCredit } = screens
   const isCredit = method === 'Credit' && label === 'Credit'
+  const mayReturn = returnCredit && isCredit && canDo('payments', 'update')
   return row({
     title: label,
     sub: [formatListDate(date), method].filter(Boolean).join(' · '),
     end: amount < 0 ? fmtChange(amount) : fmt(amount),
-    actions: returnCredit && isCredit && canDo('payments', 'update') && creditButton(() => returnCredit(jobId, id)),
+    actions: html`${mayReturn ? creditButton(() => returnCredit(jobId, id)) : nothing}
+    ${receiptIconButton({ paymentId: id })}`,
+    group: `${label} ${formatListDate(date)}`,
   })
 }
 
@@ -89,16 +75,6 @@ const creditButton = (onPress: () => void) => html`<button
 >
   ${icon('back')}
 </button>`
-
-function invoice(job: JobRecord, entry: InvoiceEntry): TemplateResult {
-  const state = invoiceStateOf(job, entry)
-  const due = entry.dueDate && `due ${formatListDate(entry.dueDate)}`
-  return row({
-    title: entry.number || 'Invoice',
-    sub: [formatListDate(entry.issueDate), due].filter(Boolean).join(' · '),
-    end: badge(label(state), TONE[state]),
-  })
-}
 
 function buttons(job: JobRecord): TemplateResult | typeof nothing {
   const { openCollectPayment, openInvoice, openReceipt } = screens

@@ -1,0 +1,140 @@
+import './link-activity.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { db } from '../../shared/business/backend.ts'
+import { formatEventTime, formatListDate } from '../../shared/business/formats.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
+import type { InvoiceEntry } from '../../shared/business/records/invoice.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { buildPayLink } from '../../shared/money/payable-invoice.ts'
+import { receiptButton } from '../../shared/money/receipt-button.ts'
+import { type InvoiceState, label } from '../../shared/rules/invoice-state.ts'
+import { invoiceStateOf } from '../../shared/rules/job-invoice.ts'
+import { groupPaymentAttempts, type PaymentEvent, type PaymentStep } from '../../shared/rules/payment-attempts.ts'
+import { textOf } from '../../shared/rules/stored.ts'
+import { badge, type Tone } from '../../shared/ui/badge.ts'
+import { card } from '../../shared/ui/card.ts'
+import { collapsible } from '../../shared/ui/collapsible.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { linkField } from '../../shared/ui/link-field.ts'
+import { type TimelineEntry, timeline } from '../../shared/ui/timeline.ts'
+import { InvoiceRows } from '../core/invoice-rows.ts'
+
+const TONE: Record<InvoiceState, Tone> = {
+  draft: 'neutral',
+  sent: 'info',
+  past_due: 'danger',
+  paid: 'ok',
+  refunded: 'warn',
+}
+
+/** What customers did on the pay page. */
+export const paymentEvents = new InvoiceRows<PaymentEvent & { invoice_id: string | null }>((invoices) =>
+  db
+    .from('payment_events')
+    .select('invoice_id,event_type,occurred_at,metadata')
+    .in('invoice_id', invoices)
+    .order('occurred_at')
+    .order('id'),
+)
+
+/** The invoices that asked for a job's money, and what became of them. */
+export function invoicesCard(job: JobRecord): TemplateResult | typeof nothing {
+  const { invoiceHistory: invoices } = job
+  if (!invoices.length || !canDo('payments', 'view')) return nothing
+  const events = paymentEvents.of(job)
+  return card(
+    { id: 'jd-invoices', title: 'Invoices', level: 3 },
+    html`${shareBox(job)}
+      <div role="group" aria-label="Link activity">
+        ${repeat(
+          invoices,
+          ({ id }) => id,
+          (invoice, at) =>
+            invoiceGroup(
+              job,
+              invoice,
+              events.filter((event) => event.invoice_id === invoice.id),
+              at === 0,
+            ),
+        )}
+      </div>`,
+  )
+}
+
+function shareBox(job: JobRecord): TemplateResult | typeof nothing {
+  const link = buildPayLink(job)
+  if (!link) return nothing
+  const { linkOpenedAt, linkOpenCount } = job.invoice
+  const times = linkOpenCount > 1 ? `${linkOpenCount} times` : 'once'
+  return html`${linkField({
+    id: 'jd-pay-link',
+    label: 'Share payment link',
+    link,
+    copied: 'Payment link copied',
+    shareAs: { title: `Invoice #${job.jobNumber}`, text: 'Here is your payment link:' },
+  })}
+    <p class="la-opened" role="status">
+      ${
+        linkOpenedAt
+          ? html`${icon('eye', 'sm')}Opened ${times} · last: ${formatEventTime(linkOpenedAt)}`
+          : html`${icon('clock', 'sm')}Link not opened yet`
+      }
+    </p>`
+}
+
+function invoiceGroup(
+  job: JobRecord,
+  invoice: InvoiceEntry,
+  events: readonly PaymentEvent[],
+  open: boolean,
+): TemplateResult {
+  const state = invoiceStateOf(job, invoice)
+  const { number, finalAmount, publicToken } = invoice
+  const amount = finalAmount === null ? nothing : html` — ${fmt(finalAmount)}`
+  const entries = [...sent(invoice), ...groupPaymentAttempts(events).map(stepEntry)]
+  return collapsible(
+    { label: html`${number || 'Invoice'}${amount}`, end: badge(label(state), TONE[state]), open },
+    html`${entries.length ? timeline(`Activity of ${number || 'the invoice'}`, entries) : nothing}
+    ${publicToken && job.payments.length ? html`<div class="la-receipt">${receiptButton({ token: publicToken })}</div>` : nothing}`,
+  )
+}
+
+function sent({ sentAt, title, dueDate, linkOpenedAt, linkOpenCount }: InvoiceEntry): TimelineEntry[] {
+  const due = dueDate && `due ${formatListDate(dueDate)}`
+  const times = linkOpenCount > 1 ? ` ×${linkOpenCount}` : ''
+  return [
+    ...(sentAt ? [{ icon: 'send', content: 'Invoice sent', note: noteOf([title, due], sentAt) } as const] : []),
+    ...(linkOpenedAt
+      ? [{ icon: 'eye', content: `Link opened${times}`, note: `last: ${formatEventTime(linkOpenedAt)}` } as const]
+      : []),
+  ]
+}
+
+const noteOf = (texts: (string | null)[], at: string) => [...texts, formatEventTime(at)].filter(Boolean).join(' · ')
+
+function stepEntry({ kind, at, metadata }: PaymentStep): TimelineEntry {
+  const reason = textOf(metadata.error_message)
+  switch (kind) {
+    case 'failed_attempt':
+      return {
+        icon: 'x',
+        tone: 'danger',
+        content: collapsible({ label: 'Failed attempt' }, reason || 'Unknown error'),
+        note: formatEventTime(at),
+      }
+    case 'payment_failed':
+      return { icon: 'x', tone: 'danger', content: 'Payment attempt failed', note: noteOf([reason], at) }
+    case 'payment_started':
+      return { icon: 'clock', tone: 'warn', content: 'Payment started', note: formatEventTime(at) }
+    case 'payment_completed':
+      return { icon: 'check', tone: 'ok', content: received(metadata), note: noteOf([cardName(metadata)], at) }
+  }
+}
+
+const received = ({ amount }: PaymentStep['metadata']) =>
+  html`Payment received${amount === undefined || amount === null ? nothing : html` — ${fmt(amount)}`}`
+
+const cardName = ({ card_brand, card_last4 }: PaymentStep['metadata']) =>
+  card_brand && card_last4 ? `${card_brand} ****${card_last4}` : 'Card'

@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { receiptChoices } from './receipt-choice.ts'
+
+it('lists a card payment once, and the newest first', () => {
+  const created_at = '2026-06-12T15:00:00Z'
+  const payments = [
+    { id: 'card', amount: 74, payment_method: 'Square', reference_number: 'sq1', created_at },
+    { id: 'cash', amount: '20.50', payment_method: 'Cash', payment_date: '2026-06-13', created_at },
+    { id: 'refund', amount: -30, payment_method: 'Square', payment_date: '2026-06-14', created_at },
+  ]
+  const onInvoices = [
+    { id: 'same', amount: 74, square_payment_id: 'sq1', created_at },
+    { id: 'same cash', amount: 20.5, square_payment_id: null, created_at },
+    { id: 'old', amount: 9, square_payment_id: 'sq0', created_at: '2026-01-02T10:00:00Z' },
+  ]
+  expect(receiptChoices(payments, onInvoices)).toEqual([
+    { id: 'refund', amount: -30, method: 'Square', date: '2026-06-14', reference: null },
+    { id: 'cash', amount: 20.5, method: 'Cash', date: '2026-06-13', reference: null },
+    { id: 'card', amount: 74, method: 'Square', date: created_at, reference: 'sq1' },
+    { id: 'old', amount: 9, method: 'Square', date: '2026-01-02T10:00:00Z', reference: 'sq0' },
+  ])
+})

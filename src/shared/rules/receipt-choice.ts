@@ -1,0 +1,57 @@
+import { num } from './cents.ts'
+
+/** The payments of a job that a receipt can be sent for. */
+
+type Text = string | null | undefined
+
+interface Payment {
+  id: string
+  amount: number | string | null
+  payment_method?: Text
+  payment_date?: Text
+  created_at: string
+  reference_number?: Text
+}
+
+interface InvoicePayment {
+  id: string
+  amount: number | string | null
+  /** Only card payments have one. */
+  square_payment_id?: Text
+  created_at: string
+}
+
+export interface ReceiptChoice {
+  id: string
+  /** Refunds are negative. */
+  amount: number
+  method: string
+  /** A day, or an instant. */
+  date: string
+  reference: string | null
+}
+
+/** Newest first. A card payment that stands on the job and on its invoice is one. */
+export function receiptChoices(
+  payments: readonly Payment[],
+  invoicePayments: readonly InvoicePayment[],
+): ReceiptChoice[] {
+  const known = new Set(payments.map(({ reference_number }) => reference_number))
+  const onInvoiceOnly = invoicePayments.filter(({ square_payment_id: id }) => id && !known.has(id))
+  return [
+    ...payments.map((payment) => ({
+      id: payment.id,
+      amount: num(payment.amount),
+      method: payment.payment_method || 'Payment',
+      date: payment.payment_date || payment.created_at,
+      reference: payment.reference_number || null,
+    })),
+    ...onInvoiceOnly.map((payment) => ({
+      id: payment.id,
+      amount: num(payment.amount),
+      method: 'Square',
+      date: payment.created_at,
+      reference: payment.square_payment_id ?? null,
+    })),
+  ].sort((a, b) => Date.parse(b.date) - Date.parse(a.date))
+}
