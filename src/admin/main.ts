@@ -14,6 +14,7 @@ import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as campaigns from './messages/campaigns-index.ts'
 import * as collect from './money/collect-index.ts'
+import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
 import * as shops from './shops/index.ts'
@@ -27,6 +28,7 @@ collect.install()
 teamSchedule.install()
 customers.install()
 invoiceActivity.install()
+invoices.install()
 bookings.install()
 activity.install()
 analytics.install()

@@ -1,0 +1,138 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { smsOn } from '../../shared/business/backend.ts'
+import { jobEmail, jobTextPhone } from '../../shared/business/job-view.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findJob } from '../../shared/business/store.ts'
+import { jobOf } from '../../shared/money/money-calls.ts'
+import {
+  copyText,
+  type InvoiceChannel,
+  type PayableInvoice,
+  payLinkFor,
+  sendPayableInvoice,
+} from '../../shared/money/payable-invoice.ts'
+import { rowIds } from '../../shared/money/write.ts'
+import { displayPhone, toE164 } from '../../shared/rules/sms.ts'
+import { isMailAddress } from '../../shared/rules/text.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { linkField } from '../../shared/ui/link-field.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+
+interface InvoiceFormOptions {
+  jobId: string
+  /** What the customer is asked for, and what they read with it, at the moment of sending. */
+  invoice: () => Omit<PayableInvoice, 'id' | 'channel' | 'email'>
+  redraw: () => void
+}
+
+/** How an invoice reaches its customer. */
+export class InvoiceForm {
+  private channel: InvoiceChannel
+  private email: string
+  private link = ''
+  private ids = rowIds()
+
+  constructor(private readonly options: InvoiceFormOptions) {
+    const job = jobOf(options.jobId)
+    this.email = jobEmail(job)
+    this.channel = !this.email && canText(job) ? 'sms' : 'email'
+  }
+
+  get submitLabel(): string {
+    if (this.channel !== 'link') return 'Send Invoice'
+    return this.link ? 'Create another link' : 'Create link'
+  }
+
+  readonly draw = (): TemplateResult => {
+    const { channel } = this
+    const job = findJob(this.options.jobId)
+    const mayText = job !== undefined && canText(job)
+    const segments = [
+      { value: 'email', label: 'Email' },
+      { value: 'sms', label: 'SMS', disabled: !mayText },
+      { value: 'both', label: 'Both', disabled: !mayText },
+      { value: 'link', label: 'Copy link' },
+    ] as const
+    return html`
+      <div class="fld">
+        <span class="fld-label">Send Via</span>
+        ${segmented<InvoiceChannel>({ label: 'Send Via', segments, value: channel, onPick: this.pick })}
+        ${mayText ? nothing : html`<p class="fld-help">${whyNoTexts()}</p>`}
+      </div>
+      ${
+        byMail(channel)
+          ? field({
+              id: 'inv-email',
+              label: 'Email',
+              type: 'email',
+              value: this.email,
+              attrs: { maxlength: 200, autocomplete: 'off' },
+              onInput: (email) => {
+                this.email = email
+              },
+            })
+          : nothing
+      }
+      ${job && byText(channel) ? html`<p>Text to <strong>${displayPhone(jobTextPhone(job))}</strong></p>` : nothing}
+      ${channel === 'link' ? this.linkPart() : nothing}
+    `
+  }
+
+  readonly validate = (): Record<string, string> => ({
+    'inv-email': byMail(this.channel) ? mailError(this.email) : '',
+  })
+
+  /** Answers what the person is told; null after a link was made, which they still have to hand on. */
+  async submit(): Promise<string | null> {
+    const { channel, email } = this
+    const invoice = this.options.invoice()
+    const { number, token } = await sendPayableInvoice(jobOf(this.options.jobId), {
+      ...invoice,
+      id: this.ids(invoice),
+      channel,
+      email,
+    })
+    this.ids = rowIds()
+    if (channel !== 'link') {
+      const to = [byMail(channel) && `to ${email.trim()}`, byText(channel) && 'by text'].filter(Boolean)
+      return `Invoice ${number} sent ${to.join(' and ')}`
+    }
+    this.link = await payLinkFor(token)
+    this.options.redraw()
+    const isCopied = await copyText(this.link)
+    showToast(`Payment link for ${number} ${isCopied ? 'copied' : 'is ready — tap Copy Link'}`, 'success')
+    return null
+  }
+
+  private readonly pick = (channel: InvoiceChannel): void => {
+    this.channel = channel
+    this.options.redraw()
+  }
+
+  private linkPart(): TemplateResult {
+    const { link } = this
+    if (!link) return html`<p>Creates a payment link without sending anything, so you can send it yourself.</p>`
+    return html`${linkField({
+      id: 'inv-link',
+      label: 'Payment link (send it any way you like)',
+      link,
+      copied: 'Payment link copied',
+      shareAs: { title: 'Invoice', text: 'Here is your payment link:' },
+    })}
+      <a class="btn btn-text" href=${link} target="_blank" rel="noopener">Preview Invoice</a>`
+  }
+}
+
+const byMail = (channel: InvoiceChannel) => channel === 'email' || channel === 'both'
+const byText = (channel: InvoiceChannel) => channel === 'sms' || channel === 'both'
+
+const canText = (job: JobRecord) => smsOn() && toE164(jobTextPhone(job)) !== null
+
+const whyNoTexts = () =>
+  smsOn() ? 'There is no phone number that takes texts.' : 'Texting can be set up in Preferences.'
+
+function mailError(email: string): string {
+  if (!email.trim()) return 'An email is required to send the invoice.'
+  return isMailAddress(email) ? '' : "That email doesn't look right."
+}
