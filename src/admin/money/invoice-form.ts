@@ -13,11 +13,10 @@ import {
 } from '../../shared/money/payable-invoice.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { displayPhone, toE164 } from '../../shared/rules/sms.ts'
-import { isMailAddress } from '../../shared/rules/text.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
 import { linkField } from '../../shared/ui/link-field.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { mailError, mailField } from './mail-field.ts'
 
 interface InvoiceFormOptions {
   jobId: string
@@ -62,12 +61,10 @@ export class InvoiceForm {
       </div>
       ${
         byMail(channel)
-          ? field({
+          ? mailField({
               id: 'inv-email',
               label: 'Email',
-              type: 'email',
               value: this.email,
-              attrs: { maxlength: 200, autocomplete: 'off' },
               onInput: (email) => {
                 this.email = email
               },
@@ -80,7 +77,7 @@ export class InvoiceForm {
   }
 
   readonly validate = (): Record<string, string> => ({
-    'inv-email': byMail(this.channel) ? mailError(this.email) : '',
+    'inv-email': byMail(this.channel) ? mailError(this.email, 'An email is required to send the invoice.') : '',
   })
 
   /** Answers what the person is told; null after a link was made, which they still have to hand on. */
@@ -131,8 +128,3 @@ const canText = (job: JobRecord) => smsOn() && toE164(jobTextPhone(job)) !== nul
 
 const whyNoTexts = () =>
   smsOn() ? 'There is no phone number that takes texts.' : 'Texting can be set up in Preferences.'
-
-function mailError(email: string): string {
-  if (!email.trim()) return 'An email is required to send the invoice.'
-  return isMailAddress(email) ? '' : "That email doesn't look right."
-}

@@ -8,10 +8,10 @@ import { rowIds } from '../../shared/money/write.ts'
 import { dateOfDay, isDay } from '../../shared/rules/days.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import type { ReceiptChoice } from '../../shared/rules/receipt-choice.ts'
-import { isMailAddress } from '../../shared/rules/text.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { mailError, mailField } from './mail-field.ts'
 
 /** Mails the receipt of one payment of a job. */
 export function openReceipt(jobId: string): void {
@@ -33,18 +33,16 @@ export function openReceipt(jobId: string): void {
         <h3 class="fld-label">Select Payment to Resend</h3>
         ${payments?.length ? rows(payments.map(choice), 'Select Payment to Resend') : html`<p role="status">${note}</p>`}
       </div>
-      ${TovrenaEditSheet.field({
+      ${mailField({
         id: 'rc-email',
         label: 'Send To',
-        type: 'email',
         value: email,
-        attrs: { maxlength: 200, autocomplete: 'off' },
         onInput: (value) => {
           email = value
         },
       })}
     `,
-    validate: () => ({ 'rc-email': mailError(email) }),
+    validate: () => ({ 'rc-email': mailError(email, 'An email is required.') }),
     onSave: async () => {
       if (!chosen) return false
       await mailReceipt(jobOf(jobId), { id: ids(chosen.id), email, payment: chosen })
@@ -83,8 +81,3 @@ export function openReceipt(jobId: string): void {
 }
 
 const dateOf = (text: string) => (isDay(text) && dateOfDay(text)) || new Date(text)
-
-function mailError(email: string): string {
-  if (!email.trim()) return 'An email is required.'
-  return isMailAddress(email) ? '' : "That email doesn't look right."
-}
