@@ -21,6 +21,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['customer', openNora],
   ['collect payment', collectPayment],
+  ['job with invoices', (page) => openJob(page, JOB.twoInvoices)],
   ['new job', (page) => create(page, 'Quote / Job')],
   ['estimate', openEstimate],
   ['new estimate', (page) => create(page, 'Proposal')],

@@ -6,9 +6,11 @@ import * as TovrenaLocale from '../shared/rules/locale.ts'
 import { spanProblem } from '../shared/rules/span.ts'
 import { moneyField, percentField, type Typed } from '../shared/ui/amount-fields.ts'
 import { type AmountOrPercent, amountOrPercent } from '../shared/ui/amount-or-percent.ts'
+import { collapsible } from '../shared/ui/collapsible.ts'
 import { dataTable } from '../shared/ui/data-table.ts'
 import { documentPreview, printPreview } from '../shared/ui/document-preview.ts'
 import { icon } from '../shared/ui/icons.ts'
+import { linkField } from '../shared/ui/link-field.ts'
 import { momentField, momentRange } from '../shared/ui/moment-fields.ts'
 import { movableList } from '../shared/ui/movable-list.ts'
 import { mountOfflineNotice, noticeBar } from '../shared/ui/notice.ts'
@@ -216,6 +218,17 @@ const notices = () => html`
   ${placeholderRows('Loading jobs…', 3)}
 `
 
+const link = () => html`
+  ${linkField({
+    id: 'pt-link',
+    label: 'Share payment link',
+    link: 'https://pay.example.com/pay/?token=5b1f0c7e',
+    copied: 'Payment link copied',
+    shareAs: { title: 'Invoice 1042', text: 'Here is your payment link:' },
+  })}
+  ${collapsible({ label: 'Failed attempt', end: 'Jun 12, 9:18 AM' }, 'Card was declined.')}
+`
+
 const preview = () => html`
   <div class="pt-line"><button class="btn" @click=${() => printPreview('pt-invoice')}>Print invoice</button></div>
   ${documentPreview({ id: 'pt-invoice', title: 'Invoice 1042', markup: INVOICE, paper: true })}
@@ -238,6 +251,7 @@ function draw(): void {
         part('signature', 'Signature', signature()),
         part('order', 'Order and save bar', order()),
         part('notices', 'Notices and placeholder', notices()),
+        part('link', 'Link and details', link()),
         part('document', 'Document', preview()),
       ])}`,
     document.getElementById('patterns')!,
