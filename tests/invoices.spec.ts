@@ -95,6 +95,28 @@ test('an invoice goes out as a text, or as a link to hand on', async ({ page, co
   await expect(invoices(page).getByLabel('Share payment link')).toHaveValue(new RegExp(other))
 })
 
+test('Collect Payment asks for the deposit; what went out by mail is not repeated for a text that failed', async ({
+  page,
+  local,
+}) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.travelAndTax)
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  const collect = sheet(page, 'Collect Payment')
+  await collect.getByRole('radio', { name: 'Deposit (25%)' }).click()
+  await collect.getByRole('radio', { name: 'Invoice', exact: true }).click()
+  await collect.getByRole('radio', { name: 'Both' }).click()
+  await local('outbox', undefined, 'DELETE')
+  await collect.getByRole('button', { name: 'Send Invoice' }).click()
+  const refusal = 'Emailed, but the text was not sent (the customer replied STOP to texts).'
+  await expect(collect.getByText(refusal)).toBeVisible()
+  await collect.getByRole('radio', { name: 'Email' }).click()
+  await collect.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(page.getByText(/^Invoice INV-\d{4}-\d+ sent to dale@example.com$/)).toBeVisible()
+  expect(await local('outbox', undefined, 'GET')).toMatchObject([{ kind: 'email' }])
+  await expect(invoices(page).getByText(/^INV-.* — \$127.68$/)).toHaveCount(1)
+})
+
 test('the receipt of one payment is mailed, and saved as a file', async ({ page, local }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.cardAndGift)

@@ -5,6 +5,7 @@ import { publishEstimate, type SentEstimate } from '../../shared/business/estima
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
 import { includedTotal, items } from '../../shared/rules/estimates.ts'
+import { skippedText } from '../../shared/rules/sms.ts'
 
 /** How an estimate reaches its customer. */
 
@@ -56,5 +57,5 @@ async function text({ id: proposalId }: SentEstimate, id: string, emailed: boole
   const { sent, skipped } = await callFunction(db, 'send-sms', call, options).catch((error) => {
     throw new Error(emailed ? `${failure}: ${messageOf(error)}` : messageOf(error))
   })
-  if (!sent) throw new Error(skipped ? `${failure} (${skipped}).` : `${failure}.`)
+  if (!sent) throw new Error(`${failure} (${skippedText(skipped)}).`)
 }

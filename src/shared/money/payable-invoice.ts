@@ -9,6 +9,7 @@ import { customerLink } from '../rules/customer-links.ts'
 import type { Day } from '../rules/days.ts'
 import { invoiceNumber } from '../rules/invoice-number.ts'
 import { publicOrigin } from '../rules/public-origin.ts'
+import { skippedText } from '../rules/sms.ts'
 import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
 
 export { copyText } from '../platform/clipboard.ts'
@@ -116,7 +117,7 @@ async function text(invoiceId: string, emailed: boolean): Promise<void> {
   const answer = await askServer('send-sms', call, { fallback: `${failed}.` }).catch((error: MoneyError) => {
     throw emailed ? new MoneyError(`${failed}: ${error.message}`, error.answered, error.status) : error
   })
-  if (!answer.sent) throw new MoneyError(`${failed} (${answer.skipped}).`, true)
+  if (!answer.sent) throw new MoneyError(`${failed} (${skippedText(answer.skipped)}).`, true)
 }
 
 /** Marks an invoice that went out in another way; it gets no link by that. One that is paid or refunded stays so. */

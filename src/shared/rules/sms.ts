@@ -10,6 +10,10 @@ export function toE164(raw: unknown): string | null {
   return found.length === 11 && found.startsWith('1') ? `+${found}` : null
 }
 
+/** Why the back end sent no text, as people read it. */
+export const skippedText = (reason: unknown) =>
+  reason === 'opted_out' ? 'the customer replied STOP to texts' : String(reason || 'unknown reason')
+
 export function displayPhone(phone: unknown): string {
   const last = digits(phone).slice(-10)
   return last.length === 10 ? `(${last.slice(0, 3)}) ${last.slice(3, 6)}-${last.slice(6)}` : String(phone ?? '')
