@@ -7,7 +7,7 @@ import { fmt } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { InvoiceEntry } from '../../shared/business/records/invoice.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { buildPayLink } from '../../shared/money/payable-invoice.ts'
+import { payLinkField } from '../../shared/money/pay-link-field.ts'
 import { receiptButton } from '../../shared/money/receipt-button.ts'
 import { type InvoiceState, label } from '../../shared/rules/invoice-state.ts'
 import { invoiceStateOf } from '../../shared/rules/job-invoice.ts'
@@ -17,7 +17,6 @@ import { badge, type Tone } from '../../shared/ui/badge.ts'
 import { card } from '../../shared/ui/card.ts'
 import { collapsible } from '../../shared/ui/collapsible.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { linkField } from '../../shared/ui/link-field.ts'
 import { type TimelineEntry, timeline } from '../../shared/ui/timeline.ts'
 import { InvoiceRows } from '../core/invoice-rows.ts'
 
@@ -64,17 +63,11 @@ export function invoicesCard(job: JobRecord): TemplateResult | typeof nothing {
 }
 
 function shareBox(job: JobRecord): TemplateResult | typeof nothing {
-  const link = buildPayLink(job)
-  if (!link) return nothing
+  const field = payLinkField(job, 'jd-pay-link')
+  if (!field) return nothing
   const { linkOpenedAt, linkOpenCount } = job.invoice
   const times = linkOpenCount > 1 ? `${linkOpenCount} times` : 'once'
-  return html`${linkField({
-    id: 'jd-pay-link',
-    label: 'Share payment link',
-    link,
-    copied: 'Payment link copied',
-    shareAs: { title: `Invoice #${job.jobNumber}`, text: 'Here is your payment link:' },
-  })}
+  return html`${field}
     <p class="la-opened" role="status">
       ${
         linkOpenedAt

@@ -34,11 +34,11 @@ export function linkField({ id, label, link, copied, shareAs }: LinkFieldOptions
 
 const selectAll = (event: Event) => (event.currentTarget as HTMLInputElement).select()
 
-/** Copies what stands in the field; where that is refused, the person finds it selected. */
-export async function copyLink(id: string, copied: string): Promise<void> {
+async function copyLink(id: string, copied: string): Promise<void> {
   const field = document.getElementById(id) as HTMLInputElement | null
   if (!field) return
-  const isCopied = await copyText(field.value)
-  if (!isCopied) field.focus()
+  field.select()
+  // The old way still works in web views that refuse the new one.
+  const isCopied = (await copyText(field.value)) || document.execCommand('copy')
   showToast(isCopied ? copied : 'Select the link and copy it', 'success')
 }
