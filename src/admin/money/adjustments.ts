@@ -1,5 +1,6 @@
 import { screens } from '../../shared/business/screens.ts'
 import { findJob } from '../../shared/business/store.ts'
+import { openCode } from '../../shared/money/code-sheet.ts'
 import { moveSurplusToCredit, returnCredit } from '../../shared/money/money-calls.ts'
 import {
   applyCustomerDiscounts,
@@ -17,7 +18,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { openFee, openTax } from './charge-sheets.ts'
 import { openUseCredit } from './credit-sheets.ts'
-import { openCode, openDiscount } from './discount-sheets.ts'
+import { openDiscount } from './discount-sheets.ts'
 import { creditOf } from './store-credit.ts'
 
 /** Everything that changes what a job costs: the sheets, and what takes no more than a press. */

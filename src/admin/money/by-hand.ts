@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { openFor } from '../../shared/money/attempts.ts'
+import { checkBefore, type PanelForm } from '../../shared/money/collecting.ts'
 import { collectByHand, HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { PAYMENT_TYPES } from '../../shared/rules/collect.ts'
@@ -9,7 +9,7 @@ import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import type { IconName } from '../../shared/ui/icons.ts'
 import { labelled } from '../../shared/ui/labelled.ts'
-import { type Collecting, OpenCharge, type PanelForm, providePanel } from './panels.ts'
+import { type CollectDialog, providePanel } from './panels.ts'
 
 /** Money that the person holds in their hand or sees on their account. */
 
@@ -22,7 +22,7 @@ const LOOK: Record<(typeof HAND_METHODS)[number], { icon: IconName; order: numbe
 
 for (const method of HAND_METHODS) providePanel({ key: method, label: method, ...LOOK[method], open: byHand })
 
-function byHand(collecting: Collecting): PanelForm {
+function byHand(collecting: CollectDialog): PanelForm {
   const ids = rowIds()
   let date = TovrenaTZ.today()
   let notes = ''
@@ -74,13 +74,4 @@ function byHand(collecting: Collecting): PanelForm {
       return `Payment of ${formatMoney(amount)} synced to database.`
     },
   }
-}
-
-/** For money that comes in without the card form: an unfinished card charge may have brought it already. */
-export async function checkBefore(collecting: Collecting, id: string): Promise<void> {
-  await collecting.checkAmounts(id)
-  const { jobId, past, reference } = collecting
-  const attempt = openFor(jobId)
-  // The record of a card payment that the job doesn't show settles that charge.
-  if (attempt && attempt.id !== past?.id && attempt.unrecorded !== reference.trim()) throw new OpenCharge(attempt)
 }

@@ -8,6 +8,7 @@ import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
+import { OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import {
@@ -24,7 +25,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'
 import { collectedPrice } from './job-price.ts'
-import { type Collecting, OpenCharge, type Panel, type PanelForm, panels } from './panels.ts'
+import { type CollectDialog, type Panel, panels } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
 
@@ -46,7 +47,7 @@ export async function openCollectPayment(jobId: string, method?: string): Promis
   sheet.offerOpenCharge()
 }
 
-class CollectSheet implements Collecting {
+class CollectSheet implements CollectDialog {
   method: string | null = null
   option: AmountKey
   cents: number | null

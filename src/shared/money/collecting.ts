@@ -1,0 +1,76 @@
+import type { TemplateResult } from 'lit-html'
+import { type Attempt, openFor } from './attempts.ts'
+import type { SignedReceipt } from './money-calls.ts'
+
+/** What both apps' Collect Payment and the ways to pay in it promise each other. */
+
+export interface Took {
+  /** Of the payment's row. */
+  id: string
+  amount: number
+  method: string
+  reference: string
+}
+
+/** What one opening of the dialog collects. The amount is more than 0 whenever a panel is submitted. */
+export interface Collecting {
+  readonly jobId: string
+  /** As typed: null for none, NaN for what is no amount. */
+  cents: number | null
+  /** Of a payment by hand: a cheque's number, or a card payment that has to be recorded. */
+  reference: string
+  /** The unfinished card charge that the person chose to go on in spite of. */
+  past?: Attempt
+  redraw(): void
+  /**
+   * Reads the job once more, right before money is taken: somebody else, or another tab, may have collected it. Throws when
+   * the amounts are other ones now, unless that comes from an earlier try under the same id.
+   */
+  checkAmounts(id?: string): Promise<void>
+  /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
+  finish(message: string): void
+  /** What the customer signed for this payment. */
+  receipt?(): SignedReceipt
+  /** Money came in, of which the job doesn't have to know yet. */
+  took?(payment: Took): void
+  /** No more can be paid in the chosen way, as on a gift card. */
+  limitTo?(amount: number): void
+  /** Leads to where a card charge is finished: charged again under its id, or recorded by hand. */
+  resume(attempt: Attempt): void
+}
+
+export interface PanelForm {
+  draw(): TemplateResult
+  /** Without one the panel has nothing to submit now. */
+  submitLabel: string | null
+  /** Messages for the ids of fields that are wrong. */
+  validate?(): Record<string, string>
+  /**
+   * Answers what the person is told once it is done, and the dialog closes; null keeps it open. What is thrown stands in
+   * the dialog with everything that was typed.
+   */
+  submit(): Promise<string | null>
+  /** The panel is on the page from here on; settles when it has everything that it shows … */
+  shown?(): Promise<void>
+  /** … until here. */
+  left?(): void
+}
+
+/** Thrown by a panel that must not take money before the person knows of this card charge. */
+export class OpenCharge extends Error {
+  constructor(readonly attempt: Attempt) {
+    super()
+  }
+}
+
+/** For money that comes in without the card form: an unfinished card charge may have brought it already. */
+export function checkCharges({ jobId, past, reference }: Collecting): void {
+  const attempt = openFor(jobId)
+  // The record of a card payment that the job doesn't show settles that charge.
+  if (attempt && attempt.id !== past?.id && attempt.unrecorded !== reference.trim()) throw new OpenCharge(attempt)
+}
+
+export async function checkBefore(collecting: Collecting, id: string): Promise<void> {
+  await collecting.checkAmounts(id)
+  checkCharges(collecting)
+}
