@@ -1,11 +1,13 @@
 import '../shared/ui/theme.css'
 import '../shared/platform/pwa.ts'
 import * as job from './job/index.ts'
+import * as money from './money/index.ts'
 import * as schedule from './schedule/index.ts'
 import { initApp } from './start.ts'
 
 // Each area brings its views and its screens for the others.
 schedule.install()
 job.install()
+money.install()
 
 initApp()

@@ -10,6 +10,10 @@ interface TeamScreens extends Screens {
   openInspection(jobId: string, phase: Phase, onDone?: () => void): void
   openEdit(jobId: string, what: 'service' | 'price' | 'customer' | 'people' | 'date'): void
   openSendInvoice(jobId: string): void
+  /** Asks the customer to pay an amount later, as a part of Collect Payment; draws itself. */
+  invoicePanel(jobId: string, amount: number): HTMLElement
+  /** Leads back to where the job was opened. */
+  closeJob(): void
   openRefund(jobId: string): void
 }
 

@@ -1,8 +1,10 @@
 import { layOverJobs } from '../shared/business/jobs.ts'
+import { canDo } from '../shared/business/person.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { type PaymentRow, paymentEntryFromRow } from '../shared/business/records/payment.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import { OwnList } from './own-list.ts'
+import { unsentWrites } from './unsent.ts'
 
 /** The payments that were collected on this device. They count at once, and here alone they can be refunded. */
 
@@ -22,7 +24,11 @@ export function addTaken(jobId: string, payment: PaymentRow): void {
   taken.keepOnly(({ created_at }) => Date.parse(created_at) > oldest)
   taken.add({ ...payment, jobId })
   const job = findJob(jobId)
-  if (job) countIn(job)
+  if (job) {
+    // The amount of a tip can change.
+    if (payment.payment_type === 'Tip') job.payments = job.payments.filter(({ id }) => id !== payment.id)
+    countIn(job)
+  }
   changed()
 }
 
@@ -30,8 +36,11 @@ export const takenHere = (jobId: string): PaymentRow[] => taken.entries.filter((
 
 /** Until the job is read with the payment, or with one by hand that names its reference. */
 function countIn(job: JobRecord): void {
+  // Whoever may not see payments sees their sum, with everything in it that was sent.
+  const waiting = canDo('payments', 'view') ? null : new Set(unsentWrites().map(({ id }) => id))
   const missing = takenHere(job.id).filter(
     ({ id, reference_number }) =>
+      (!waiting || waiting.has(id)) &&
       !job.payments.some((known) => known.id === id || (reference_number && known.reference === reference_number)),
   )
   if (missing.length) job.payments = [...job.payments, ...missing.map(paymentEntryFromRow)]

@@ -17,13 +17,15 @@ import { OwnList } from './own-list.ts'
  * Writes that must not get lost where there is no signal. Each is kept on the device until the server has answered, and
  * can be sent any number of times: rows have ids made here, and a step is taken only from where it began.
  */
-export type Write = StatusStep | NotesChange | Report | NewRows
+export type Write = StatusStep | NotesChange | Report | Tip | NewRows
 
 interface Common {
   id: string
   jobId: string
   /** The line for the job's log, once the write is stored. */
   log?: string
+  /** The write without which this one means nothing: it is dropped when that one is refused. */
+  needs?: string
 }
 
 export interface StatusStep extends Common {
@@ -46,7 +48,12 @@ interface Report extends Common {
   kind: 'report'
 }
 
-/** `row.id` is the write's own id. */
+/** The first write of a tip makes its row, further ones change the amount. */
+interface Tip extends Common {
+  kind: 'tip'
+  row: NewRow<'payments'> & { id: string }
+}
+
 type NewRows = { [T in Table]: Common & { kind: 'insert'; table: T; row: NewRow<T> & { id: string } } }[Table]
 type Table = 'payments' | 'invoices' | 'invoice_payments'
 
@@ -58,12 +65,16 @@ const LIMIT_MS = 20_000
 
 const unsent = new OwnList<Kept>('unsent')
 const outcomes = new Map<string, Outcome>()
+const refusals = new Map<string, string>()
 /** A job that was asked for before these were stored still comes back without them. */
 const stored: { write: Write; at: Moment }[] = []
 
 layOverJobs(takeOver)
 
 export const unsentWrites = (): readonly Write[] => unsent.entries
+
+/** Why a write was refused, which may have been long after it was sent. */
+export const refusalOf = (id: string): string | undefined => refusals.get(id)
 
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
 export async function send(write: Write): Promise<Outcome> {
@@ -102,10 +113,12 @@ async function deliver(write: Kept): Promise<Outcome> {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
     showToast(messageOf(error), 'error')
+    refusals.set(write.id, messageOf(error))
     // What follows a step that was not taken leads nowhere.
     const follows = ({ kind, jobId }: Write) =>
       write.kind === 'status' && jobId === write.jobId && (kind === 'status' || kind === 'report')
-    const dropped = new Set([write.id, ...unsent.entries.filter(follows).map(({ id }) => id)])
+    const dropped = new Set([write.id])
+    for (const entry of unsent.entries) if (follows(entry) || dropped.has(entry.needs ?? '')) dropped.add(entry.id)
     for (const id of dropped) outcomes.set(id, 'refused')
     unsent.keepOnly(({ id }) => !dropped.has(id))
     return 'refused'
@@ -121,7 +134,8 @@ async function deliver(write: Kept): Promise<Outcome> {
 function carryOut(write: Kept): Promise<void> {
   if (write.kind === 'status') return takeStep(write)
   if (write.kind === 'notes') return changeNotes(write)
-  return write.kind === 'report' ? sendReport(write) : insert(write)
+  if (write.kind === 'tip') return setTip(write)
+  return write.kind === 'report' ? sendReport(write) : insert(write).then(() => undefined)
 }
 
 async function takeStep({ jobId, from, to, start_time, end_time, about }: StatusStep & Kept): Promise<void> {
@@ -153,10 +167,17 @@ async function sendReport({ id, jobId }: Report): Promise<void> {
   showToast(`Inspection report sent to ${sentTo}`, 'success')
 }
 
-async function insert({ table, row }: NewRows): Promise<void> {
+async function setTip({ row }: Tip): Promise<void> {
+  if (await insert({ table: 'payments', row })) return
+  const change = db.from('payments').update({ amount: row.amount })
+  await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id'))))
+}
+
+/** Answers whether the row is a new one. */
+async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<boolean> {
   // The table and its row belong together, which the client's types can't follow.
   const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
-  await insertOnce(Promise.resolve(answered(answer)))
+  return insertOnce(Promise.resolve(answered(answer)))
 }
 
 class NoAnswer extends Error {}

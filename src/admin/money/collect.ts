@@ -8,14 +8,13 @@ import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
-import { OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
+import { checkSame, OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import {
   type AmountKey,
   type AmountOption,
   amountOptions,
-  areSameAmounts,
   type ChosenAmount,
   choiceAfterChange,
   choose,
@@ -96,11 +95,12 @@ class CollectSheet implements CollectDialog {
     if (!this.closed) this.sheet.redraw()
   }
 
-  async checkAmounts(id?: string): Promise<void> {
-    await loadJob(this.jobId).catch((error) => console.warn('[Collect Payment] job not read:', error))
-    const isOurs = findJob(this.jobId)?.payments.some((payment) => payment.id === id)
-    if (isOurs || areSameAmounts(this.options, this.offeredAmounts())) return
-    throw new Error('What is due on this job has changed meanwhile. Check the amount, then try again.')
+  checkAmounts(id?: string): Promise<void> {
+    const amounts = () =>
+      this.offeredAmounts()
+        .map(({ amount }) => amount)
+        .join()
+    return checkSame(this.jobId, amounts, id)
   }
 
   finish(message: string): void {

@@ -1,4 +1,6 @@
 import type { TemplateResult } from 'lit-html'
+import { loadJob } from '../business/jobs.ts'
+import { findJob } from '../business/store.ts'
 import { type Attempt, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
 
@@ -68,6 +70,15 @@ export function checkCharges({ jobId, past, reference }: Collecting): void {
   const attempt = openFor(jobId)
   // The record of a card payment that the job doesn't show settles that charge.
   if (attempt && attempt.id !== past?.id && attempt.unrecorded !== reference.trim()) throw new OpenCharge(attempt)
+}
+
+/** Reads the job, and throws when the amounts to pay are other ones than before; our own payment may have changed them. */
+export async function checkSame(jobId: string, amounts: () => string, id?: string): Promise<void> {
+  const before = amounts()
+  await loadJob(jobId).catch((error) => console.warn('[Collect Payment] job not read:', error))
+  const isOurs = findJob(jobId)?.payments.some((payment) => payment.id === id)
+  if (isOurs || amounts() === before) return
+  throw new Error('What is due on this job has changed meanwhile. Check the amount, then try again.')
 }
 
 export async function checkBefore(collecting: Collecting, id: string): Promise<void> {

@@ -81,15 +81,14 @@ export interface ReceiptOfPayment extends SignedReceipt {
 }
 
 /**
- * The receipt of a payment taken on site by hand or by gift card, under the payment's id; the server writes those of cards
- * itself. Gift cards keep their own books, so theirs names no payment.
+ * The rows of the receipt of a payment taken on site by hand or by gift card, under the payment's id; the server writes
+ * those of cards itself. Gift cards keep their own books, so theirs names no payment.
  */
-export async function saveSignedReceipt(jobId: string, receipt: New<ReceiptOfPayment>): Promise<void> {
+export function receiptRows(job: JobRecord, receipt: New<ReceiptOfPayment>) {
   const { id, amount, method, service_id, adjustments, signature_png, signed_at } = receipt
-  const job = jobOf(jobId)
   const invoice = {
     id,
-    job_id: jobId,
+    job_id: job.id,
     customer_id: job.customerId,
     service_id,
     original_service_name: job.service,
@@ -101,36 +100,8 @@ export async function saveSignedReceipt(jobId: string, receipt: New<ReceiptOfPay
     signature_png,
     signed_at: signature_png ? signed_at : null,
   }
-  await writeMoney(jobId, {
-    send: async () => {
-      await insert(db.from('invoices').insert(invoice))
-      if (method === 'Gift card') return true
-      await insert(db.from('invoice_payments').insert({ id, invoice_id: id, amount, method }))
-      return true
-    },
-    // The job doesn't tell whether the second row stands.
-    find: () => undefined,
-  })
-}
-
-/** The one tip of a collection: the first call records it, further ones under its id change the amount. */
-export async function saveTip(
-  jobId: string,
-  { id, method, ...tip }: New<{ amount: number; method: string }>,
-): Promise<void> {
-  const amount = round2(tip.amount)
-  const isChange = Boolean(paymentOn(findJob(jobId), id))
-  const row = { id, job_id: jobId, amount, payment_method: method, payment_type: 'Tip' }
-  await writeMoney(jobId, {
-    send: async () => {
-      if (await insert(db.from('payments').insert(row))) return true
-      const changed = await ask(db.from('payments').update({ amount }).eq('id', id).select('id'))
-      if (!changed?.length) throw new MoneyError('You may not change this tip.', true)
-      return true
-    },
-    find: (job) => paymentOn(job, id)?.amount === amount || undefined,
-    log: () => (isChange ? `Tip changed — ${formatMoney(amount)}` : `Payment recorded — ${formatMoney(amount)} tip`),
-  })
+  const payment = method === 'Gift card' ? null : { id, invoice_id: id, amount, method }
+  return { invoice, payment }
 }
 
 const askGiftCards = (body: object) => askServer('gift-cards', body, { fallback: 'The gift card request failed.' })

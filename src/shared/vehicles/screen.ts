@@ -1,5 +1,5 @@
 import './vehicles.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { customerName, deleteVehicle, readCustomer, saveVehicle } from '../business/customers.ts'
 import { canDo } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
@@ -13,8 +13,8 @@ import * as TovrenaVinScan from '../platform/vin-scan.ts'
 import { formatPhoneUS } from '../rules/customer-key.ts'
 import { label, normalizeVin, vinCheck } from '../rules/vehicle-info.ts'
 import { avatar } from '../ui/avatar.ts'
+import { backButton } from '../ui/back-button.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { icon } from '../ui/icons.ts'
 import { noticeBar } from '../ui/notice.ts'
 import { row } from '../ui/row.ts'
 import { showToast } from '../ui/toast.ts'
@@ -213,22 +213,13 @@ class VehicleScreen {
   private turn(): void {
     const { sheet, find, stored } = this
     sheet.setTitle(find ? 'Find vehicle' : stored ? 'Edit vehicle' : 'New vehicle')
-    sheet.setLeading(find && this.backButton())
+    sheet.setLeading(find && backButton(() => this.showForm()))
     sheet.setFooterHidden(Boolean(find))
     if (sheet.deleteBtn) sheet.deleteBtn.parentElement!.hidden = Boolean(find)
     sheet.el.classList.toggle('vf-finding', Boolean(find))
     this.draw()
     sheet.body.scrollTop = 0
     sheet.el.focus({ preventScroll: true })
-  }
-
-  private backButton(): Element {
-    const place = document.createElement('div')
-    render(
-      html`<button type="button" class="btn btn-icon" aria-label="Back" @click=${() => this.showForm()}>${icon('back')}</button>`,
-      place,
-    )
-    return place
   }
 
   // Who the vehicle is

@@ -46,6 +46,8 @@ export function openJob(id: string): void {
   })
 }
 
+export const closeJob = (): void => page?.close()
+
 function content(job: JobRecord | undefined): FullPageContent {
   if (!job) return { head: title('Job'), body: gone }
   return {

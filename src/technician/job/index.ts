@@ -5,4 +5,5 @@ const detail = onDemand(() => import('./detail.ts'))
 
 export function install(): void {
   screens.openJob = async (id) => (await detail())?.openJob(id)
+  screens.closeJob = async () => (await detail())?.closeJob()
 }

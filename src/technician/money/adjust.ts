@@ -1,0 +1,140 @@
+import { html, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { SignedReceipt } from '../../shared/money/money-calls.ts'
+import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
+import { num } from '../../shared/rules/cents.ts'
+import { amountToCollect, collectSummary } from '../../shared/rules/collect.ts'
+import { moneyField } from '../../shared/ui/amount-fields.ts'
+import { collapsible } from '../../shared/ui/collapsible.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { totalsBlock } from '../../shared/ui/totals.ts'
+import { formatCurrency } from '../format.ts'
+
+/** What turned out otherwise on site. It changes this payment and its receipt, never the job's price. */
+export class Adjustments {
+  private service: ConfigService | undefined
+  private charges: { description: string; cents: number | null }[] = []
+  private override: number | null = null
+
+  constructor(private readonly onChange: () => void) {}
+
+  amountFor(job: JobRecord): number {
+    return amountToCollect(job, this.sheet)
+  }
+
+  get receipt(): Omit<SignedReceipt, 'signature_png'> {
+    const named = this.charges.filter(({ description, cents }) => description.trim() || cents)
+    return {
+      service_id: (this.service?.id as string | undefined) ?? null,
+      adjustments: named.map(({ description, cents }) => ({
+        description: description.trim() || 'Additional charge',
+        amount: num(cents) / 100,
+        type: 'fee',
+      })),
+    }
+  }
+
+  draw(job: JobRecord): TemplateResult {
+    return collapsible(
+      { label: 'Adjust Service & Total' },
+      html`<div class="cp-part">
+        ${field({
+          id: 'cp-service',
+          label: 'Service Performed',
+          value: String(this.service?.id ?? ''),
+          options: [['', '— Keep original service —'], ...APP_CONFIG.services.map(choiceOf)],
+          onInput: (id) => {
+            this.service = APP_CONFIG.services.find((one) => String(one.id) === id)
+            this.onChange()
+          },
+        })}
+        <h3 class="fld-label">Additional Charges</h3>
+        ${this.charges.map((_, at) => this.line(at))}
+        <button type="button" class="btn" @click=${() => this.add()}>${icon('plus')}Add Charge</button>
+        ${this.summary(job)}
+        ${moneyField({
+          id: 'cp-override',
+          label: 'Override Total',
+          optional: true,
+          placeholder: 'Leave blank to use total above',
+          cents: this.override,
+          onInput: (cents) => {
+            this.override = cents
+            this.onChange()
+          },
+        })}
+      </div>`,
+    )
+  }
+
+  private get sheet() {
+    return {
+      servicePrice: this.service ? num(this.service.price) : null,
+      charges: this.charges.map(({ cents }) => ({ amount: num(cents) / 100 })),
+      override: num(this.override) / 100,
+    }
+  }
+
+  private summary(job: JobRecord): TemplateResult {
+    const { base, charges, difference, total } = collectSummary(job, this.sheet)
+    const rows = [
+      { kind: 'subtotal', label: 'Base Price', amount: base },
+      { kind: 'fee', label: 'Additional Charges', amount: charges },
+      { kind: 'paid', label: 'Fees, discounts, tax and payments', amount: difference },
+      { kind: 'total', label: 'TOTAL TO COLLECT', amount: total },
+    ]
+    return totalsBlock(
+      rows.filter(({ kind, amount }) => kind !== 'paid' || amount),
+      { fmt: formatCurrency },
+    )
+  }
+
+  private add(): void {
+    this.charges.push({ description: '', cents: null })
+    this.onChange()
+    document.getElementById(`cp-charge-${this.charges.length - 1}`)?.focus()
+  }
+
+  private line(at: number): TemplateResult {
+    const charge = this.charges[at]!
+    return html`<div class="cp-charge">
+      ${field({
+        id: `cp-charge-${at}`,
+        label: 'Description',
+        value: charge.description,
+        attrs: { maxlength: 200, autocomplete: 'off' },
+        onInput: (typed) => {
+          charge.description = typed
+        },
+      })}
+      ${moneyField({
+        id: `cp-charge-amount-${at}`,
+        label: 'Amount',
+        cents: charge.cents,
+        onInput: (cents) => {
+          charge.cents = cents
+          this.onChange()
+        },
+      })}
+      <button
+        type="button"
+        class="btn btn-icon"
+        aria-label="Remove fee"
+        @click=${() => {
+          this.charges.splice(at, 1)
+          this.onChange()
+        }}
+      >
+        ${icon('x')}
+      </button>
+    </div>`
+  }
+}
+
+function choiceOf(service: ConfigService): [string, string] {
+  const name = [service.category, service.package ?? '', service.vehicle_type].filter(
+    (part) => part != null && part !== '',
+  )
+  return [String(service.id), `${name.join(' — ')} (${formatCurrency(num(service.price))})`]
+}

@@ -1,0 +1,75 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type IconName, icon } from '../../shared/ui/icons.ts'
+
+/** The ways to pay on site, and the one that the person begins with. */
+
+export const METHODS = ['Square', 'Cash', 'Zelle', 'Check', 'Gift card', 'Other'] as const
+export type Method = (typeof METHODS)[number]
+
+const ICONS: Record<Method, IconName> = {
+  Square: 'card',
+  Cash: 'receipt',
+  Zelle: 'phone',
+  Check: 'estimate',
+  'Gift card': 'gift',
+  Other: 'edit',
+}
+
+/** For as long as the page stays. */
+export const preferred: { method: Exclude<Method, 'Square'> } = { method: 'Cash' }
+
+interface GridOptions {
+  chosen: Method
+  onPick: (method: Method) => void
+  onPrefer: () => void
+}
+
+export const methodGrid = (options: GridOptions): TemplateResult =>
+  html`<div class="cp-methods" role="group" aria-label="Payment Method">${METHODS.map((method) => tile(method, options))}</div>`
+
+function tile(method: Method, { chosen, onPick, onPrefer }: GridOptions): TemplateResult {
+  const prefer = () => {
+    if (method !== 'Square') preferred.method = method
+    onPrefer()
+  }
+  return html`<div class="cp-method ${method === chosen ? 'cp-chosen' : ''}">
+    <button type="button" aria-pressed=${String(method === chosen)} @click=${() => onPick(method)}>
+      ${icon(ICONS[method])}<span>${method}</span>
+    </button>
+    ${
+      method === 'Square'
+        ? icon('chevr', 'sm')
+        : html`<button
+            type="button"
+            class="cp-star"
+            aria-label="Begin with ${method}"
+            aria-pressed=${String(method === preferred.method)}
+            @click=${prefer}
+          >
+            ${method === preferred.method ? '★' : '☆'}
+          </button>`
+    }
+  </div>`
+}
+
+interface CardChoice {
+  isReading: boolean
+  onRead: () => void
+  /** Left out where nobody can be sent an invoice. */
+  onInvoice: (() => void) | undefined
+}
+
+/** What can be done with the business's Square account. */
+export function squareTiles({ isReading, onRead, onInvoice }: CardChoice): TemplateResult {
+  const choice = (label: string, name: IconName, press: () => void, pressed = false) =>
+    html`<div class="cp-method ${pressed ? 'cp-chosen' : ''}">
+      <button type="button" aria-pressed=${String(pressed)} @click=${press}>${icon(name)}<span>${label}</span></button>
+    </div>`
+  return html`<div class="cp-methods" role="group" aria-label="Square">
+    ${choice('Square Reader', 'card', onRead, isReading)}
+    ${onInvoice ? choice('Send Payable Invoice', 'send', onInvoice) : nothing}
+    <div class="cp-method">
+      <button type="button" disabled>${icon('lock')}<span>Payment Form<small>Coming Soon</small></span></button>
+    </div>
+  </div>`
+}

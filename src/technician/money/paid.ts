@@ -1,0 +1,105 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed } from '../../shared/business/store.ts'
+import type { Took } from '../../shared/money/collecting.ts'
+import { round2 } from '../../shared/rules/cents.ts'
+import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
+import { moneyField } from '../../shared/ui/amount-fields.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { formatCurrency } from '../format.ts'
+import { takenHere } from '../taken.ts'
+import { refusalOf, unsentWrites } from '../unsent.ts'
+import { recordTip } from './record.ts'
+
+const TIPS = [5, 10, 20]
+
+/** After the payment: what is left to pay, and one tip, which can be changed as long as this stands. */
+export class Paid {
+  /** Whether somebody had to wait for the payment's or the tip's answer in vain. */
+  private wasKept = false
+  private tip: Took | null = null
+  private isCustom = false
+  private cents: number | null = null
+
+  constructor(
+    private readonly jobId: string,
+    private readonly payment: Took,
+    /** What a tip is recorded as. */
+    private readonly tipMethod: string,
+  ) {}
+
+  follow(sending: Promise<string>): void {
+    void sending.then((outcome) => {
+      this.wasKept ||= outcome === 'kept'
+      changed()
+    })
+  }
+
+  draw(job: JobRecord | undefined): TemplateResult {
+    return html`<div class="cp-paid">
+      <div class="cp-check">${icon('check')}</div>
+      <p class="cp-sum">${formatCurrency(this.payment.amount)}</p>
+      ${
+        job
+          ? html`<p>Balance is now ${formatCurrency(balanceDue(job))} — job marked ${getPaymentStatus(job)}.</p>`
+          : nothing
+      }
+      ${this.storing()} ${this.tips()}
+    </div>`
+  }
+
+  private storing(): TemplateResult | typeof nothing {
+    const refusal = refusalOf(this.payment.id)
+    if (refusal) return noticeBar({ tone: 'danger', text: `This payment was not saved: ${refusal}` })
+    const waits = this.wasKept && unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && kind !== 'status')
+    return waits ? noticeBar({ tone: 'warn', text: 'Not saved yet. It will be sent when you are connected.' }) : nothing
+  }
+
+  private tips(): TemplateResult {
+    const { tip, isCustom } = this
+    const button = (label: string, isChosen: boolean, press: () => void) =>
+      html`<button type="button" class="btn" aria-pressed=${String(isChosen)} @click=${press}>${label}</button>`
+    const total = takenHere(this.jobId).reduce((sum, { amount }) => sum + Number(amount), 0)
+    return html`<section class="cp-tips" aria-labelledby="cp-tips">
+      <h3 id="cp-tips">Add a Tip?</h3>
+      <div>
+        ${TIPS.map((amount) => button(`$${amount}`, !isCustom && tip?.amount === amount, () => this.preset(amount)))}
+        ${button('Custom', isCustom, () => this.openCustom())}
+      </div>
+      ${
+        isCustom
+          ? html`<div @change=${() => this.give(Number(this.cents) / 100)}>
+              ${moneyField({
+                id: 'cp-tip',
+                label: 'Custom tip amount',
+                cents: this.cents,
+                onInput: (cents) => {
+                  this.cents = cents
+                },
+              })}
+            </div>`
+          : nothing
+      }
+      ${tip ? html`<p role="status">New total collected (incl. tip): <strong>${formatCurrency(round2(total))}</strong></p>` : nothing}
+    </section>`
+  }
+
+  private openCustom(): void {
+    this.isCustom = true
+    changed()
+    document.getElementById('cp-tip')?.focus()
+  }
+
+  private preset(amount: number): void {
+    this.isCustom = false
+    this.give(amount)
+  }
+
+  private give(amount: number): void {
+    if (!(amount > 0)) return
+    const before = this.tip
+    this.tip = { id: before?.id ?? crypto.randomUUID(), amount, method: this.tipMethod, reference: '' }
+    this.follow(recordTip(this.jobId, this.tip, before !== null))
+  }
+}

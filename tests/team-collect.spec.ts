@@ -1,0 +1,135 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { JOB } from '../backend/seed/ids.ts'
+import { expect, type Page, test } from './fixtures.ts'
+import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
+
+/** Money is taken beside the car, with or without a signal, and only once. */
+
+test.beforeEach(async ({ owner }) => {
+  const prefs = { job_prefs: { require_inspections: false } }
+  expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
+})
+
+const sheet = (page: Page) => page.getByRole('dialog', { name: /^(Collect Payment|Square|Payment Received)$/ })
+const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
+
+async function collect(page: Page, customer: string): Promise<void> {
+  await jobCard(page, customer).click()
+  const start = jobPage(page).getByRole('button', { name: 'Start Job' })
+  const button = jobPage(page).getByRole('button', { name: 'Collect Payment' })
+  await expect(start.or(button)).toBeVisible()
+  if (await start.isVisible()) await start.click()
+  await button.click()
+}
+
+async function sign(page: Page): Promise<void> {
+  const pad = sheet(page).getByRole('img', { name: 'Customer signature' })
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await page.mouse.move(x + 40, y + 60)
+  await page.mouse.down()
+  await page.mouse.move(x + 160, y + 90, { steps: 5 })
+  await page.mouse.up()
+}
+
+async function paymentsOf(owner: SupabaseClient, job: string) {
+  const columns = 'amount,payment_method,payment_type'
+  return (await owner.from('payments').select(columns).eq('job_id', job).order('created_at')).data ?? []
+}
+
+test('cash and a tip without a signal reach the office later, with the signed receipt', async ({
+  page,
+  context,
+  owner,
+}) => {
+  const deposit = { job_id: JOB.todayInProgress, amount: 50, payment_method: 'Cash', payment_type: 'Deposit' }
+  expect((await owner.from('payments').insert(deposit)).error).toBeNull()
+  await openTeamApp(page)
+  await collect(page, 'Siobhán')
+  const { data: job } = await owner.from('jobs').select('balance_due').eq('id', JOB.todayInProgress).single()
+  await expect(sheet(page).getByLabel('Amount Received')).toHaveValue(String(job!.balance_due.toFixed(2)))
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText('Ask the customer to sign above')).toBeVisible()
+  await sign(page)
+
+  await context.setOffline(true)
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText('Balance is now $0.00 — job marked Paid in Full.')).toBeVisible()
+  await expect(sheet(page).getByText('Not saved yet. It will be sent when you are connected.')).toBeVisible()
+  await press(page, '$5')
+  await press(page, '$20')
+  await expect(sheet(page).getByText(/New total collected/)).toContainText(`$${(job!.balance_due + 20).toFixed(2)}`)
+
+  await context.setOffline(false)
+  await expect(sheet(page).getByText('Not saved yet.')).toBeHidden()
+  expect(await paymentsOf(owner, JOB.todayInProgress)).toEqual([
+    { amount: 50, payment_method: 'Cash', payment_type: 'Deposit' },
+    { amount: job!.balance_due, payment_method: 'Cash', payment_type: 'Balance' },
+    { amount: 20, payment_method: 'Cash', payment_type: 'Tip' },
+  ])
+  const receipt = owner.from('invoices').select('status,amount_paid,signature_png,invoice_payments(amount)')
+  expect((await receipt.eq('job_id', JOB.todayInProgress).not('signed_at', 'is', null)).data).toEqual([
+    {
+      status: 'Paid',
+      amount_paid: job!.balance_due,
+      signature_png: expect.stringMatching(/^data:image\/png/),
+      invoice_payments: [{ amount: job!.balance_due }],
+    },
+  ])
+  await press(page, 'Back to Jobs')
+  await expect(jobPage(page)).toBeHidden()
+})
+
+test('a card whose answer got lost is charged once, and nobody pays again in cash unasked', async ({
+  page,
+  local,
+  owner,
+}) => {
+  await openTeamApp(page)
+  await collect(page, 'Nora Whitfield')
+  await sheet(page).getByLabel('Customer not present').check()
+  await press(page, 'Square')
+  await press(page, 'Square Reader')
+  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await local('switches', { charge: 'lost!' })
+  await page.route('**/rest/v1/jobs?*', (route) => route.abort())
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+
+  await press(page, 'Back')
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText(/^A card charge of \$[\d.]+ for job #\d+ got no answer/)).toBeVisible()
+  await press(page, 'Finish that charge')
+  await local('switches', undefined, 'DELETE')
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible()
+  expect(await paymentsOf(owner, JOB.todayConfirmed)).toMatchObject([{ payment_method: 'Square' }])
+})
+
+test('what changed on site, a code and a gift card make the amount', async ({ page, owner }) => {
+  await openTeamApp(page)
+  await goTo(page, 'Jobs')
+  await collect(page, 'Leo Abernathy')
+  const due = async () => Number((await sheet(page).getByLabel('Amount Received').inputValue()).replace(',', ''))
+  const before = await due()
+  await sheet(page).getByText('Adjust Service & Total').click()
+  await press(page, 'Add Charge')
+  await sheet(page).getByLabel('Description').fill('Tar removal')
+  await sheet(page).getByLabel('Amount', { exact: true }).fill('20')
+  expect(await due()).toBe(before + 20)
+
+  await press(page, 'Apply code')
+  const code = page.getByRole('dialog', { name: 'Apply code' })
+  await code.getByLabel('Code').fill('no-such-code')
+  await code.getByRole('button', { name: 'Apply' }).click()
+  await expect(code.getByText("This code isn't valid")).toBeVisible()
+  await code.getByRole('button', { name: 'Cancel' }).click()
+
+  await press(page, 'Gift card')
+  await sheet(page).getByLabel('Customer not present').check()
+  await sheet(page).getByLabel('Or type a code').fill('demaaaaaaaaa')
+  await sheet(page).getByLabel('Amount', { exact: true }).last().fill('30')
+  await press(page, 'Pay with Gift Card')
+  await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
+  expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 30, payment_method: 'Gift card' }])
+})
