@@ -36,7 +36,7 @@ const server = vi.hoisted(() => {
 vi.mock('../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: server.db }))
 vi.mock('../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
 
-import { send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
+import { refusalOf, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
 
 const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetch' } }
 const BROKEN: Answer = { status: 500, error: { code: 'XX000', message: 'broken' } }
@@ -78,6 +78,18 @@ it('writes of one job never overtake each other, and hold up no other job', asyn
   server.state.answer = () => DONE
   await sendUnsent()
   expect(server.state.asked).toEqual(['payments p1', 'payments p2'])
+})
+
+it('a receipt goes the way of its payment', async () => {
+  server.state.answer = () => OFFLINE
+  await send(payment('p1'))
+  await send({ ...payment('receipt'), needs: 'p1' })
+  await send({ ...payment('line'), needs: 'receipt' })
+  server.state.answer = (write) => (write === 'payments p1' ? FORBIDDEN : DONE)
+  await sendUnsent()
+  expect(left()).toEqual([])
+  expect(server.state.asked).not.toContain('payments line')
+  expect(refusalOf('p1')).toBe('You may not do this.')
 })
 
 it('when the job moved on elsewhere, the steps that followed from here are dropped with the first', async () => {

@@ -1,6 +1,7 @@
 import type { TemplateResult } from 'lit-html'
 import { loadJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
+import { within } from '../platform/within.ts'
 import { type Attempt, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
 
@@ -72,10 +73,12 @@ export function checkCharges({ jobId, past, reference }: Collecting): void {
   if (attempt && attempt.id !== past?.id && attempt.unrecorded !== reference.trim()) throw new OpenCharge(attempt)
 }
 
+const READ_MS = 10_000
+
 /** Reads the job, and throws when the amounts to pay are other ones than before; our own payment may have changed them. */
 export async function checkSame(jobId: string, amounts: () => string, id?: string): Promise<void> {
   const before = amounts()
-  await loadJob(jobId).catch((error) => console.warn('[Collect Payment] job not read:', error))
+  await within(READ_MS, () => loadJob(jobId))
   const isOurs = findJob(jobId)?.payments.some((payment) => payment.id === id)
   if (isOurs || amounts() === before) return
   throw new Error('What is due on this job has changed meanwhile. Check the amount, then try again.')

@@ -5,7 +5,7 @@ import { findJob } from '../business/store.ts'
 import { num, round2 } from '../rules/cents.ts'
 import type { Day } from '../rules/days.ts'
 import { formatMoney } from '../rules/locale.ts'
-import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
+import { ask, askServer, insert, writeMoney } from './write.ts'
 
 /**
  * Money that comes in on a job and goes back. Amounts are dollars; `id` becomes the id of the payment. Each call can be

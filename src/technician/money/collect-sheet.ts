@@ -300,7 +300,7 @@ class CollectSheet implements Collecting {
           (line) =>
             html`<p class="cp-line"><span>${lineLabel(line)}</span><span>−${formatCurrency(line.amount)}</span></p>`,
         )}
-        <button type="button" class="btn btn-text" @click=${() => openCode(this.jobId)}>${icon('discount')}Apply code</button>
+        <button type="button" class="btn btn-text cp-code" @click=${() => openCode(this.jobId)}>${icon('discount')}Apply code</button>
       </div>
       ${this.adjustments.draw(job)} ${this.signature.draw()}
       <h3 class="fld-label">Payment Method</h3>

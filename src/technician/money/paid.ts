@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import type { Took } from '../../shared/money/collecting.ts'
+import { within } from '../../shared/platform/within.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
@@ -13,10 +14,11 @@ import { refusalOf, unsentWrites } from '../unsent.ts'
 import { recordTip } from './record.ts'
 
 const TIPS = [5, 10, 20]
+const PATIENCE_MS = 3000
 
 /** After the payment: what is left to pay, and one tip, which can be changed as long as this stands. */
 export class Paid {
-  /** Whether somebody had to wait for the payment's or the tip's answer in vain. */
+  /** Whether an answer did not come at once. */
   private wasKept = false
   private tip: Took | null = null
   private isCustom = false
@@ -30,8 +32,9 @@ export class Paid {
   ) {}
 
   follow(sending: Promise<string>): void {
-    void sending.then((outcome) => {
-      this.wasKept ||= outcome === 'kept'
+    // With a weak signal the answer may take minutes.
+    void within(PATIENCE_MS, () => sending).then((outcome) => {
+      this.wasKept ||= outcome !== 'stored'
       changed()
     })
   }
@@ -52,7 +55,9 @@ export class Paid {
   private storing(): TemplateResult | typeof nothing {
     const refusal = refusalOf(this.payment.id)
     if (refusal) return noticeBar({ tone: 'danger', text: `This payment was not saved: ${refusal}` })
-    const waits = this.wasKept && unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && kind !== 'status')
+    const waits =
+      this.wasKept &&
+      unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && (kind === 'insert' || kind === 'tip'))
     return waits ? noticeBar({ tone: 'warn', text: 'Not saved yet. It will be sent when you are connected.' }) : nothing
   }
 

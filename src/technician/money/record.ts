@@ -4,6 +4,7 @@ import type { Took } from '../../shared/money/collecting.ts'
 import { paymentLine, receiptRows, type SignedReceipt } from '../../shared/money/money-calls.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { today } from '../day.ts'
+import { formatCurrency } from '../format.ts'
 import { addTaken } from '../taken.ts'
 import { type Outcome, send } from '../unsent.ts'
 
@@ -56,7 +57,7 @@ export function sendReceipt(jobId: string, took: Took, signed: SignedReceipt, ne
 
 export function recordTip(jobId: string, tip: Took, isChange: boolean): Promise<Outcome> {
   const row = paymentRow(tip, 'Tip')
-  const amount = `$${tip.amount.toFixed(2)}`
+  const amount = formatCurrency(tip.amount)
   const log = isChange ? `Tip changed — ${amount}` : `Payment recorded — ${amount} tip`
   const sending = send({ kind: 'tip', id: crypto.randomUUID(), jobId, row: ownColumns(jobId, row), log })
   addTaken(jobId, row)
