@@ -108,5 +108,10 @@ for (const theme of ['light', 'dark'] as const) {
     await jobCard(page, 'Nora Whitfield').click()
     await expect(jobPage(page)).toBeVisible()
     expect.soft(await faults(page), 'job').toEqual([])
+    await page.keyboard.press('Escape')
+    await jobCard(page, 'Siobhán').click()
+    await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+    await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toBeVisible()
+    expect.soft(await faults(page), 'collect payment').toEqual([])
   })
 }

@@ -43,6 +43,10 @@ test('at twice the text size nothing overlaps in the Team app', async ({ page })
   await jobCard(page, 'Nora Whitfield').click()
   await expect(jobPage(page)).toBeVisible()
   await expectRoom(page, 'job')
+  await page.keyboard.press('Escape')
+  await jobCard(page, 'Siobhán').click()
+  await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+  await expectRoom(page, 'collect payment')
 })
 
 for (const [device, width, height] of [

@@ -4,13 +4,11 @@ import './by-gift-card.ts'
 import './by-hand.ts'
 import './by-invoice.ts'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
-import { checkSame, OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
+import { checkSame, collectOpener, JOB_GONE, OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
 import {
   type AmountKey,
   type AmountOption,
@@ -28,23 +26,7 @@ import { type CollectDialog, type Panel, panels } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
 
-const GONE = 'This job is not on this page any more.'
-
-let opened: CollectSheet | null = null
-
-export async function openCollectPayment(jobId: string, method?: string): Promise<void> {
-  // Somebody else may have collected meanwhile. Without a connection, what the page knows has to do.
-  const reading = loadJob(jobId).then(() => '', messageOf)
-  if (!findJob(jobId)) {
-    const problem = await reading
-    if (!findJob(jobId)) return showToast(problem || GONE, 'error')
-  }
-  if (opened?.leave() === false) return
-  const sheet = new CollectSheet(jobId, method)
-  opened = sheet
-  await reading
-  sheet.offerOpenCharge()
-}
+export const openCollectPayment = collectOpener((jobId, method?: string) => new CollectSheet(jobId, method))
 
 class CollectSheet implements CollectDialog {
   method: string | null = null
@@ -217,7 +199,7 @@ class CollectSheet implements CollectDialog {
 
   private body(): TemplateResult {
     const job = findJob(this.jobId)
-    if (!job) return html`<p>${GONE}</p>`
+    if (!job) return html`<p>${JOB_GONE}</p>`
     return html`
       <div ?inert=${this.busy}>
         <p class="rp-job"><strong>Job #${job.jobNumber}</strong> · ${job.customer.name}</p>

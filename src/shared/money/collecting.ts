@@ -1,7 +1,9 @@
 import type { TemplateResult } from 'lit-html'
 import { loadJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
+import { messageOf } from '../platform/rows.ts'
 import { within } from '../platform/within.ts'
+import { showToast } from '../ui/toast.ts'
 import { type Attempt, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
 
@@ -87,4 +89,31 @@ export async function checkSame(jobId: string, amounts: () => string, id?: strin
 export async function checkBefore(collecting: Collecting, id: string): Promise<void> {
   await collecting.checkAmounts(id)
   checkCharges(collecting)
+}
+
+export const JOB_GONE = 'This job is not on this page any more.'
+
+interface CollectSheet {
+  /** Answers whether it closed: nothing takes the place of a payment on its way. */
+  leave(): boolean
+  /** Leads to the card charge of this job that got no answer, if there is one. */
+  offerOpenCharge(): void
+}
+
+/** Opens Collect Payment for a job, in place of the one that is open. */
+export function collectOpener<More extends unknown[]>(open: (jobId: string, ...more: More) => CollectSheet) {
+  let opened: CollectSheet | null = null
+  return async (jobId: string, ...more: More): Promise<void> => {
+    // Somebody else may have collected meanwhile. Without a connection, what the page knows has to do.
+    const reading = loadJob(jobId).then(() => '', messageOf)
+    if (!findJob(jobId)) {
+      const problem = await reading
+      if (!findJob(jobId)) return showToast(problem || JOB_GONE, 'error')
+    }
+    if (opened?.leave() === false) return
+    const sheet = open(jobId, ...more)
+    opened = sheet
+    await reading
+    sheet.offerOpenCharge()
+  }
 }

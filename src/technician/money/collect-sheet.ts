@@ -5,10 +5,16 @@ import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
 import { cardPanel } from '../../shared/money/card-panel.ts'
 import { openCode } from '../../shared/money/code-sheet.ts'
-import { type Collecting, checkSame, OpenCharge, type PanelForm, type Took } from '../../shared/money/collecting.ts'
+import {
+  type Collecting,
+  checkSame,
+  collectOpener,
+  OpenCharge,
+  type PanelForm,
+  type Took,
+} from '../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../shared/money/gift-card-panel.ts'
 import { HAND_METHODS, type SignedReceipt } from '../../shared/money/money-calls.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { lineLabel } from '../../shared/rules/discount.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
@@ -18,7 +24,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { formatCurrency } from '../format.ts'
-import { hold, loadJob } from '../load.ts'
+import { hold } from '../load.ts'
 import { screens } from '../screens.ts'
 import { addTaken } from '../taken.ts'
 import { Adjustments } from './adjust.ts'
@@ -37,21 +43,7 @@ const CARD_FORM = {
 
 const TITLES = { main: 'Collect Payment', square: 'Square', invoice: 'Send Payable Invoice', paid: 'Payment Received' }
 
-let opened: CollectSheet | null = null
-
-export async function openCollectPayment(jobId: string): Promise<void> {
-  // What was paid elsewhere meanwhile is not asked for again. Without a signal, what the phone knows has to do.
-  const reading = loadJob(jobId).then(() => '', messageOf)
-  if (!findJob(jobId)) {
-    const problem = await reading
-    if (!findJob(jobId)) return showToast(problem, 'error')
-  }
-  if (opened?.leave() === false) return
-  const sheet = new CollectSheet(jobId)
-  opened = sheet
-  await reading
-  sheet.offerOpenCharge()
-}
+export const openCollectPayment = collectOpener((jobId) => new CollectSheet(jobId))
 
 class CollectSheet implements Collecting {
   reference = ''
