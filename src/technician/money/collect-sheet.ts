@@ -41,6 +41,9 @@ const CARD_FORM = {
   notLoaded: 'Unable to load the card form (requires HTTPS).',
 }
 
+const UNRECORDED =
+  "The card was charged, but the payment couldn't be saved on the job. The owner sees it in Activity — don't charge again."
+
 const TITLES = { main: 'Collect Payment', square: 'Square', invoice: 'Send Payable Invoice', paid: 'Payment Received' }
 
 export const openCollectPayment = collectOpener((jobId) => new CollectSheet(jobId))
@@ -62,6 +65,8 @@ class CollectSheet implements Collecting {
   private readonly amounts: { main: number | null; square: number | null } = { main: null, square: null }
   private busy = false
   private closed = false
+  /** Somebody has to say that they read the message. */
+  private mustConfirm = false
   private readonly adjustments = new Adjustments(() => this.redraw())
   private readonly signature = new Signature(() => this.redraw())
   private readonly sheet: TovrenaEditSheet.SheetHandle
@@ -83,7 +88,7 @@ class CollectSheet implements Collecting {
         ...this.form?.validate?.(),
       }),
       onSave: () => this.submit(),
-      beforeClose: () => !this.busy,
+      beforeClose: () => !this.busy && !this.mustConfirm,
       onClose: () => {
         this.closed = true
         stopFollowing()
@@ -134,8 +139,8 @@ class CollectSheet implements Collecting {
   }
 
   resume(attempt: Attempt): void {
-    if (attempt.unrecorded) return void this.takeUnrecorded(attempt, attempt.unrecorded)
     if (attempt.jobId !== this.jobId) return void openCollectPayment(attempt.jobId)
+    if (attempt.unrecorded) return this.takeUnrecorded(attempt, attempt.unrecorded)
     this.show('square')
     this.readCard()
     this.cents = attempt.cents
@@ -177,17 +182,11 @@ class CollectSheet implements Collecting {
   }
 
   /** The card is charged, but the office doesn't see it: it counts on this phone, so that nobody charges again. */
-  private async takeUnrecorded({ id, jobId, cents }: Attempt, reference: string): Promise<void> {
-    const payment = { id, amount: cents / 100, method: 'Square', reference }
-    if (jobId === this.jobId) this.took(payment)
-    else addTaken(jobId, paymentRow(payment))
-    await TovrenaEditSheet.confirm({
-      title: "Charged, but couldn't be saved",
-      message:
-        "The card was charged, but the payment couldn't be saved on the job. The owner sees it in Activity — don't charge again.",
-      confirmLabel: 'Understood',
-    })
-    if (jobId === this.jobId) this.show('paid')
+  private takeUnrecorded({ id, cents }: Attempt, reference: string): void {
+    this.took({ id, amount: cents / 100, method: 'Square', reference })
+    this.mustConfirm = true
+    this.show('paid')
+    this.sheet.setError(UNRECORDED)
   }
 
   private formFor(method: Exclude<Method, 'Square'>): PanelForm {
@@ -340,6 +339,13 @@ class CollectSheet implements Collecting {
 
   private paidFoot(): TemplateResult {
     const { openReceipt } = screens
+    if (this.mustConfirm) {
+      const confirm = () => {
+        this.mustConfirm = false
+        this.redraw()
+      }
+      return html`<button type="button" class="btn btn-primary" @click=${confirm}>Understood</button>`
+    }
     const leave = () => {
       this.sheet.close()
       screens.closeJob?.()
