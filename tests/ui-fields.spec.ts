@@ -91,7 +91,7 @@ test('a signature outlives a turned phone, and can be cleared', async ({ page })
   await page.locator(canvas).click()
   await expect(hint).toBeVisible()
   await sign(page)
-  await expect(page.getByText('Signed – draw again')).toBeHidden()
+  await expect(page.getByText('Signed — draw again')).toBeHidden()
   const before = await picture(page)
   expect(before.ink).toBeGreaterThan(300)
 

@@ -178,7 +178,7 @@ function photos(): TemplateResult {
 const signature = () => html`<div class="pt-narrow">
   ${signatureField({
     id: 'pt-signature',
-    label: 'Signature – agrees with the condition above',
+    label: 'Signature — agrees with the condition above',
     value: state.signature,
     onChange: (signature) => keep({ signature }),
   })}

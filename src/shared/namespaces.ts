@@ -4,6 +4,7 @@ import { parseAddressLine } from './rules/address-line.ts'
 
 /** Modules that both apps publish on `window` under these names, for scripts outside the bundle. */
 
+export * as TovrenaVehicle from './inspection/vehicle-drawing.ts'
 export * as JobBuilder from './job-builder/job-builder.ts'
 export * as TovrenaRoute from './platform/app-route.ts'
 export * as TovrenaNative from './platform/native.ts'

@@ -13,6 +13,7 @@ import { jobCards, provideJobCard, SIDE } from '../core/job-page-cards.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
 import { dropoffCard } from './cards/dropoff.ts'
+import { inspectionsCard, leaveInspections } from './cards/inspections.ts'
 import { linesCard } from './cards/lines.ts'
 import { leaveNotes, notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
@@ -30,6 +31,7 @@ provideJobCard({ order: 20, draw: linesCard })
 provideJobCard({ order: 30, draw: scheduleCard })
 provideJobCard({ order: 35, draw: dropoffCard })
 provideJobCard({ order: 40, draw: notesCard, left: leaveNotes })
+provideJobCard({ order: 45, draw: inspectionsCard, left: leaveInspections })
 provideJobCard({ order: SIDE, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard, left: leaveActivity })
 

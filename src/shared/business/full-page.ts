@@ -22,6 +22,8 @@ interface FullPageOptions {
   draw: () => FullPageContent
   /** Answers true when Escape closed something on the page instead. */
   onEscape?: () => boolean
+  /** Takes the place of closing, however people leave: for pages that have to save first. */
+  onLeave?: () => void
   onClose: () => void
 }
 
@@ -35,13 +37,13 @@ export interface FullPage {
 
 /** One record on a page of its own: all of a phone's screen, a large dialog where there is more room. Draws with `begin`. */
 export function openFullPage(options: FullPageOptions): FullPage {
-  const { className, titleId, closeLabel, back, draw, onEscape, onClose } = options
+  const { className, titleId, closeLabel, back, draw, onEscape, onLeave = close, onClose } = options
   const returnFocus = rememberOpener()
   const root = document.createElement('div')
   root.className = `fp ${className}`
   document.body.append(root)
   const leave = () => {
-    if (!onEscape?.()) close()
+    if (!onEscape?.()) onLeave()
   }
   const removeLayer = pushLayer({ box: root, onEscape: leave, onBack: leave })
   const stopDrawing = onChange(redraw)
@@ -66,11 +68,11 @@ export function openFullPage(options: FullPageOptions): FullPage {
   function redraw(): void {
     const { head, body, foot } = draw()
     render(
-      html`<div class="fp-scrim" @click=${close}></div>
+      html`<div class="fp-scrim" @click=${onLeave}></div>
         <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby=${titleId}>
           <div class="fp-head ${back ? 'fp-head-back' : ''}">
             ${head}
-            <button type="button" class="btn btn-icon fp-close" aria-label=${closeLabel} @click=${close}>
+            <button type="button" class="btn btn-icon fp-close" aria-label=${closeLabel} @click=${onLeave}>
               ${icon(back ? 'back' : 'x')}
             </button>
           </div>

@@ -86,8 +86,8 @@ export function exactly(text: string): string {
 /** Whether the back end said no. After any other failure nobody knows: only the answer may have been lost. */
 export const isRefusal = (error: unknown) => Boolean((error as { code?: unknown } | null)?.code)
 
-/** What Chromium, Safari and Firefox say when there is no network; nobody should have to read that. */
-const NO_NETWORK = /failed to fetch|load failed|networkerror/i
+/** What Chromium, Safari and Firefox say when there is no network or no answer; nobody should have to read that. */
+const NO_NETWORK = /failed to fetch|load failed|networkerror|timed out/i
 
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message

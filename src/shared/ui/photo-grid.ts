@@ -38,15 +38,20 @@ export function photoGrid<P extends Photo>(options: PhotoGridOptions<P>): Templa
     ${repeat(
       photos,
       ({ id }) => id,
-      (photo, at) => html`<li>${tile(photo, at, options)}${removeButton(photo, at, options)}</li>`,
+      (photo, at) => html`<li>${photoTile(photo, at, options)}${removeButton(photo, at, options)}</li>`,
     )}
     ${onAdd ? html`<li>${addTile(options, onAdd)}</li>` : nothing}
   </ul>`
 }
 
-const STATES = { uploading: 'Uploading…', failed: 'Failed – tap to retry' }
+const STATES = { uploading: 'Uploading…', failed: 'Failed — tap to retry' }
 
-function tile<P extends Photo>(photo: P, at: number, { onOpen, onRetry }: PhotoGridOptions<P>): TemplateResult {
+/** One photo, which fills the positioned element around it. */
+export function photoTile<P extends Photo>(
+  photo: P,
+  at: number,
+  { onOpen, onRetry }: Pick<PhotoGridOptions<P>, 'onOpen' | 'onRetry'>,
+): TemplateResult {
   const { url, state } = photo
   const press = () => (state === 'failed' ? onRetry?.(photo) : onOpen?.(photo, at))
   const name = [photoName(photo, at), state && STATES[state]].filter(Boolean).join(', ')

@@ -35,7 +35,7 @@ export function signatureField({ id, label, value, onChange }: SignatureFieldOpt
     </div>
     <div class="sig">
       ${saved ? html`<img src=${saved} alt="Saved signature" />` : nothing}
-      <p>${saved ? 'Signed – draw again to replace' : 'Sign here'}</p>
+      <p>${saved ? 'Signed — draw again to replace' : 'Sign here'}</p>
       <canvas
         id=${id}
         role="img"

@@ -1,0 +1,125 @@
+import './inspections.css'
+import { html, type TemplateResult } from 'lit-html'
+import { db } from '../../../shared/business/backend.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { changed } from '../../../shared/business/store.ts'
+import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
+import { recorded } from '../../../shared/inspection/recorded.ts'
+import { copyText } from '../../../shared/platform/clipboard.ts'
+import { APP_CONFIG } from '../../../shared/platform/config.ts'
+import { latest } from '../../../shared/platform/latest.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { callFunction } from '../../../shared/platform/server-functions.ts'
+import { customerLink } from '../../../shared/rules/customer-links.ts'
+import type { Phase } from '../../../shared/rules/inspect.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { whileBusy } from '../../../shared/ui/busy.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+
+/** What technicians recorded of the vehicle before and after the work, and the report that the customer gets of it. */
+
+interface Found {
+  jobId: string
+  rows: InspectionRow[]
+  token: string | null
+}
+
+let found: Found | null = null
+let readFor = ''
+const ask = latest()
+
+export function inspectionsCard(job: JobRecord): TemplateResult {
+  // A step of the job often ends an inspection.
+  const state = `${job.id} ${job.status}`
+  if (readFor !== state) {
+    readFor = state
+    void read(job.id)
+  }
+  return card(
+    { id: 'jd-inspections', title: 'Inspections', level: 3 },
+    html`<div id="modal-inspections">
+      ${found?.jobId === job.id ? content(found) : html`<p class="jp-quiet" role="status">Loading…</p>`}
+    </div>`,
+  )
+}
+
+export function leaveInspections(): void {
+  readFor = ''
+  found = null
+  ask()
+}
+
+async function read(jobId: string): Promise<void> {
+  const isCurrent = ask()
+  const [inspections, job] = await Promise.all([
+    db.from('job_inspections').select('*').eq('job_id', jobId),
+    db.from('jobs').select('inspection_token').eq('id', jobId).maybeSingle(),
+  ])
+  if (!isCurrent()) return
+  if (inspections.error) console.warn('[inspections] not read:', inspections.error)
+  found = { jobId, rows: inspections.data ?? [], token: job.data?.inspection_token || null }
+  changed()
+}
+
+function content({ jobId, rows, token }: Found): TemplateResult {
+  const of = (phase: Phase) => rows.find((row) => row.phase === phase)
+  return html`${inspection('Before inspection', of('before'))} ${inspection('After inspection', of('after'))}
+  ${token ? report(jobId, linkTo(token), Boolean(of('before')?.completed_at)) : ''}`
+}
+
+function inspection(title: string, row: InspectionRow | undefined): TemplateResult {
+  return html`<section class="ji-phase" aria-label=${title}>
+    <header><h4>${title}</h4>${stateOf(row)}</header>
+    ${row ? recorded(inspectionFromRow(row)) : ''}
+  </section>`
+}
+
+function stateOf(row: InspectionRow | undefined): TemplateResult {
+  if (!row) return badge('Not started')
+  if (!row.completed_at) return badge('Draft — not finished', 'warn')
+  const details = [momentText(row.completed_at), row.completed_by].filter(Boolean).join(' · ')
+  return html`<p><b class="ji-done">Done</b> · ${details}</p>`
+}
+
+const momentText = (instant: string) =>
+  new Date(instant).toLocaleString('en-US', { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+
+/** The report stands beside the business's booking page. */
+function linkTo(token: string): string {
+  const booking = String(APP_CONFIG.settings?.booking_url ?? '')
+  const { origin } = URL.canParse(booking) ? new URL(booking) : location
+  return customerLink(origin, 'inspection', token)
+}
+
+function report(jobId: string, link: string, isReady: boolean): TemplateResult {
+  const copy = async () => {
+    document.querySelector<HTMLInputElement>('#ji-link')?.select()
+    if ((await copyText(link)) || document.execCommand('copy')) showToast('Link copied.', 'success')
+  }
+  return html`<div class="fld ji-report">
+      <label for="ji-link">Customer report link</label>
+      <div>
+        <input id="ji-link" readonly .value=${link} />
+        <button type="button" class="btn" @click=${copy}>Copy</button>
+      </div>
+    </div>
+    <button
+      type="button"
+      class="btn btn-block"
+      ?disabled=${!isReady}
+      @click=${({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => send(jobId))}
+    >
+      Send report to customer
+    </button>`
+}
+
+async function send(jobId: string): Promise<void> {
+  try {
+    const call = { action: 'send', jobId }
+    const { sentTo } = await callFunction(db, 'inspection-report', call, { fallback: 'The report could not be sent.' })
+    showToast(`Inspection report sent to ${sentTo}.`, 'success')
+  } catch (error) {
+    showToast(messageOf(error), 'error')
+  }
+}
