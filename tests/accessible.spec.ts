@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { JOB } from '../backend/seed/ids.ts'
 import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
+import { goTo, jobCard, jobPage, openInspection, openTeamApp } from './team.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
 const VIEWS = [
@@ -113,5 +113,10 @@ for (const theme of ['light', 'dark'] as const) {
     await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
     await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toBeVisible()
     expect.soft(await faults(page), 'collect payment').toEqual([])
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Escape')
+    await jobCard(page, 'Nora Whitfield').click()
+    await openInspection(page)
+    expect.soft(await faults(page), 'inspection').toEqual([])
   })
 }

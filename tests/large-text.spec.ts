@@ -2,7 +2,7 @@ import { JOB } from '../backend/seed/ids.ts'
 import { openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
-import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
+import { goTo, jobCard, jobPage, openInspection, openTeamApp } from './team.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
 const VIEWS = [
@@ -47,6 +47,11 @@ test('at twice the text size nothing overlaps in the Team app', async ({ page })
   await jobCard(page, 'Siobhán').click()
   await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
   await expectRoom(page, 'collect payment')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await jobCard(page, 'Nora Whitfield').click()
+  await openInspection(page)
+  await expectRoom(page, 'inspection')
 })
 
 for (const [device, width, height] of [

@@ -19,3 +19,10 @@ export async function goTo(page: Page, view: string): Promise<void> {
 }
 
 export const jobPage = (page: Page) => page.getByRole('dialog', { name: /^Job/ })
+
+/** The inspection that comes before the job that is open, with a mark being made. */
+export async function openInspection(page: Page): Promise<void> {
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await page.getByRole('img', { name: /^Vehicle diagram/ }).click()
+  await expect(page.getByRole('button', { name: 'Save mark' })).toBeVisible()
+}

@@ -1,4 +1,5 @@
 import * as namespaces from '../shared/namespaces.ts'
+import * as TovrenaSignature from '../shared/ui/signature-pad.ts'
 
 /** Published after the first load: the page itself does without most of this until somebody opens a sheet. */
-Object.assign(window, namespaces)
+Object.assign(window, namespaces, { TovrenaSignature })

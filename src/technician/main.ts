@@ -1,5 +1,6 @@
 import '../shared/ui/theme.css'
 import '../shared/platform/pwa.ts'
+import * as inspection from './inspection/index.ts'
 import * as job from './job/index.ts'
 import * as money from './money/index.ts'
 import * as schedule from './schedule/index.ts'
@@ -9,5 +10,6 @@ import { initApp } from './start.ts'
 schedule.install()
 job.install()
 money.install()
+inspection.install()
 
 initApp()

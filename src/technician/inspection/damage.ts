@@ -1,0 +1,138 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { markList } from '../../shared/inspection/marks.ts'
+import * as TovrenaVehicle from '../../shared/inspection/vehicle-drawing.ts'
+import { type DamageMark, MARK_TYPES } from '../../shared/rules/inspect.ts'
+import { card } from '../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { photoTile } from '../../shared/ui/photo-grid.ts'
+import { openPhotoViewer } from '../../shared/ui/photo-viewer.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import type { Form } from './form.ts'
+import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
+
+const HELP = {
+  before: 'Tap where the car already has damage. Add a photo and a short note for each.',
+  after: 'Marks from the before inspection are shown faded. Tap to add anything new.',
+}
+const NOTE_LENGTH = 200
+
+const tile = {
+  onOpen: (photo: ReturnType<typeof shownPhoto>) => openPhotoViewer([photo]),
+  onRetry: ({ id }: { id: string }) => retryPhoto(id),
+}
+
+/** Marks on the drawing of the car. One at a time is edited, as a copy that counts once it is saved. */
+export function damageCard(form: Form): TemplateResult {
+  const { record, prevMarks, edited } = form
+  const isNew = edited && !isKnown(form, edited)
+  return card(
+    { title: 'Damage', level: 3, sub: HELP[record.phase] },
+    html`<div class="insp-drawing" @click=${(event: MouseEvent) => press(form, event)}>
+        ${TovrenaVehicle.svg({
+          marks: isNew ? [...record.marks, edited] : record.marks,
+          prevMarks,
+          selectedId: edited?.id,
+        })}
+      </div>
+      ${edited ? editor(form, edited) : nothing}
+      ${
+        isNew && !record.marks.length
+          ? nothing
+          : markList({ marks: record.marks, photoOf: shownPhoto, ...tile, onEdit: (mark) => edit(form, mark) })
+      }`,
+  )
+}
+
+const isKnown = ({ record }: Form, { id }: DamageMark) => record.marks.some((mark) => mark.id === id)
+const round = (share: number) => Math.round(share * 1e4) / 1e4
+
+function press(form: Form, event: MouseEvent): void {
+  const id = (event.target as Element).closest<SVGElement>('[data-mark]')?.dataset.mark
+  const hit = form.record.marks.find((mark) => mark.id === id)
+  if (hit) return edit(form, hit)
+  if (id) return
+  const { x, y } = TovrenaVehicle.point(event, (event.currentTarget as Element).firstElementChild!)
+  const place = { x: round(x), y: round(y) }
+  edit(form, { id: `m${Date.now().toString(36)}`, ...place, type: 'scratch', note: '', photo: null })
+}
+
+function edit(form: Form, mark: DamageMark): void {
+  stopEditing(form)
+  form.edited = { ...mark }
+  form.change()
+  showEditor()
+}
+
+const showEditor = () => document.querySelector('.insp-editor')?.scrollIntoView({ block: 'nearest' })
+
+/** What was not saved of the mark is dropped, a photo on its way included. */
+export function stopEditing(form: Form): void {
+  const { edited, record } = form
+  form.edited = null
+  if (edited && !record.marks.some(({ photo }) => photo === edited.photo)) forgetPhoto(edited.photo)
+}
+
+function editor(form: Form, mark: DamageMark): TemplateResult {
+  const { record, change, save, addPhoto } = form
+  const take = (event: Event) => {
+    const input = event.currentTarget as HTMLInputElement
+    const [file] = input.files ?? []
+    // So that the same file can be chosen again.
+    input.value = ''
+    if (!file) return
+    if (!record.marks.some(({ photo }) => photo === mark.photo)) forgetPhoto(mark.photo)
+    mark.photo = addPhoto(file)
+    change()
+    showEditor()
+  }
+  const keep = () => {
+    const saved = { ...mark, note: mark.note.trim() }
+    record.marks = isKnown(form, mark)
+      ? record.marks.map((other) => (other.id === mark.id ? saved : other))
+      : [...record.marks, saved]
+    form.edited = null
+    change()
+    save()
+  }
+  const remove = () => {
+    record.marks = record.marks.filter(({ id }) => id !== mark.id)
+    stopEditing(form)
+    change()
+    save()
+  }
+  return html`<div class="insp-editor" role="group" aria-label="Damage">
+    ${segmented({
+      label: 'Type of damage',
+      className: 'insp-types',
+      segments: MARK_TYPES.map(({ key, label }) => ({ value: key as string, label })),
+      value: mark.type,
+      onPick: (type) => {
+        mark.type = type
+        change()
+      },
+    })}
+    <div class="insp-photo">
+      ${mark.photo ? html`<span class="insp-thumb">${photoTile({ ...shownPhoto(mark.photo), name: 'Photo' }, 0, tile)}</span>` : nothing}
+      <label class="btn">
+        ${icon('camera')}${mark.photo ? 'Retake photo' : 'Take photo'}
+        <input type="file" class="sr-only" id="insp-mark-photo" accept="image/*" capture="environment" @change=${take} />
+      </label>
+    </div>
+    ${TovrenaEditSheet.field({
+      id: 'insp-mark-note',
+      label: 'Note',
+      value: mark.note,
+      attrs: { maxlength: NOTE_LENGTH, placeholder: 'Where / how big' },
+      onInput: (note) => {
+        mark.note = note
+      },
+    })}
+    <div class="insp-editor-foot">
+      <button type="button" class="btn ${isKnown(form, mark) ? 'btn-danger-text' : ''}" @click=${remove}>
+        ${isKnown(form, mark) ? 'Remove mark' : 'Cancel'}
+      </button>
+      <button type="button" class="btn btn-primary" @click=${keep}>Save mark</button>
+    </div>
+  </div>`
+}

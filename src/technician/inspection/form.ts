@@ -1,0 +1,140 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { CHECKLIST, type ChecklistKey, type DamageMark, type InspectionRecord } from '../../shared/rules/inspect.ts'
+import { card } from '../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { labelled } from '../../shared/ui/labelled.ts'
+import { photoGrid } from '../../shared/ui/photo-grid.ts'
+import { openPhotoViewer } from '../../shared/ui/photo-viewer.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { signatureField } from '../../shared/ui/signature-field.ts'
+import { damageCard } from './damage.ts'
+import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
+
+/** An inspection that is being filled in. */
+export interface Form {
+  record: InspectionRecord
+  /** Of the inspection before the work. */
+  prevMarks: readonly DamageMark[]
+  /** A copy of the mark that is being edited, or a new one. */
+  edited: DamageMark | null
+  /** Keeps what was changed on the device, and draws it. */
+  change(): void
+  /** Sends it to the back end as well; nobody waits for that. */
+  save(): void
+  addPhoto(file: File): string
+}
+
+export function inspectionForm(form: Form): TemplateResult {
+  return html`${damageCard(form)} ${conditionCard(form)} ${photosCard(form)} ${customerCard(form)}`
+}
+
+const NOTE_LENGTH = 200
+const NAME_LENGTH = 80
+
+const conditionCard = (form: Form) =>
+  card(
+    { title: 'Condition', level: 3 },
+    html`<div class="insp-checks">${CHECKLIST.map((item) => check(form, item))}</div>`,
+  )
+
+function check({ record, change }: Form, { key, label }: { key: ChecklistKey; label: string }): TemplateResult {
+  const answer = record.checklist[key]
+  const set = (value: NonNullable<typeof answer>) => {
+    record.checklist = { ...record.checklist, [key]: value }
+    change()
+  }
+  return html`<div>
+    <span aria-hidden="true">${label}</span>
+    ${segmented({
+      label,
+      segments: [
+        { value: 'ok', label: 'OK' },
+        { value: 'issue', label: 'Issue' },
+      ],
+      value: answer && (answer.ok ? 'ok' : 'issue'),
+      onPick: (value) => set(value === 'ok' ? { ok: true } : { ok: false, note: '' }),
+    })}
+    ${
+      answer?.ok === false
+        ? labelled(
+            { id: `insp-note-${key}`, label: `Note: ${label}`, hiddenLabel: true },
+            html`<input
+              id="insp-note-${key}"
+              maxlength=${NOTE_LENGTH}
+              placeholder="What did you see?"
+              .value=${answer.note ?? ''}
+              @input=${({ target }: Event) => set({ ok: false, note: (target as HTMLInputElement).value })}
+            />`,
+          )
+        : nothing
+    }
+  </div>`
+}
+
+function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
+  const photos = record.photos.map(shownPhoto)
+  return card(
+    {
+      title: 'Photos',
+      level: 3,
+      sub: record.phase === 'before' ? 'Photos of the vehicle as it arrived.' : 'Photos of the finished work.',
+    },
+    photoGrid({
+      label: 'Photos of the vehicle',
+      photos,
+      inputId: 'insp-photos',
+      useCamera: true,
+      onOpen: (_, at) => openPhotoViewer(photos, at),
+      onRetry: ({ id }) => retryPhoto(id),
+      onRemove: ({ id }) => {
+        record.photos = record.photos.filter((photo) => photo !== id)
+        forgetPhoto(id)
+        change()
+        save()
+      },
+      onAdd: (files) => {
+        record.photos = [...record.photos, ...files.map(addPhoto)]
+        change()
+      },
+    }),
+  )
+}
+
+function customerCard({ record, change }: Form): TemplateResult {
+  const agreement = record.phase === 'before' ? 'agrees with the condition above' : 'receives the vehicle as agreed'
+  return card(
+    { title: 'Customer', label: 'Name and signature', level: 3 },
+    html`${TovrenaEditSheet.switchRow({
+      id: 'insp-absent',
+      label: 'Customer not present',
+      checked: !record.customer_present,
+      onChange: (isAbsent) => {
+        record.customer_present = !isAbsent
+        change()
+      },
+    })}
+    ${
+      record.customer_present
+        ? html`${TovrenaEditSheet.field({
+            id: 'insp-name',
+            label: 'Customer name',
+            value: record.signed_name,
+            attrs: { maxlength: NAME_LENGTH, autocomplete: 'off' },
+            onInput: (name) => {
+              record.signed_name = name
+              change()
+            },
+          })}
+          ${signatureField({
+            id: 'insp-signature',
+            label: `Signature — ${agreement}`,
+            value: record.signature_png,
+            onChange: (png) => {
+              record.signature_png = png
+              change()
+            },
+          })}`
+        : nothing
+    }`,
+  )
+}

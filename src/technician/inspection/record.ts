@@ -1,0 +1,213 @@
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { db } from '../../shared/business/backend.ts'
+import { type Moment, now } from '../../shared/business/collections.ts'
+import { JobIsGone, layOverJobs } from '../../shared/business/jobs.ts'
+import { myEmployee } from '../../shared/business/person.ts'
+import { employeeFullName } from '../../shared/business/records/employee.ts'
+import type { JobInspection, JobRecord } from '../../shared/business/records/job.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
+import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
+import { InTurn } from '../../shared/platform/in-turn.ts'
+import { rowsOf } from '../../shared/platform/rows.ts'
+import { empty, type InspectionRecord, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
+import { OwnList } from '../own-list.ts'
+import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
+
+/**
+ * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
+ * in turn. What is not saved yet stays on the device and is gone on with, unless the row was changed elsewhere meanwhile.
+ */
+export interface Draft {
+  id: string
+  jobId: string
+  phase: Phase
+  record: InspectionRecord
+  /** The stored row that it goes on from, as text. */
+  base: string | null
+  /** When this device tried to complete it: an answer may have got lost. */
+  tried: string[]
+}
+
+const LIMIT_MS = 20_000
+const DUPLICATE = '23505'
+const NOT_ALLOWED = '42501'
+const GONE = 'You are no longer on this job.'
+
+const unsaved = new OwnList<Draft>('inspections')
+const turns = new InTurn<string>()
+/** The one on the screen. Photos that are stored meanwhile go into it. */
+let shown: Draft | null = null
+
+/** `lost` counts photos that were still on their way from another device, and have to be taken again. */
+export function openDraft(jobId: string, phase: Phase): Promise<{ draft: Draft; lost: number }> {
+  return turns.run(idOf(jobId, phase), async () => {
+    const draft = await read(jobId, phase)
+    shown = draft
+    const lost = dropLost(draft)
+    if (lost) keepDraft(draft)
+    return { draft, lost }
+  })
+}
+
+export function closeDraft(): void {
+  shown = null
+}
+
+/** To be called after each change of the record. */
+export function keepDraft(draft: Draft): void {
+  unsaved.add(draft)
+}
+
+/** After it `record.completed_at` may be set: then somebody else was faster. */
+export function saveDraft(draft: Draft): Promise<void> {
+  return turns.run(draft.id, async () => {
+    // What is saved already can be left without a signal.
+    if (!draft.base || isUnsaved(draft)) await save(draft)
+  })
+}
+
+/** Answers whether it was this device that completed the record. */
+export function completeDraft(draft: Draft): Promise<boolean> {
+  return turns.run(draft.id, async () => {
+    const me = myEmployee()
+    const completed_at = new Date().toISOString()
+    draft.tried.push(completed_at)
+    keepDraft(draft)
+    await save(draft, { completed_at, completed_by: (me && employeeFullName(me)) || null })
+    return isOurs(draft)
+  })
+}
+
+const idOf = (jobId: string, phase: Phase) => `${jobId}/${phase}`
+const isUnsaved = ({ id }: Draft) => unsaved.entries.some((draft) => draft.id === id)
+const inTime = () => AbortSignal.timeout(LIMIT_MS)
+
+const stored = (jobId: string, phase: Phase) =>
+  db.from('job_inspections').select('*').eq('job_id', jobId).eq('phase', phase).abortSignal(inTime())
+
+async function read(jobId: string, phase: Phase): Promise<Draft> {
+  const id = idOf(jobId, phase)
+  const asked = now()
+  const [row] = rowsOf(await stored(jobId, phase))
+  const base = row ? JSON.stringify(row) : null
+  if (row) tellJob(row, asked)
+  const own = unsaved.entries.find((draft) => draft.id === id)
+  if (own?.base === base) return own
+  const record = row ? inspectionFromRow(row) : empty(phase)
+  const draft = { id, jobId, phase, record, base, tried: own?.tried ?? [] }
+  end(draft)
+  return draft
+}
+
+async function save(draft: Draft, completion?: Pick<InspectionRow, 'completed_at' | 'completed_by'>): Promise<void> {
+  const { jobId, phase, record } = draft
+  const photos = storedPhotos(jobId, phase)
+  takePhotos(record)
+  const sent = JSON.stringify(record)
+  const content = { ...columnsOf(record), ...completion }
+  const row = (draft.base ? null : await insert({ job_id: jobId, phase, ...content })) ?? (await update(draft, content))
+  draft.base = JSON.stringify(row)
+  tellJob(row, now())
+  if (row.completed_at) Object.assign(record, inspectionFromRow(row))
+  // What was changed on the screen meanwhile goes out with the next save.
+  if (row.completed_at || JSON.stringify(record) === sent) end(draft)
+  else keepDraft(draft)
+  photos.forEach(forgetPhoto)
+}
+
+/** The device has nothing more of the record than the database. */
+function end(draft: Draft): void {
+  unsaved.keepOnly(({ id }) => id !== draft.id)
+  if (!draft.record.completed_at) return
+  forgetUploads(draft.jobId, draft.phase)
+  const job = findJob(draft.jobId)
+  if (job && isOurs(draft)) logJobActivity(job, `${draft.phase === 'before' ? 'Before' : 'After'} inspection completed`)
+}
+
+type Content = ReturnType<typeof columnsOf> & Partial<Pick<InspectionRow, 'completed_at' | 'completed_by'>>
+
+/** Nothing when there is a row already: another device began it, or only the answer to an earlier insert was lost. */
+async function insert(row: Content & Pick<InspectionRow, 'job_id' | 'phase'>): Promise<InspectionRow | undefined> {
+  const answer = await db.from('job_inspections').insert(row).select('*').abortSignal(inTime())
+  if (answer.error?.code === NOT_ALLOWED) throw new JobIsGone(GONE)
+  return answer.error?.code === DUPLICATE ? undefined : rowsOf(answer)[0]
+}
+
+/** A completed record never changes: then that one is the answer. */
+async function update({ jobId, phase }: Draft, content: Content): Promise<InspectionRow> {
+  const change = db.from('job_inspections').update(content).eq('job_id', jobId).eq('phase', phase)
+  const [changedRow] = rowsOf(await change.is('completed_at', null).select('*').abortSignal(inTime()))
+  const row = changedRow ?? rowsOf(await stored(jobId, phase))[0]
+  if (!changedRow && !row?.completed_at) throw new JobIsGone(GONE)
+  return row!
+}
+
+function columnsOf({ marks, checklist, photos, customer_present, signature_png, signed_name }: InspectionRecord) {
+  return {
+    marks: marks.map(({ id, x, y, type, note, photo }) => ({ id, x, y, type, note: note || '', photo: photo || null })),
+    checklist,
+    photos,
+    customer_present,
+    signature_png: customer_present ? signature_png : null,
+    signed_name: signed_name || null,
+  }
+}
+
+/** Placeholders give way to what became of their photos. */
+export function takePhotos(record: InspectionRecord): void {
+  record.photos = record.photos.map((photo) => photoNow(photo) ?? photo)
+  for (const mark of record.marks) mark.photo = photoNow(mark.photo) ?? mark.photo
+}
+
+/** Takes out the photos that this device does not hold and that were never stored, and answers how many. */
+function dropLost({ record }: Draft): number {
+  const isLost = (photo: PhotoEntry | null) => Boolean(photo) && photoNow(photo) === null
+  const marks = record.marks.filter(({ photo }) => isLost(photo))
+  const lost = record.photos.filter(isLost).length + marks.length
+  for (const mark of marks) mark.photo = null
+  record.photos = record.photos.filter((photo) => !isLost(photo))
+  return lost
+}
+
+function isOurs({ record, tried }: Draft): boolean {
+  const completed = Date.parse(record.completed_at ?? '')
+  return tried.some((moment) => Date.parse(moment) === completed)
+}
+
+/** The rows as last saved or read here, which jobs that were asked for before that lack. */
+const newest = new Map<string, { row: JobInspection; at: Moment }>()
+
+layOverJobs((job, asked) => {
+  for (const { row, at } of newest.values()) if (row.job_id === job.id && at > asked) putInto(job, row)
+})
+
+function tellJob({ signature_png, ...row }: InspectionRow, at: Moment): void {
+  newest.set(row.id, { row, at })
+  const job = findJob(row.job_id)
+  if (job) putInto(job, row)
+  changed()
+}
+
+function putInto(job: JobRecord, row: JobInspection): void {
+  job.inspections &&= [...job.inspections.filter(({ phase }) => phase !== row.phase), row]
+}
+
+async function finish(jobId: string, phase: Phase): Promise<void> {
+  const draft = shown?.id === idOf(jobId, phase) ? shown : await read(jobId, phase)
+  if (!draft.record.completed_at) await save(draft)
+}
+
+/** What people left without a signal, or when the phone ended the app. */
+function saveKept(): void {
+  for (const draft of unsaved.entries) {
+    const { id, jobId, phase } = draft
+    const work = async () => {
+      if (isUnsaved(draft)) await finish(jobId, phase)
+    }
+    turns.run(id, work).catch((error) => console.warn('[inspection] not saved yet:', error))
+  }
+}
+
+window.addEventListener('online', saveKept)
+saveKept()
+finishUploads(({ jobId, phase }) => turns.run(idOf(jobId, phase), () => finish(jobId, phase)))

@@ -1,0 +1,203 @@
+import './sheet.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
+import { findJob } from '../../shared/business/store.ts'
+import { recorded } from '../../shared/inspection/recorded.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { type DamageMark, type Phase, problems } from '../../shared/rules/inspect.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import { card } from '../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { placeholderRows } from '../../shared/ui/placeholder.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { hold } from '../load.ts'
+import { stopEditing } from './damage.ts'
+import { type Form, inspectionForm } from './form.ts'
+import { closeDraft, completeDraft, type Draft, keepDraft, openDraft, saveDraft, takePhotos } from './record.ts'
+import { addPhoto } from './uploads.ts'
+
+/** The full-screen sheet of one inspection. Nothing on it waits for the network but its opening, its end and the way back. */
+
+const TITLES = { before: 'Before inspection', after: 'After inspection' }
+const NOT_SAVED = "This inspection couldn't be saved. Check the connection and tap back again."
+const MARK_FIRST = 'Save or cancel the damage mark first.'
+
+let open: Sheet | null = null
+
+/** `onDone` is called once the inspection is completed and the sheet closed. */
+export function openInspection(jobId: string, phase: Phase, onDone?: () => void): void {
+  if (open) return
+  open = new Sheet(jobId, phase, onDone)
+  void open.load()
+}
+
+class Sheet {
+  private draft: Draft | null = null
+  /** None for a completed inspection, which can only be looked at. */
+  private form: Form | null = null
+  private message = ''
+  /** After the first try to complete it, the sheet says all the time what is missing. */
+  private wasTried = false
+  private isCompleting = false
+  private readonly letGo: () => void
+  private readonly page: FullPage
+
+  constructor(
+    private readonly jobId: string,
+    private readonly phase: Phase,
+    private readonly onDone?: () => void,
+  ) {
+    this.letGo = hold(jobId)
+    this.page = openFullPage({
+      className: 'insp',
+      titleId: 'insp-title',
+      closeLabel: 'Save and close',
+      back: true,
+      draw: () => this.draw(),
+      onLeave: () => void this.leave(),
+      onClose: () => {
+        open = null
+        closeDraft()
+        this.letGo()
+      },
+    })
+  }
+
+  async load(): Promise<void> {
+    this.page.begin()
+    try {
+      const { draft, lost } = await openDraft(this.jobId, this.phase)
+      if (open !== this) return
+      this.draft = draft
+      if (!draft.record.completed_at) this.form = this.fill(draft)
+      if (lost) this.message = lostText(lost)
+      this.page.begin()
+    } catch (error) {
+      console.warn('[inspection] not read:', error)
+      if (open !== this) return
+      this.page.close()
+      showToast("This job's inspection could not be loaded. Check the connection and try again.", 'error')
+    }
+  }
+
+  private fill(draft: Draft): Form {
+    const form: Form = {
+      record: draft.record,
+      prevMarks: this.prevMarks(),
+      edited: null,
+      change: () => {
+        if (this.message === MARK_FIRST && !form.edited) this.message = ''
+        keepDraft(draft)
+        this.page.redraw()
+      },
+      save: () => void this.save(draft),
+      addPhoto: (file) => addPhoto(this.jobId, this.phase, file),
+    }
+    return form
+  }
+
+  private prevMarks(): DamageMark[] {
+    const before = findJob(this.jobId)?.inspections?.find(({ phase }) => phase === 'before')
+    return this.phase === 'after' && before ? (before.marks as DamageMark[]) : []
+  }
+
+  private async save(draft: Draft): Promise<boolean> {
+    try {
+      await saveDraft(draft)
+    } catch (error) {
+      console.warn('[inspection] draft save failed:', error)
+      return false
+    }
+    if (draft.record.completed_at) this.endElsewhere()
+    return true
+  }
+
+  /** The job goes on from what the other device recorded. */
+  private endElsewhere(): void {
+    if (open !== this) return
+    this.page.close()
+    showToast('This inspection was already completed.')
+  }
+
+  private async leave(): Promise<void> {
+    const { draft, form } = this
+    if (!draft || !form) return this.page.close()
+    stopEditing(form)
+    const back = this.page.root.querySelector<HTMLElement>('.fp-close')!
+    const isSaved = await whileBusy(back, () => this.save(draft))
+    if (isSaved === undefined || open !== this) return
+    const isSecondTry = this.message === NOT_SAVED
+    if (!isSaved) this.message = NOT_SAVED
+    if (isSaved || (isSecondTry && (await leavesUnsaved()))) this.page.close()
+    else this.page.redraw()
+  }
+
+  private async complete({ currentTarget }: Event): Promise<void> {
+    const { draft, form } = this
+    if (!draft || !form || this.isCompleting) return
+    this.wasTried = true
+    this.message = form.edited ? MARK_FIRST : ''
+    if (form.edited || this.missing(form)) return this.page.redraw()
+    this.isCompleting = true
+    this.page.redraw()
+    try {
+      const isOurs = await whileBusy(currentTarget as HTMLElement, () => completeDraft(draft))
+      if (!isOurs) return this.endElsewhere()
+      this.page.close()
+      this.onDone?.()
+    } catch (error) {
+      this.isCompleting = false
+      this.message = `Could not save the inspection: ${messageOf(error)}`
+      this.page.redraw()
+    }
+  }
+
+  private missing({ record }: Form): string {
+    takePhotos(record)
+    return problems(record).join(' ')
+  }
+
+  private draw(): FullPageContent {
+    const { draft, form } = this
+    const job = findJob(this.jobId)
+    const head = html`<div>
+      <h2 class="fp-title" id="insp-title">${TITLES[this.phase]}</h2>
+      <p class="row-sub">${job ? `Job #${job.jobNumber} · ${job.customer.name}` : nothing}</p>
+    </div>`
+    if (!draft) return { head, body: placeholderRows('Loading the inspection…') }
+    if (!form) return { head, body: this.done(draft) }
+    return {
+      head,
+      body: html`<div class="insp-cards" ?inert=${this.isCompleting}>${inspectionForm(form)}</div>`,
+      foot: html`<div class="insp-foot">
+        <p role="status">${this.message || (this.wasTried && !form.edited ? this.missing(form) : '')}</p>
+        <button type="button" class="btn btn-primary btn-block" @click=${(event: Event) => this.complete(event)}>
+          Complete inspection
+        </button>
+      </div>`,
+    }
+  }
+
+  private done({ record }: Draft): TemplateResult {
+    const by = record.completed_by ? ` by ${record.completed_by}` : ''
+    const when = new Date(record.completed_at!).toLocaleString()
+    return html`<div class="insp-cards">
+      ${noticeBar({ tone: 'ok', text: `Completed ${when}${by}. View only.` })}
+      ${card({ label: TITLES[this.phase] }, recorded(record, this.prevMarks()))}
+    </div>`
+  }
+}
+
+const lostText = (count: number) =>
+  count === 1
+    ? "1 photo didn't finish uploading last time — please retake it."
+    : `${count} photos didn't finish uploading last time — please retake them.`
+
+const leavesUnsaved = () =>
+  TovrenaEditSheet.confirm({
+    title: 'Leave without saving?',
+    message: 'What you did stays on this phone and is saved as soon as there is a connection.',
+    confirmLabel: 'Leave',
+    cancelLabel: 'Stay',
+  })

@@ -1,0 +1,218 @@
+import type { Locator } from '@playwright/test'
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { JOB } from '../backend/seed/ids.ts'
+import { drawnPhoto } from '../backend/seed/photo.ts'
+import { openJob } from './console.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+import { jobCard, jobPage, openTeamApp } from './team.ts'
+
+/** How a technician records the vehicle before and after the work, and what the office sees of it. */
+
+const photo = () => ({ name: 'photo.png', mimeType: 'image/png', buffer: drawnPhoto() })
+const sheetOf = (page: Page) => page.getByRole('dialog', { name: /^(Before|After) inspection$/ })
+const COMPLETE = { name: 'Complete inspection' }
+
+async function startNorasJob(page: Page): Promise<Locator> {
+  await jobCard(page, 'Nora Whitfield').click()
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await expect(sheetOf(page).getByRole('heading', { name: 'Damage' })).toBeVisible()
+  return sheetOf(page)
+}
+
+async function answerAll(sheet: Locator): Promise<void> {
+  for (const answer of await sheet.getByRole('radio', { name: 'OK' }).all()) await answer.click()
+}
+
+async function sign(page: Page): Promise<void> {
+  const pad = page.locator('#insp-signature')
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await page.mouse.move(x + 20, y + 30)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 100, { steps: 5 })
+  await page.mouse.up()
+}
+
+// Each inspects the same job anew.
+test.beforeEach(({ local }) => local('reset', { seed: 'demo' }))
+
+/** All that a record needs but its photo. */
+async function fillIn(sheet: Locator): Promise<void> {
+  await answerAll(sheet)
+  await sheet.getByRole('switch', { name: 'Customer not present' }).click()
+}
+
+test('the vehicle is recorded before the job starts, and the office sees it', async ({ page, owner, otherDevice }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(sheet.getByRole('status')).toHaveText(
+    'Answer every checklist item. Add at least one photo of the vehicle. ' +
+      'The customer needs to sign, or mark "Customer not present".',
+  )
+
+  const drawing = sheet.getByRole('img', { name: /^Vehicle diagram/ })
+  const { width, height } = (await drawing.boundingBox())!
+  await drawing.click({ position: { x: width / 2, y: height * 0.4 } })
+  await sheet.getByRole('radio', { name: 'Dent' }).click()
+  await sheet.locator('#insp-mark-photo').setInputFiles(photo())
+  await sheet.getByLabel('Note').fill('  Roof, 5 cm ')
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(sheet.getByRole('status')).toHaveText('Save or cancel the damage mark first.')
+  await sheet.getByRole('button', { name: 'Save mark' }).click()
+  await expect(sheet.getByRole('group', { name: 'Damage 1' })).toContainText('Roof, 5 cm')
+
+  await answerAll(sheet)
+  await sheet.getByRole('radiogroup', { name: 'Odor' }).getByRole('radio', { name: 'Issue' }).click()
+  await sheet.getByLabel('Note: Odor').pressSequentially('Smoke')
+  await sheet.locator('#insp-photos').setInputFiles([photo(), photo()])
+  await sheet.getByLabel('Customer name').fill('Nora W.')
+  await sign(page)
+  await expect(sheet.getByRole('status')).toBeHidden()
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(sheet).toBeHidden()
+  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+
+  const stored = owner.from('job_inspections').select('*').eq('job_id', JOB.todayConfirmed).single()
+  const path = expect.stringMatching(new RegExp(`^demo/${JOB.todayConfirmed}/before/\\d+-[a-z0-9]{5}\\.jpg$`))
+  expect((await stored).data).toMatchObject({
+    marks: [{ x: 0.5, y: expect.closeTo(0.4, 2), type: 'dent', note: 'Roof, 5 cm', photo: path }],
+    checklist: { paint: { ok: true }, odor: { ok: false, note: 'Smoke' } },
+    photos: [path, path],
+    signature_png: expect.stringMatching(/^data:image\/png/),
+    signed_name: 'Nora W.',
+    completed_by: 'Tessa Ruiz',
+  })
+
+  const office = await otherDevice()
+  await signIn(office, 'owner')
+  await openJob(office, JOB.todayConfirmed)
+  const card = office.getByRole('region', { name: 'Inspections' })
+  const before = card.getByRole('region', { name: 'Before inspection' })
+  await expect(before).toContainText(/Done · \w+ \d+, \d+:\d\d\s[AP]M · Tessa Ruiz/)
+  await expect(before).toContainText('Roof, 5 cm')
+  await expect(before).toContainText(/Issue\s+Odor\s+Smoke/)
+  await expect(before.getByRole('img', { name: 'Customer signature' })).toBeVisible()
+  const image = before.getByRole('button', { name: 'Photo 2' }).locator('img')
+  await expect.poll(() => image.evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBeGreaterThan(0)
+  await expect(card.getByRole('region', { name: 'After inspection' })).toContainText('Not started')
+  await expect(card.getByLabel('Customer report link')).toHaveValue(/\/inspection\/\?t=[\w-]+$/)
+  await card.getByRole('button', { name: 'Send report to customer' }).click()
+  await expect(office.getByText(/^Inspection report sent to .+@example\.com\.$/)).toBeVisible()
+})
+
+const storedRow = async (owner: SupabaseClient) => {
+  const rows = owner.from('job_inspections').select('photos,checklist,completed_at').eq('job_id', JOB.todayConfirmed)
+  return (await rows).data?.[0]
+}
+
+test('what was done without a signal is saved once there is one, also when the sheet was left', async ({
+  page,
+  context,
+  owner,
+}) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  await context.setOffline(true)
+  await fillIn(sheet)
+  await sheet.locator('#insp-photos').setInputFiles(photo())
+  await expect(sheet.getByRole('button', { name: /^Photo 1, Failed — tap to retry/ })).toBeVisible()
+  const back = sheet.getByRole('button', { name: 'Save and close' })
+  await back.click()
+  await expect(sheet.getByRole('status')).toHaveText(
+    "This inspection couldn't be saved. Check the connection and tap back again.",
+  )
+  await back.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  await expect(sheet).toBeHidden()
+  await context.setOffline(false)
+  await expect
+    .poll(() => storedRow(owner))
+    .toEqual({
+      photos: [expect.stringMatching(/\.jpg$/)],
+      checklist: expect.objectContaining({ odor: { ok: true } }),
+      completed_at: null,
+    })
+})
+
+test('an inspection goes on where it was when the phone ended the app', async ({ page, owner }) => {
+  await openTeamApp(page)
+  const first = await startNorasJob(page)
+  const unreachable = /job_inspections|inspection-photos/
+  await page.route(unreachable, (route) => route.abort())
+  await fillIn(first)
+  await first.locator('#insp-photos').setInputFiles(photo())
+  await expect(first.getByRole('button', { name: /^Photo 1, Failed/ })).toBeVisible()
+  await page.goto('about:blank')
+  await page.unroute(unreachable)
+  await page.goto('/technician/?b=demo')
+  const sheet = await startNorasJob(page)
+  await expect(sheet.getByRole('radio', { name: 'OK', checked: true })).toHaveCount(6)
+  await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+  expect(await storedRow(owner)).toMatchObject({ photos: [expect.stringMatching(/\.jpg$/)] })
+})
+
+test('photos that another device never sent have to be taken again', async ({ page, owner }) => {
+  const mark = { id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: '', photo: 'failed:a' }
+  const draft = { job_id: JOB.todayConfirmed, phase: 'before', marks: [mark], photos: ['pending:b'] }
+  expect((await owner.from('job_inspections').insert(draft)).error).toBeNull()
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  await expect(sheet.getByRole('status')).toHaveText("2 photos didn't finish uploading last time — please retake them.")
+  await expect(sheet.getByRole('button', { name: /^(Photo|Damage) 1/ })).toHaveCount(0)
+})
+
+test('a photo that arrives late goes into its own record, also when the sheet was closed', async ({ page, owner }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  let letThrough = () => {}
+  const held = new Promise<void>((resolve) => {
+    letThrough = resolve
+  })
+  await page.route('**/storage/v1/object/inspection-photos/**', async (route) => {
+    await held
+    await route.continue()
+  })
+  await sheet.locator('#insp-photos').setInputFiles([photo(), photo()])
+  await expect(sheet.getByRole('button', { name: 'Photo 2, Uploading…' })).toBeVisible()
+  await sheet.getByRole('button', { name: 'Remove Photo 2' }).click()
+  await sheet.getByRole('button', { name: 'Save and close' }).click()
+  await expect(sheet).toBeHidden()
+  const photos = async () => (await storedRow(owner))?.photos
+  expect(await photos()).toEqual([expect.stringMatching(/^pending:/)])
+  letThrough()
+  await expect.poll(photos).toEqual([expect.stringMatching(/\.jpg$/)])
+})
+
+test('a record that another device completed closes the sheet, and the job goes on', async ({ page, owner }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  await sheet.getByRole('radio', { name: 'OK' }).first().click()
+  const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
+  expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
+  await sheet.getByRole('button', { name: 'Save and close' }).click()
+  await expect(page.getByText('This inspection was already completed.')).toBeVisible()
+  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+})
+
+test('a completion whose answer got lost counts once', async ({ page, local, owner }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  await fillIn(sheet)
+  await sheet.locator('#insp-photos').setInputFiles(photo())
+  await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
+  await expect.poll(() => storedRow(owner)).toMatchObject({ completed_at: null })
+  await local('switches', { 'rest:job_inspections': 'lost!' })
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(sheet.getByRole('status')).toHaveText(
+    'Could not save the inspection: No connection. Try again when you are back online.',
+  )
+  await local('switches', undefined, 'DELETE')
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+  const lines = owner.from('activity_log').select('message').eq('entity_id', JOB.todayConfirmed)
+  await expect.poll(async () => (await lines.like('message', '%inspection completed')).data).toHaveLength(1)
+})
