@@ -101,6 +101,22 @@ test('the vehicle is recorded before the job starts, and the office sees it', as
   await expect(office.getByText(/^Inspection report sent to .+@example\.com\.$/)).toBeVisible()
 })
 
+test('the vehicle is recorded again before the job ends, and the customer gets the report', async ({ page }) => {
+  await openTeamApp(page)
+  await jobCard(page, 'Siobhán').click()
+  await jobPage(page).getByRole('button', { name: 'Complete Job' }).click()
+  const sheet = sheetOf(page)
+  await expect(sheet.locator('.vd-mark.prev')).toHaveCount(2)
+  await fillIn(sheet)
+  await sheet.locator('#insp-photos').setInputFiles(photo())
+  await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
+  await sheet.getByRole('button', COMPLETE).click()
+  await expect(page.getByText(/^Inspection report sent to /)).toBeVisible()
+  await jobPage(page).getByRole('group', { name: 'After inspection' }).getByRole('button', { name: 'View' }).click()
+  await expect(sheet).toContainText(/Completed .+ by Tessa Ruiz\. View only\./)
+  await expect(sheet).toContainText('Customer not present')
+})
+
 const storedRow = async (owner: SupabaseClient) => {
   const rows = owner.from('job_inspections').select('photos,checklist,completed_at').eq('job_id', JOB.todayConfirmed)
   return (await rows).data?.[0]

@@ -14,10 +14,9 @@ export async function keepFile(id: string, file: Blob): Promise<void> {
   }
 }
 
+/** Fails while the browser does not answer, which says nothing about the file. */
 export async function keptFile(id: string): Promise<Blob | undefined> {
-  return (
-    memory.get(id) ?? (await request<Blob | undefined>('readonly', (files) => files.get(id)).catch(() => undefined))
-  )
+  return memory.get(id) ?? (await request<Blob | undefined>('readonly', (files) => files.get(id)))
 }
 
 export async function dropFile(id: string): Promise<void> {
