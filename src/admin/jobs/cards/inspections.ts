@@ -5,7 +5,6 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
 import { recorded } from '../../../shared/inspection/recorded.ts'
-import { copyText } from '../../../shared/platform/clipboard.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
@@ -15,6 +14,7 @@ import type { Phase } from '../../../shared/rules/inspect.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { whileBusy } from '../../../shared/ui/busy.ts'
 import { card } from '../../../shared/ui/card.ts'
+import { linkField } from '../../../shared/ui/link-field.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 
 /** What technicians recorded of the vehicle before and after the work, and the report that the customer gets of it. */
@@ -92,27 +92,16 @@ function linkTo(token: string): string {
   return customerLink(origin, 'inspection', token)
 }
 
-function report(jobId: string, link: string, isReady: boolean): TemplateResult {
-  const copy = async () => {
-    document.querySelector<HTMLInputElement>('#ji-link')?.select()
-    if ((await copyText(link)) || document.execCommand('copy')) showToast('Link copied.', 'success')
-  }
-  return html`<div class="fld ji-report">
-      <label for="ji-link">Customer report link</label>
-      <div>
-        <input id="ji-link" readonly .value=${link} />
-        <button type="button" class="btn" @click=${copy}>Copy</button>
-      </div>
-    </div>
-    <button
-      type="button"
-      class="btn btn-block"
-      ?disabled=${!isReady}
-      @click=${({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => send(jobId))}
-    >
-      Send report to customer
-    </button>`
-}
+const report = (jobId: string, link: string, isReady: boolean) => html`
+  ${linkField({ id: 'ji-link', label: 'Customer report link', link, copied: 'Link copied.' })}
+  <button
+    type="button"
+    class="btn btn-block"
+    ?disabled=${!isReady}
+    @click=${({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => send(jobId))}
+  >
+    Send report to customer
+  </button>`
 
 async function send(jobId: string): Promise<void> {
   try {
