@@ -1,6 +1,7 @@
 import '../shared/ui/theme.css'
 import '../shared/platform/pwa.ts'
 import * as inspection from './inspection/index.ts'
+import * as edit from './job/edit/index.ts'
 import * as job from './job/index.ts'
 import * as money from './money/index.ts'
 import * as schedule from './schedule/index.ts'
@@ -11,5 +12,6 @@ schedule.install()
 job.install()
 money.install()
 inspection.install()
+edit.install()
 
 initApp()

@@ -1,13 +1,12 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { hasTime, jobMinutes } from '../../shared/business/job-view.ts'
 import { changeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { dayOfDate } from '../../shared/rules/days.ts'
 import { dropoffProblem, type ScheduleState } from '../../shared/rules/schedule.ts'
+import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
+import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
 import { scheduleForm } from '../../shared/schedule/schedule-form.ts'
 import { type CardEdit, CardEditor } from './card-editor.ts'
 import { confirmToCustomer } from './job-mail.ts'
-import { scheduleChange } from './schedule-change.ts'
 
 /** Changes when a job happens, in its place on the job page. */
 const editor = new CardEditor<ScheduleState>({
@@ -18,21 +17,7 @@ const editor = new CardEditor<ScheduleState>({
 })
 
 export const { isOpen: isScheduleOpen, close: closeScheduleEditor, draw: scheduleEditor } = editor
-export const openScheduleEditor = (job: JobRecord) => editor.open(job, stateOf(job))
-
-const USUAL_MINUTES = 120
-
-function stateOf(job: JobRecord): ScheduleState {
-  return {
-    date: job.undated ? '' : dayOfDate(job.date),
-    time: hasTime(job) ? job.time : '',
-    allDay: job.allDay,
-    duration: jobMinutes(job) || USUAL_MINUTES,
-    shop: job.locationType === 'shop',
-    dropoffDate: job.dropoffDate,
-    dropoffTime: job.dropoffDate && job.dropoffTime,
-  }
-}
+export const openScheduleEditor = (job: JobRecord) => editor.open(job, scheduleOf(job))
 
 async function save(edit: CardEdit<ScheduleState>): Promise<boolean> {
   const { job, state } = edit

@@ -80,6 +80,11 @@ export async function writeJob<Answer>(id: string, send: () => PromiseLike<Answe
   const answer = await records.jobs.write(id, () => turns.run(id, async () => send()))
   if (!turns.isBusy(id)) {
     await loadJob(id).catch((error) => {
+      if (error instanceof JobIsGone) {
+        records.jobs.remove(id)
+        changed()
+        return
+      }
       console.error('[jobs] saved, but not read again:', error)
       showToast('Saved. Reload to see it.')
     })
@@ -103,4 +108,9 @@ export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Par
       isStored()
     }),
   )
+}
+
+/** Gives a job to these people and to nobody else. Whoever sees only their own jobs may lose it by that. */
+export async function assignJob(id: string, people: string[]): Promise<void> {
+  await writeJob(id, () => db.rpc('job_assign', { p_job: id, p_people: people }).throwOnError())
 }

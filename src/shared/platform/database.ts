@@ -1202,6 +1202,7 @@ export type Database = {
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
+      job_assign: { Args: { p_job: string | null; p_people: string[] | null }; Returns: undefined }
       job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
       job_charge_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
       job_credit_apply: { Args: { p_job: string | null; p_amount: number | null; p_id?: string | null }; Returns: number }

@@ -1,6 +1,6 @@
-import type { JobRecord } from '../../shared/business/records/job.ts'
-import type { RowChange } from '../../shared/platform/database.ts'
-import { dropoffColumns, type ScheduleState, scheduleColumns } from '../../shared/rules/schedule.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import type { RowChange } from '../platform/database.ts'
+import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/schedule.ts'
 
 type PlannedJob = Pick<JobRecord, 'status' | 'plannedMinutes'>
 

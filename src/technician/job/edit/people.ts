@@ -1,0 +1,75 @@
+import { html } from 'lit-html'
+import { assignable, jobPeopleNames } from '../../../shared/business/job-view.ts'
+import { assignJob } from '../../../shared/business/jobs.ts'
+import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { activeEmployees } from '../../../shared/business/store.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { fold } from '../../../shared/rules/text.ts'
+import { avatar } from '../../../shared/ui/avatar.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { searchField } from '../../../shared/ui/search-field.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { logChanges } from './log.ts'
+
+/** Gives a job to one person. */
+export function openPeopleSheet(job: JobRecord): void {
+  let search = ''
+
+  const assign = async (person: EmployeeRecord) => {
+    if (sheet.isBusy) return
+    const [name, before] = [employeeFullName(person), jobPeopleNames(job).join(', ') || 'none']
+    sheet.setError('')
+    sheet.setBusy(true)
+    try {
+      await assignJob(job.id, [person.id])
+    } catch (error) {
+      sheet.setError(`Not reassigned. ${messageOf(error)}`)
+      return
+    } finally {
+      sheet.setBusy(false)
+    }
+    logChanges(job, [`Assigned: ${before} → ${name}`])
+    showToast(`Assigned to ${name}`, 'success')
+    sheet.close('saved')
+  }
+
+  const sheet = TovrenaEditSheet.open({
+    title: 'Reassign Technician',
+    isDirty: () => false,
+    body: () => {
+      const found = activeEmployees().filter((person) => fold(employeeFullName(person)).includes(fold(search)))
+      return html`
+        ${searchField({
+          label: 'Search employees',
+          placeholder: 'Search employees...',
+          value: search,
+          onInput: (text) => {
+            search = text
+            sheet.redraw()
+          },
+        })}
+        <div id="reassign-list">
+          ${
+            found.length
+              ? rows(
+                  found.map((person) => {
+                    const isOn = job.assignedEmployeeIds.includes(person.id)
+                    return row({
+                      lead: avatar(assignable(person)),
+                      title: `${employeeFullName(person)}${isOn ? ' ✓' : ''}`,
+                      sub: person.role,
+                      current: isOn,
+                      onPick: () => void assign(person),
+                    })
+                  }),
+                )
+              : html`<p class="row-sub">No employees found.</p>`
+          }
+        </div>
+      `
+    },
+    foot: () => html`<button type="button" class="btn btn-block" @click=${() => sheet.close('cancel')}>Cancel</button>`,
+  })
+}

@@ -1,0 +1,104 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { db } from '../../../shared/business/backend.ts'
+import { changeJob, writeJob } from '../../../shared/business/jobs.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { row } from '../../../shared/ui/row.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { formatCurrency } from '../../format.ts'
+import { ADDONS_EXTERIOR, ADDONS_INTERIOR, JOB_CATALOG, machineWaxPrice } from '../../legacy-catalog.ts'
+import { rights } from '../../rights.ts'
+import { logChanges } from './log.ts'
+import {
+  choiceLines,
+  choiceOf,
+  choiceTotal,
+  packageOf,
+  type ServiceChoice,
+  serviceName,
+  WAX,
+  withVehicle,
+} from './service-choice.ts'
+
+/** Gives a job from before lines existed another service; it has lines from then on. */
+export function openServiceSheet(job: JobRecord): void {
+  const showsPrices = rights().viewFinancials
+  let choice = choiceOf(job)
+  const choose = (change: Partial<ServiceChoice>) => {
+    choice = withVehicle({ ...choice, ...change })
+    sheet.redraw()
+  }
+  const price = (amount: number) => (showsPrices ? formatCurrency(amount) : '')
+
+  const addonGroup = (title: string, addons: readonly { name: string; price: number; price_varies?: boolean }[]) =>
+    html`<section class="es-part" aria-label=${title}>
+      <h3 class="card-title">${title}</h3>
+      ${addons.map((addon) => tick(addon.name, `${addon.name}${addon.price_varies ? '+' : ''}`, addon.price))}
+    </section>`
+  const tick = (name: string, label: string, amount: number): TemplateResult =>
+    TovrenaEditSheet.switchRow({
+      id: `es-${name.toLowerCase().replace(/[^a-z]+/g, '-')}`,
+      label,
+      help: price(amount) || undefined,
+      checked: choice.addons.has(name),
+      onChange: (on) => {
+        const addons = new Set(choice.addons)
+        if (on) addons.add(name)
+        else addons.delete(name)
+        choose({ addons })
+      },
+    })
+
+  const sheet = TovrenaEditSheet.open({
+    title: 'Edit Service',
+    isDirty: () => JSON.stringify(choiceLines(choice, null)) !== opened,
+    body: () => html`
+      ${segmented({
+        label: 'Category',
+        value: choice.category,
+        segments: (['full', 'interior', 'exterior'] as const).map((value) => ({
+          value,
+          label: JOB_CATALOG[value].label,
+        })),
+        onPick: (category) => choose({ category }),
+      })}
+      ${
+        choice.category === 'full'
+          ? TovrenaEditSheet.field({
+              id: 'es-package',
+              label: 'Package',
+              value: packageOf(choice)?.key,
+              options: JOB_CATALOG.full.packages.map(({ key, label }) => [key, label] as const),
+              onInput: (key) => choose({ package: key }),
+            })
+          : nothing
+      }
+      ${TovrenaEditSheet.field({
+        id: 'es-vehicletype',
+        label: 'Vehicle Type',
+        value: choice.vehicle,
+        options: (packageOf(choice)?.vehicles ?? []).map(
+          (size) => [size.label, [size.label, price(size.price)].filter(Boolean).join(' — ')] as const,
+        ),
+        onInput: (vehicle) => choose({ vehicle }),
+      })}
+      ${addonGroup('Interior Add-Ons', ADDONS_INTERIOR)}
+      ${addonGroup(WAX, [{ name: WAX, price: machineWaxPrice(choice.vehicle) }])}
+      ${addonGroup('Exterior Add-Ons', ADDONS_EXTERIOR)}
+      ${showsPrices ? row({ label: 'New Total', title: formatCurrency(choiceTotal(choice)) }) : nothing}
+    `,
+    onSave: async () => {
+      const { service, vehicleType, total, priceOverride } = job
+      const lines = { p_job: job.id, p_items: choiceLines(choice, job.vehicleIds[0] ?? null) }
+      await writeJob(job.id, () => db.rpc('job_save_items', lines).throwOnError())
+      if (priceOverride) await changeJob(job, { price_override: null, price_override_reason: null })
+      const newTotal = choiceTotal(choice)
+      logChanges(job, [
+        service !== serviceName(choice) && `Service: ${service} → ${serviceName(choice)}`,
+        vehicleType !== choice.vehicle && `Vehicle type: ${vehicleType || 'none'} → ${choice.vehicle}`,
+        newTotal !== total && `Total: ${formatCurrency(total)} → ${formatCurrency(newTotal)}`,
+      ])
+    },
+  })
+  const opened = JSON.stringify(choiceLines(choice, null))
+}

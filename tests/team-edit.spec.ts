@@ -1,0 +1,122 @@
+import { CUSTOMER, EMPLOYEE, HARBOR_JOB } from '../backend/seed/ids.ts'
+import { today } from './days.ts'
+import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
+
+/** Changing a job on the phone, by people who may. */
+
+const edit = async (page: Page, what: string) => {
+  const entry = jobPage(page).getByRole('button', { name: what })
+  if (!(await entry.isVisible())) await jobPage(page).getByText('Edit Job').click()
+  await entry.click()
+}
+const sheet = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+
+test.describe('at a business whose technicians may', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
+
+  test.beforeEach(async ({ page }) => {
+    await page.setViewportSize(PHONE)
+    await page.goto('/technician/?b=harbor')
+    await fillSignIn(page, 'both')
+    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+  })
+
+  test('customer, vehicle, place, time and lines are corrected, and stand after a reload', async ({ page }) => {
+    await edit(page, 'Edit Customer')
+    const customer = sheet(page, 'Edit Customer')
+    await expect(customer.getByLabel('Last Name')).toHaveValue('Marsh')
+    await customer.getByLabel('Phone').fill('')
+    await customer.getByRole('button', { name: 'Save' }).click()
+    await expect(customer.getByText('Please complete all required fields.')).toBeVisible()
+    await customer.getByLabel('Phone').fill('(619) 555-0999')
+    await customer.getByLabel('Last Name').fill('Marsh-Lee')
+    await customer.getByLabel('Service Address').fill('77 Pier Road, Bellmar, CA 92199')
+    await customer.getByLabel('Vehicle Model').fill('Sorento')
+    await customer.getByLabel('Notes').fill('Ring twice')
+    await customer.getByRole('button', { name: 'Save' }).click()
+    await expect(customer).toBeHidden()
+
+    await edit(page, 'Edit Date/Time')
+    const date = sheet(page, 'Edit Date & Time')
+    await date.getByLabel('Time').selectOption('4:00 PM')
+    await date.getByRole('button', { name: 'Save' }).click()
+    await expect(date).toBeHidden()
+
+    await edit(page, 'Edit Price')
+    const lines = sheet(page, 'Line items')
+    await lines.getByLabel('Price for Wash & Wax').fill('150')
+    await lines.getByRole('button', { name: 'Save line items' }).click()
+    await expect(lines).toBeHidden()
+
+    await page.reload()
+    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+    const job = jobPage(page)
+    for (const text of ['Cleo Marsh-Lee', '(619) 555-0999', '77 Pier Road', '2023 Kia Sorento', '4:00 PM', '$150.00']) {
+      await expect(job).toContainText(text)
+    }
+    await expect(job.getByRole('textbox', { name: 'Notes' })).toHaveValue('Ring twice')
+  })
+
+  test('a job given to somebody else leaves the phone', async ({ page }) => {
+    await edit(page, 'Reassign Technician')
+    const people = sheet(page, 'Reassign Technician')
+    await expect(people.getByRole('button', { name: /Bea Sandoval ✓/ })).toBeVisible()
+    await people.getByRole('searchbox').fill('zz')
+    await expect(people.getByText('No employees found.')).toBeVisible()
+    await people.getByRole('searchbox').fill('hugo')
+    await people.getByRole('button', { name: /Hugo Mercer/ }).click()
+    await expect(page.getByText('Assigned to Hugo Mercer')).toBeVisible()
+    await expect(page.getByRole('dialog')).toContainText('You are no longer on this job.')
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await expect(page.locator(`[data-job-id="${HARBOR_JOB.next}"]`)).toHaveCount(0)
+  })
+})
+
+test('a job from before lines existed gets its price, then a service from the fixed catalog', async ({
+  page,
+  owner,
+}) => {
+  const { data: settings } = await owner.from('business_settings').select('role_prefs').eq('business_id', 'demo')
+  const Technician = { jobs: { view: true, update: true }, misc: { pricing: true, assigned_only: true } }
+  const role_prefs = { ...(settings?.[0]?.role_prefs as object), Technician }
+  expect((await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo')).error).toBeNull()
+  const people = { assigned_to: EMPLOYEE.tech, assigned_employee_ids: [EMPLOYEE.tech] }
+  const old = { customer_id: CUSTOMER.owen, category: 'Full Detail', package: 'Essential Detail', subtotal: 200 }
+  const when = { status: 'Confirmed', service_date: today(), service_time: '1:00 PM' }
+  const { data, error } = await owner
+    .from('jobs')
+    .insert({ ...old, ...when, ...people })
+    .select('id')
+  expect(error).toBeNull()
+  const stored = async () => {
+    const columns = 'total,price_override,price_override_reason,job_items(name,unit_price)'
+    return (await owner.from('jobs').select(columns).eq('id', data![0]!.id)).data?.[0]
+  }
+
+  await openTeamApp(page)
+  await jobCard(page, 'Owen').click()
+  await edit(page, 'Edit Price')
+  const price = sheet(page, 'Edit Price')
+  await price.getByLabel('Override Price').fill('0')
+  await price.getByRole('button', { name: 'Save' }).click()
+  await expect(price.getByText('Please enter a valid override price.')).toBeVisible()
+  await price.getByLabel('Override Price').fill('175.50')
+  await price.getByLabel('Reason').selectOption('Other')
+  await price.getByLabel('Please specify').fill('Neighbour')
+  await price.getByRole('button', { name: 'Save' }).click()
+  await expect(jobPage(page)).toContainText('Overridden — Neighbour')
+  expect(await stored()).toMatchObject({ price_override: 175.5, total: 175.5 })
+
+  await edit(page, 'Edit Service')
+  const service = sheet(page, 'Edit Service')
+  await service.getByRole('radio', { name: 'Interior Only' }).click()
+  await service.getByRole('switch', { name: 'Machine Wax' }).click()
+  await service.getByRole('button', { name: 'Save' }).click()
+  await expect(service).toBeHidden()
+  await expect(jobPage(page)).toContainText('Machine Wax')
+  expect(await stored()).toMatchObject({
+    price_override: null,
+    job_items: [{ name: 'Interior Only' }, { name: 'Machine Wax' }],
+  })
+})
