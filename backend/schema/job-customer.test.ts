@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { EMPLOYEE } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
 
 let staff: Staff
@@ -94,4 +95,16 @@ describe('a vehicle', () => {
     expect(await told(open)).toMatchObject({ vehicle: null, vehicles: 0 })
     expect(await told(done)).toMatchObject({ vehicle: '2020 Ford F-150, 2020 Ford Transit', vehicles: 0 })
   })
+})
+
+it('gives a job away only for those who may change it, and only to people of the business', async () => {
+  const job = await newJob(await newCustomer(), [])
+  const assign = (who: 'manager' | 'tech', person: string) =>
+    staff.value(staff.who(who), 'select job_assign($1, array[$2::uuid])', [job, person])
+  await assign('manager', EMPLOYEE.tech)
+  await expect(assign('tech', EMPLOYEE.tech2)).rejects.toThrow('You may not do this.')
+  await expect(assign('manager', EMPLOYEE.harborOwner)).rejects.toThrow('This person is not in your team.')
+  expect(await staff.rows(null, 'select assigned_to, assigned_employee_ids from jobs where id = $1', [job])).toEqual([
+    { assigned_to: EMPLOYEE.tech, assigned_employee_ids: [EMPLOYEE.tech] },
+  ])
 })

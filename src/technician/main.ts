@@ -4,6 +4,7 @@ import * as inspection from './inspection/index.ts'
 import * as edit from './job/edit/index.ts'
 import * as job from './job/index.ts'
 import * as money from './money/index.ts'
+import * as office from './money/office-index.ts'
 import * as schedule from './schedule/index.ts'
 import { initApp } from './start.ts'
 
@@ -13,5 +14,6 @@ job.install()
 money.install()
 inspection.install()
 edit.install()
+office.install()
 
 initApp()

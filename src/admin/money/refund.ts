@@ -2,15 +2,26 @@ import { html } from 'lit-html'
 import { loadJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { type GiftPayment, readRefundable } from '../../shared/money/refund-choice.ts'
+import { CardRefundForm } from '../../shared/money/refund-to-card.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { totalPaid } from '../../shared/rules/job-balance.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
 import type { Refundable } from '../../shared/rules/refund.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { CardRefundForm } from './refund-to-card.ts'
 import { GiftReturns } from './refund-to-gift-card.ts'
 
 /** Gives a job's money back: to the card that paid, and to gift cards, never across. */
+
+const TEXTS = {
+  money: formatMoney,
+  left: 'left to refund',
+  help: {
+    lower_price:
+      'Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too) and nothing is due.',
+    owed_again: 'Wrong card or a double charge. The job shows the refunded amount as due again.',
+  },
+}
 
 const opening = latest()
 
@@ -37,7 +48,7 @@ function whyNothing(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>
 
 function openSheet(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>): void {
   const redraw = () => sheet.redraw()
-  const toCard = card && new CardRefundForm(job.id, card, redraw)
+  const toCard = card && new CardRefundForm(job.id, card, TEXTS, redraw)
   const toGiftCards = new GiftReturns(job.id, giftCards, (error) => {
     sheet.setError(error)
     redraw()

@@ -1,29 +1,33 @@
 import { html, type TemplateResult } from 'lit-html'
-import { loadJob } from '../../shared/business/jobs.ts'
-import { type CardRefund, refundCard } from '../../shared/money/money-calls.ts'
-import { type GiftPayment, readRefundable } from '../../shared/money/refund-choice.ts'
-import { rowIds } from '../../shared/money/write.ts'
-import { toCents } from '../../shared/rules/cents.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
-import type { Refundable } from '../../shared/rules/refund.ts'
-import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { loadJob } from '../business/jobs.ts'
+import { toCents } from '../rules/cents.ts'
+import type { Refundable } from '../rules/refund.ts'
+import { moneyField, type Typed } from '../ui/amount-fields.ts'
+import { field } from '../ui/edit-sheet.ts'
+import { segmented } from '../ui/segmented.ts'
+import { showToast } from '../ui/toast.ts'
+import { type CardRefund, refundCard } from './money-calls.ts'
+import { type GiftPayment, readRefundable } from './refund-choice.ts'
+import { rowIds } from './write.ts'
 
 type CardPayment = NonNullable<Refundable<GiftPayment>['card']>
 
 const MODES = {
   lower_price: {
     label: 'Lower the price',
-    help: 'Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too) and nothing is due.',
     done: 'the job price was lowered',
   },
   owed_again: {
     label: 'Customer still owes it',
-    help: 'Wrong card or a double charge. The job shows the refunded amount as due again.',
     done: 'the customer owes it again',
   },
+}
+
+/** How an app words it. */
+export interface RefundTexts {
+  money: (amount: number) => string
+  left: string
+  help: Record<CardRefund['mode'], string>
 }
 
 /** The part of the refund dialog that gives money back to the card which paid. */
@@ -37,6 +41,7 @@ export class CardRefundForm {
   constructor(
     private readonly jobId: string,
     private card: CardPayment,
+    private readonly texts: RefundTexts,
     private readonly redraw: () => void,
   ) {
     this.cents = toCents(card.left)
@@ -44,9 +49,10 @@ export class CardRefundForm {
 
   draw(): TemplateResult {
     const { amount, left } = this.card
+    const { money, help } = this.texts
     return html`<div class="es-part">
       <p>
-        Original Payment <strong>${formatMoney(amount)}</strong>${left < amount ? ` · ${formatMoney(left)} left to refund` : ''}
+        Original Payment <strong>${money(amount)}</strong>${left < amount ? ` · ${money(left)} ${this.texts.left}` : ''}
       </p>
       ${moneyField({
         id: 'rfa-amount',
@@ -70,7 +76,7 @@ export class CardRefundForm {
             this.redraw()
           },
         })}
-        <p class="fld-help" role="status">${MODES[this.mode].help}</p>
+        <p class="fld-help" role="status">${help[this.mode]}</p>
       </div>
       ${field({
         id: 'rfa-reason',
@@ -100,7 +106,7 @@ export class CardRefundForm {
     this.sentId = id
     const { warning, mode: applied } = await refundCard(jobId, { id, payment_id: card.id, amount, reason, mode })
     if (warning) showToast(warning, 'error')
-    else showToast(`Refunded ${formatMoney(amount)} — ${MODES[applied].done}.`, 'success')
+    else showToast(`Refunded ${this.texts.money(amount)} — ${MODES[applied].done}.`, 'success')
   }
 
   /** Another console may have refunded it since the dialog opened, or an earlier press whose answer was lost. */

@@ -1,0 +1,83 @@
+import { html, render, type TemplateResult } from 'lit-html'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { JOBS } from '../../shared/business/store.ts'
+import { round2 } from '../../shared/rules/cents.ts'
+import { balanceDue, getPaymentStatus, totalPaid } from '../../shared/rules/job-balance.ts'
+import type { View } from '../../shared/shell/views.ts'
+import { card } from '../../shared/ui/card.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { stats } from '../../shared/ui/stat.ts'
+import { today } from '../day.ts'
+import { formatCurrency, formatShortDate } from '../format.ts'
+import { rights } from '../rights.ts'
+import { screens } from '../screens.ts'
+
+/** What came in for today's jobs and what is still due, and the payments of all jobs that are here. */
+export const paymentsView: View = {
+  draw(host) {
+    const jobs = jobsOn(today(), JOBS)
+    const sumOf = (amount: (job: JobRecord) => number) =>
+      formatCurrency(round2(jobs.reduce((sum, job) => sum + amount(job), 0)))
+    const history = paymentHistory(JOBS)
+    render(
+      html`<h1 class="sr-only">Payments</h1>
+        ${stats([
+          { label: "Today's Revenue", value: html`<span id="pay-today-revenue">${sumOf(totalPaid)}</span>` },
+          { label: 'Outstanding', value: html`<span id="pay-outstanding">${sumOf(balanceDue)}</span>` },
+        ])}
+        ${card(
+          { title: 'Jobs' },
+          html`<div id="payments-jobs-list">
+            ${jobs.length ? rows(jobs.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs today.' })}
+          </div>`,
+        )}
+        ${card(
+          { title: 'Payment History' },
+          html`<div id="payments-history-list">
+            ${
+              history.length
+                ? rows(history.map(paymentRow))
+                : emptyState({ icon: 'card', title: 'No payments recorded yet.' })
+            }
+          </div>`,
+        )}`,
+      host,
+    )
+  },
+}
+
+export const jobsOn = <Job extends Pick<JobRecord, 'date' | 'undated'>>(day: Date, jobs: readonly Job[]) =>
+  jobs.filter((job) => !job.undated && job.date.getTime() === day.getTime())
+
+/** Newest first; those of one day as they came in. */
+export function paymentHistory<Job extends Pick<JobRecord, 'payments'>>(jobs: readonly Job[]) {
+  const all = jobs.flatMap((job) => job.payments.map((payment) => ({ job, payment })))
+  return all.sort((a, b) => b.payment.date.getTime() - a.payment.date.getTime())
+}
+
+const nameOf = ({ jobNumber, customer }: JobRecord, between: string) => `#${jobNumber}${between}${customer.name}`
+
+function jobRow(job: JobRecord): TemplateResult {
+  const { openCollectPayment } = screens
+  const mayCollect = openCollectPayment && rights().allPaymentMethods && balanceDue(job) > 0
+  return row({
+    title: nameOf(job, ' — '),
+    sub: `${formatCurrency(job.total)} · ${getPaymentStatus(job)}`,
+    group: nameOf(job, ' — '),
+    actions: html`<button
+      type="button"
+      class="btn"
+      ?disabled=${!mayCollect}
+      @click=${() => openCollectPayment?.(job.id)}
+    >
+      Collect Payment
+    </button>`,
+  })
+}
+
+const paymentRow = ({ job, payment }: ReturnType<typeof paymentHistory<JobRecord>>[number]) =>
+  row({
+    title: `${formatCurrency(payment.amount)} — ${payment.label}`,
+    sub: [nameOf(job, ' '), payment.method, formatShortDate(payment.date)].filter(Boolean).join(' · '),
+  })
