@@ -2,10 +2,18 @@ import { onDemand } from '../../shared/ui/on-demand.ts'
 import { screens } from '../screens.ts'
 import { views } from '../views.ts'
 
+const invoice = onDemand(() => import('./send-invoice.ts'))
+const panel = onDemand(() => import('./invoice-panel.ts'))
 const refund = onDemand(() => import('./refund.ts'))
 
-/** What is left to the office unless a role has the right to it: the list of payments, and giving money back. */
+/** What is left to the office unless a role has the right to it: invoices, refunds and the list of payments. */
 export function install(): void {
   views.provide('payments', async () => (await import('./payments-view.ts')).paymentsView)
+  screens.openSendInvoice = async (jobId) => (await invoice())?.openSendInvoice(jobId)
+  screens.invoicePanel = (...options) => {
+    const host = document.createElement('div')
+    void panel().then((code) => code && host.append(code.invoicePanel(...options)))
+    return host
+  }
   screens.openRefund = async (jobId) => (await refund())?.openRefund(jobId)
 }

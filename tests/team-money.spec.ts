@@ -1,0 +1,80 @@
+import { randomUUID } from 'node:crypto'
+import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
+import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { goTo, jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
+
+/** What technicians do with money beyond collecting it, at a business that lets them. */
+
+const openHarbor = async (page: Page) => {
+  await page.setViewportSize(PHONE)
+  await page.goto('/technician/?b=harbor')
+  await fillSignIn(page, 'both')
+  await expect(page.locator('#today-jobs-list')).toBeVisible()
+}
+
+test.describe('at a business that lets them', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
+
+  test('an invoice for what is due goes out once, also when an answer gets lost', async ({ page, local }) => {
+    await openHarbor(page)
+    await page.locator(`[data-job-id="${HARBOR_JOB.running}"]`).click()
+    await jobPage(page).getByRole('button', { name: 'Send Invoice' }).click()
+    const sheet = page.getByRole('dialog', { name: 'Send Invoice' })
+    await expect(sheet).toContainText('$335.58')
+    await expect(sheet.getByLabel('Comment')).toHaveValue(/^The service has been completed/)
+    await sheet.getByLabel('Title').fill('Truck')
+    await local('outbox', undefined, 'DELETE')
+    await local('switches', { 'fn:send-email': 'lost!' })
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(sheet.locator('.es-form-err')).toBeVisible()
+    await local('switches', undefined, 'DELETE')
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(page.getByText(/^Invoice INV-\d{4}-\d{4} sent to ben@example\.com$/)).toBeVisible()
+    expect(await local('outbox?kind=email', undefined, 'GET')).toHaveLength(1)
+    await expect(jobPage(page).getByRole('textbox', { name: 'Payment link' })).toHaveValue(/\/pay\/\?token=/)
+  })
+
+  test('the list of payments tells what came in today and what is due', async ({ page }) => {
+    await openHarbor(page)
+    await goTo(page, 'Payments')
+    await expect(page.locator('#pay-today-revenue')).toHaveText('$0.00')
+    await expect(page.locator('#payments-jobs-list')).toContainText('#001 — Ada Lindgren')
+    await expect(page.locator('#payments-history-list')).toContainText('No payments recorded yet.')
+  })
+})
+
+test('part of a card payment that was taken on this phone goes back', async ({ page, owner }) => {
+  const { data } = await owner.from('business_settings').select('role_prefs').eq('business_id', 'demo').single()
+  const payments = { view: true, create: true, update: true }
+  const role_prefs = {
+    ...data?.role_prefs,
+    Technician: { jobs: { view: true }, payments, misc: { assigned_only: true } },
+  }
+  await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+  const { data: job } = await owner.from('jobs').select('job_number').eq('id', JOB.todayInProgress).single()
+  const id = randomUUID()
+  const charge = { action: 'charge', businessId: 'demo', sourceId: 'cnon:card-nonce-ok', amount: 10_000, attemptId: id }
+  const jobId = String(job?.job_number).padStart(3, '0')
+  expect((await owner.functions.invoke('square-payment', { body: { ...charge, jobId } })).error).toBeNull()
+
+  await openTeamApp(page)
+  await jobCard(page, 'Siobhán').click()
+  const refund = jobPage(page).getByRole('button', { name: 'Refund' })
+  await expect(jobPage(page).getByRole('button', { name: 'Send Invoice' })).toBeVisible()
+  await expect(refund).toHaveCount(0)
+  const taken = [{ id, jobId: JOB.todayInProgress, amount: 100, created_at: new Date().toISOString() }]
+  const key = `tovrena.taken.demo.${EMPLOYEE.tech}`
+  await page.evaluate(([key, value]) => localStorage.setItem(key!, value!), [key, JSON.stringify(taken)])
+  await page.reload()
+  await jobCard(page, 'Siobhán').click()
+  await refund.click()
+  const sheet = page.getByRole('dialog', { name: 'Refund Payment' })
+  await expect(sheet).toContainText('Original Payment $100.00')
+  await sheet.getByLabel('Amount to Refund').fill('30')
+  await sheet.getByRole('radio', { name: 'Customer still owes it' }).click()
+  await sheet.getByLabel('Reason').fill('Wrong card')
+  await sheet.getByRole('button', { name: 'Confirm Refund' }).click()
+  await expect(page.getByText('Refunded $30.00 — the customer owes it again.')).toBeVisible()
+  await refund.click()
+  await expect(sheet).toContainText('$100.00 · $70.00 left')
+})
