@@ -1,5 +1,5 @@
 import { canDo } from '../../shared/business/person.ts'
-import { InvoiceForm } from './invoice-form.ts'
+import { InvoiceForm } from '../../shared/money/invoice-form.ts'
 import { providePanel } from './panels.ts'
 
 /** The customer pays later, on the page that the invoice's link opens. */

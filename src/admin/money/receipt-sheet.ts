@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { jobEmail } from '../../shared/business/job-view.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
+import { mailError, mailField } from '../../shared/money/mail-field.ts'
 import { jobOf } from '../../shared/money/money-calls.ts'
 import { mailReceipt, readReceiptChoices } from '../../shared/money/receipts.ts'
 import { rowIds } from '../../shared/money/write.ts'
@@ -11,7 +12,6 @@ import type { ReceiptChoice } from '../../shared/rules/receipt-choice.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { mailError, mailField } from './mail-field.ts'
 
 /** Mails the receipt of one payment of a job. */
 export function openReceipt(jobId: string): void {

@@ -1,35 +1,22 @@
 import { html, nothing } from 'lit-html'
 import { findJob, onChange } from '../../shared/business/store.ts'
-import { addDays, type Day } from '../../shared/rules/days.ts'
+import { InvoiceForm } from '../../shared/money/invoice-form.ts'
+import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
+import { addDays } from '../../shared/rules/days.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
-import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { labelled } from '../../shared/ui/labelled.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { row } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { InvoiceForm } from './invoice-form.ts'
-
-const DAYS_TO_PAY = 7
-const COMMENT =
-  'The service has been completed. You may proceed with payment at your earliest convenience. Thank you for your business!'
 
 /** Asks the customer for all that is still due on a job. */
 export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
-  const texts = { title: '', comment: COMMENT, dueBy: addDays(TovrenaTZ.today(), DAYS_TO_PAY) as Day }
+  const texts = usualTexts(addDays(TovrenaTZ.today(), DAYS_TO_PAY))
   const amount = () => balanceDue(findJob(jobId) ?? {})
   const form = new InvoiceForm({ jobId, invoice: () => ({ ...texts, amount: amount() }), redraw: () => redraw() })
-  const text = (key: 'title' | 'comment') => ({
-    id: `inv-${key}`,
-    optional: true,
-    value: texts[key],
-    onInput: (value: string) => {
-      texts[key] = value
-    },
-  })
 
   const sheet = TovrenaEditSheet.open({
     title: 'Send Invoice',
@@ -46,23 +33,7 @@ export function openSendInvoice(jobId: string): void {
         })}
         ${amount() > 0 ? nothing : noticeBar({ text: 'Nothing is due on this job.' })}
         ${form.draw()}
-        ${TovrenaEditSheet.field({
-          ...text('title'),
-          label: 'Title',
-          attrs: { maxlength: 200, placeholder: 'e.g. Invoice for Full Detail', autocomplete: 'off' },
-        })}
-        ${TovrenaEditSheet.field({ ...text('comment'), label: 'Comment', tag: 'textarea', attrs: { maxlength: 2000 } })}
-        ${labelled(
-          { id: 'inv-due', label: 'Due By', optional: true },
-          datePicker({
-            id: 'inv-due',
-            value: texts.dueBy,
-            onPick: (day) => {
-              texts.dueBy = day
-              redraw()
-            },
-          }),
-        )}
+        ${invoiceTextFields(texts, redraw)}
       `
     },
     validate: form.validate,

@@ -1,21 +1,9 @@
-import './invoice-panel.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { smsOn } from '../../shared/business/backend.ts'
-import { jobEmail, jobTextPhone } from '../../shared/business/job-view.ts'
+import { html, nothing, render } from 'lit-html'
 import { findJob } from '../../shared/business/store.ts'
-import { jobOf } from '../../shared/money/money-calls.ts'
-import {
-  buildPayLink,
-  copyText,
-  type InvoiceChannel,
-  payLinkFor,
-  sendPayableInvoice,
-} from '../../shared/money/payable-invoice.ts'
-import { rowIds } from '../../shared/money/write.ts'
+import { InvoiceForm } from '../../shared/money/invoice-form.ts'
+import { buildPayLink } from '../../shared/money/payable-invoice.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { displayPhone, toE164 } from '../../shared/rules/sms.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
+import { row } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { formatCurrency } from '../format.ts'
 
@@ -25,64 +13,33 @@ import { formatCurrency } from '../format.ts'
  */
 export function invoicePanel(jobId: string, amount: number, onSent?: () => void): HTMLElement {
   const host = document.createElement('div')
-  host.className = 'ip'
-  const opened = jobOf(jobId)
-  const phone = jobTextPhone(opened)
-  const canText = smsOn() && toE164(phone) !== null
-  const textLock = canText ? {} : { disabled: true, sub: 'Not set up' }
-  const channels = [
-    { value: 'email', label: 'Email' },
-    { value: 'sms', label: 'SMS', ...textLock },
-    { value: 'both', label: 'Both', ...textLock },
-    { value: 'link', label: 'Copy link' },
-  ] as const
-  let email = jobEmail(opened).trim()
-  let channel: InvoiceChannel = 'email'
-  let [link, problem, sent] = ['', '', '']
-  let isBusy = false
-  let ids = rowIds()
-
-  const draw = () => render(sent ? html`<p role="status">${sent}</p>` : form(), host)
+  host.className = 'es-part'
+  let [problem, sent, isBusy] = ['', '', false]
+  const draw = () => render(sent ? html`<p role="status">${sent}</p>` : content(), host)
+  const form = new InvoiceForm({
+    jobId,
+    invoice: () => ({ amount }),
+    redraw: draw,
+    noTexts: 'SMS and Both: Not set up',
+  })
 
   const send = async () => {
     if (isBusy) return
-    const byMail = channel === 'email' || channel === 'both'
-    problem = byMail && !email ? 'An email is required to send the invoice.' : ''
-    if (problem) return draw()
-    isBusy = true
+    problem = Object.values(form.validate()).join('')
+    isBusy = !problem
     draw()
+    if (problem) return
     try {
-      await sendBy(channel)
+      sent = (await form.submit()) ?? ''
     } catch (error) {
       console.error('[Send Payable Invoice] failed:', error)
       problem = messageOf(error) || 'Failed to send invoice.'
     }
     isBusy = false
     draw()
-  }
-
-  const sendBy = async (channel: InvoiceChannel) => {
-    const invoice = { id: ids(amount), amount, channel, email }
-    const { number, token } = await sendPayableInvoice(jobOf(jobId), invoice)
-    ids = rowIds()
-    if (channel === 'link') {
-      link = await payLinkFor(token)
-      const isCopied = await copyText(link)
-      showToast(`Payment link for ${number} ${isCopied ? 'copied' : 'is ready — tap Copy'}`, 'success')
-      return
-    }
-    const to = { email: `to ${email}`, sms: 'by text', both: `to ${email} and by text` }[channel]
-    sent = `Invoice ${number} sent ${to}`
+    if (!sent) return
     showToast(sent, 'success')
     onSent?.()
-  }
-
-  const copy = async () => {
-    const input = host.querySelector<HTMLInputElement>('#cp-invoice-link')!
-    input.select()
-    // The old way still works in web views that refuse the new one.
-    const isCopied = (await copyText(link)) || document.execCommand('copy')
-    showToast(isCopied ? 'Payment link copied' : 'Select the link and copy it', isCopied ? 'success' : undefined)
   }
 
   const preview = () => {
@@ -92,42 +49,8 @@ export function invoicePanel(jobId: string, amount: number, onSent?: () => void)
     else showToast('Send the invoice first to generate a preview link.', 'error')
   }
 
-  const form = (): TemplateResult => html`
-    <p class="ip-amount"><span>Payment Request</span><strong>${formatCurrency(amount)}</strong></p>
-    ${segmented<InvoiceChannel>({
-      label: 'Payment Request',
-      className: 'ip-channels',
-      segments: channels,
-      value: channel,
-      onPick: (picked) => {
-        channel = picked
-        problem = ''
-        draw()
-      },
-    })}
-    ${
-      link
-        ? html`${field({
-            id: 'cp-invoice-link',
-            label: 'Payment link (send it any way you like)',
-            value: link,
-            attrs: { readonly: true },
-          })}
-            <button type="button" class="btn btn-block" @click=${copy}>Copy</button>`
-        : nothing
-    }
-    <h3 class="card-title">Recipient</h3>
-    ${field({
-      id: 'cp-invoice-email',
-      label: 'Email',
-      type: 'email',
-      value: email,
-      attrs: { maxlength: 200, autocomplete: 'off' },
-      onInput: (text) => {
-        email = text.trim()
-      },
-    })}
-    ${field({ id: 'cp-invoice-phone', label: 'Phone', value: phone && displayPhone(phone), attrs: { readonly: true } })}
+  const content = () => html`
+    ${row({ label: 'Payment Request', title: formatCurrency(amount) })} ${form.draw()}
     <p class="fld-err" role="alert">${problem}</p>
     <button
       type="button"
@@ -136,7 +59,7 @@ export function invoicePanel(jobId: string, amount: number, onSent?: () => void)
       ?disabled=${isBusy}
       @click=${send}
     >
-      ${isBusy ? 'Sending...' : channel === 'link' ? 'Create link' : 'Send Invoice'}
+      ${isBusy ? 'Sending...' : form.submitLabel}
     </button>
     <button type="button" class="btn btn-block" @click=${preview}>Preview Invoice</button>
   `

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
-import { isMailAddress } from '../../shared/rules/text.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
+import { isMailAddress } from '../rules/text.ts'
+import { field } from '../ui/edit-sheet.ts'
 
 interface MailFieldOptions {
   id: string

@@ -1,28 +1,30 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { smsOn } from '../../shared/business/backend.ts'
-import { jobEmail, jobTextPhone } from '../../shared/business/job-view.ts'
-import type { JobRecord } from '../../shared/business/records/job.ts'
-import { findJob } from '../../shared/business/store.ts'
-import { jobOf } from '../../shared/money/money-calls.ts'
+import { smsOn } from '../business/backend.ts'
+import { jobEmail, jobTextPhone } from '../business/job-view.ts'
+import type { JobRecord } from '../business/records/job.ts'
+import { findJob } from '../business/store.ts'
+import { displayPhone, toE164 } from '../rules/sms.ts'
+import { linkField } from '../ui/link-field.ts'
+import { segmented } from '../ui/segmented.ts'
+import { showToast } from '../ui/toast.ts'
+import { mailError, mailField } from './mail-field.ts'
+import { jobOf } from './money-calls.ts'
 import {
   copyText,
   type InvoiceChannel,
   type PayableInvoice,
   payLinkFor,
   sendPayableInvoice,
-} from '../../shared/money/payable-invoice.ts'
-import { rowIds } from '../../shared/money/write.ts'
-import { displayPhone, toE164 } from '../../shared/rules/sms.ts'
-import { linkField } from '../../shared/ui/link-field.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
-import { showToast } from '../../shared/ui/toast.ts'
-import { mailError, mailField } from './mail-field.ts'
+} from './payable-invoice.ts'
+import { rowIds } from './write.ts'
 
 interface InvoiceFormOptions {
   jobId: string
   /** What the customer is asked for, and what they read with it, at the moment of sending. */
   invoice: () => Omit<PayableInvoice, 'id' | 'channel' | 'email'>
   redraw: () => void
+  /** Said where texts can't be sent, in place of where to set them up. */
+  noTexts?: string
 }
 
 /** How an invoice reaches its customer. */
@@ -57,7 +59,7 @@ export class InvoiceForm {
       <div class="fld">
         <span class="fld-label">Send Via</span>
         ${segmented<InvoiceChannel>({ label: 'Send Via', segments, value: channel, onPick: this.pick })}
-        ${mayText ? nothing : html`<p class="fld-help">${whyNoTexts()}</p>`}
+        ${mayText ? nothing : html`<p class="fld-help">${this.options.noTexts ?? whyNoTexts()}</p>`}
       </div>
       ${
         byMail(channel)

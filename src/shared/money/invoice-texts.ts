@@ -1,0 +1,52 @@
+import { html, type TemplateResult } from 'lit-html'
+import type { Day } from '../rules/days.ts'
+import { datePicker } from '../ui/date-time-fields.ts'
+import { field } from '../ui/edit-sheet.ts'
+import { labelled } from '../ui/labelled.ts'
+
+/** What the customer reads with an invoice. */
+export interface InvoiceTexts {
+  title: string
+  comment: string
+  dueBy: Day
+}
+
+export const DAYS_TO_PAY = 7
+
+export const usualTexts = (dueBy: Day): InvoiceTexts => ({
+  title: '',
+  comment:
+    'The service has been completed. You may proceed with payment at your earliest convenience. Thank you for your business!',
+  dueBy,
+})
+
+/** Keeps what is typed in `texts`. */
+export function invoiceTextFields(texts: InvoiceTexts, redraw: () => void): TemplateResult {
+  const text = (key: 'title' | 'comment') => ({
+    id: `inv-${key}`,
+    optional: true,
+    value: texts[key],
+    onInput: (value: string) => {
+      texts[key] = value
+    },
+  })
+  return html`
+    ${field({
+      ...text('title'),
+      label: 'Title',
+      attrs: { maxlength: 200, placeholder: 'e.g. Invoice for Full Detail', autocomplete: 'off' },
+    })}
+    ${field({ ...text('comment'), label: 'Comment', tag: 'textarea', attrs: { maxlength: 2000 } })}
+    ${labelled(
+      { id: 'inv-due', label: 'Due By', optional: true },
+      datePicker({
+        id: 'inv-due',
+        value: texts.dueBy,
+        onPick: (day) => {
+          texts.dueBy = day
+          redraw()
+        },
+      }),
+    )}
+  `
+}
