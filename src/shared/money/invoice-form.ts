@@ -40,6 +40,11 @@ export class InvoiceForm {
     this.channel = !this.email && canText(job) ? 'sms' : 'email'
   }
 
+  /** There is one to copy and to look at. */
+  get hasLink(): boolean {
+    return this.channel === 'link' && this.link !== ''
+  }
+
   get submitLabel(): string {
     if (this.channel !== 'link') return 'Send Invoice'
     return this.link ? 'Create another link' : 'Create link'

@@ -61,7 +61,11 @@ export function invoicePanel(jobId: string, amount: number, onSent?: () => void)
     >
       ${isBusy ? 'Sending...' : form.submitLabel}
     </button>
-    <button type="button" class="btn btn-block" @click=${preview}>Preview Invoice</button>
+    ${
+      form.hasLink
+        ? nothing
+        : html`<button type="button" class="btn btn-block" @click=${preview}>Preview Invoice</button>`
+    }
   `
   draw()
   return host
