@@ -33,7 +33,7 @@ export function openSendInvoice(jobId: string): void {
         })}
         ${amount() > 0 ? nothing : noticeBar({ text: 'Nothing is due on this job.' })}
         ${form.draw()}
-        ${invoiceTextFields(texts, redraw)}
+        ${invoiceTextFields(texts, () => redraw())}
       `
     },
     validate: form.validate,

@@ -3,7 +3,7 @@ import { findJob } from '../../shared/business/store.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
 import { buildPayLink } from '../../shared/money/payable-invoice.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { row } from '../../shared/ui/row.ts'
+import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { formatCurrency } from '../format.ts'
 
@@ -50,7 +50,7 @@ export function invoicePanel(jobId: string, amount: number, onSent?: () => void)
   }
 
   const content = () => html`
-    ${row({ label: 'Payment Request', title: formatCurrency(amount) })} ${form.draw()}
+    ${rows(row({ label: 'Payment Request', title: formatCurrency(amount) }))} ${form.draw()}
     <p class="fld-err" role="alert">${problem}</p>
     <button
       type="button"

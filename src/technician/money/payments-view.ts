@@ -1,3 +1,4 @@
+import './payments-view.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { JOBS } from '../../shared/business/store.ts'
@@ -21,27 +22,21 @@ export const paymentsView: View = {
       formatCurrency(round2(jobs.reduce((sum, job) => sum + amount(job), 0)))
     const history = paymentHistory(JOBS)
     render(
-      html`<h1 class="sr-only">Payments</h1>
+      html`<div class="pay-day"><h1 class="sr-only">Payments</h1>
         ${stats([
           { label: "Today's Revenue", value: html`<span id="pay-today-revenue">${sumOf(totalPaid)}</span>` },
           { label: 'Outstanding', value: html`<span id="pay-outstanding">${sumOf(balanceDue)}</span>` },
         ])}
         ${card(
-          { title: 'Jobs' },
-          html`<div id="payments-jobs-list">
-            ${jobs.length ? rows(jobs.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs today.' })}
-          </div>`,
+          { id: 'payments-jobs-list', title: 'Jobs' },
+          jobs.length ? rows(jobs.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs today.' }),
         )}
         ${card(
-          { title: 'Payment History' },
-          html`<div id="payments-history-list">
-            ${
-              history.length
-                ? rows(history.map(paymentRow))
-                : emptyState({ icon: 'card', title: 'No payments recorded yet.' })
-            }
-          </div>`,
-        )}`,
+          { id: 'payments-history-list', title: 'Payment History' },
+          history.length
+            ? rows(history.map(paymentRow))
+            : emptyState({ icon: 'card', title: 'No payments recorded yet.' }),
+        )}</div>`,
       host,
     )
   },

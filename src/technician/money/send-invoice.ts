@@ -9,7 +9,7 @@ import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
-import { row } from '../../shared/ui/row.ts'
+import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { today } from '../day.ts'
 import { formatCurrency } from '../format.ts'
@@ -32,11 +32,11 @@ export function openSendInvoice(jobId: string): void {
     saveLabel: 'Send Invoice',
     busyLabel: 'Sending...',
     body: () => html`
-      ${row({ label: 'Amount Due', title: formatCurrency(due()) })}
+      ${rows(row({ label: 'Amount Due', title: formatCurrency(due()) }))}
       ${due() > 0 ? nothing : noticeBar({ text: 'Nothing is due.' })}
       ${address() ? nothing : noticeBar({ tone: 'warn', text: 'No email on file — cannot send.' })}
-      ${invoiceTextFields(texts, redraw)}
-      ${row({ label: 'Send Via', title: 'Email', sub: address(), end: 'SMS: Coming soon' })}
+      ${invoiceTextFields(texts, () => redraw())}
+      ${rows(row({ label: 'Send Via', title: 'Email', sub: address(), end: 'SMS: Coming soon' }))}
     `,
     onSave: async () => {
       const invoice = { ...texts, amount: due() }

@@ -4,7 +4,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { toCents } from '../../../shared/rules/cents.ts'
 import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { row } from '../../../shared/ui/row.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
 import { formatCurrency } from '../../format.ts'
 import { KNOWN_REASONS } from '../../legacy-catalog.ts'
 import { logChanges } from './log.ts'
@@ -22,7 +22,7 @@ export function openPriceSheet(job: JobRecord): void {
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Price',
     body: () => html`
-      ${row({ label: 'Current Price', title: formatCurrency(job.total) })}
+      ${rows(row({ label: 'Current Price', title: formatCurrency(job.total) }))}
       ${moneyField({
         id: 'ep-price',
         label: 'Override Price',

@@ -3,7 +3,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { changeJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { row } from '../../../shared/ui/row.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { formatCurrency } from '../../format.ts'
 import { ADDONS_EXTERIOR, ADDONS_INTERIOR, JOB_CATALOG, machineWaxPrice } from '../../legacy-catalog.ts'
@@ -85,7 +85,7 @@ export function openServiceSheet(job: JobRecord): void {
       ${addonGroup('Interior Add-Ons', ADDONS_INTERIOR)}
       ${addonGroup(WAX, [{ name: WAX, price: machineWaxPrice(choice.vehicle) }])}
       ${addonGroup('Exterior Add-Ons', ADDONS_EXTERIOR)}
-      ${showsPrices ? row({ label: 'New Total', title: formatCurrency(choiceTotal(choice)) }) : nothing}
+      ${showsPrices ? rows(row({ label: 'New Total', title: formatCurrency(choiceTotal(choice)) })) : nothing}
     `,
     onSave: async () => {
       const { service, vehicleType, total, priceOverride } = job
