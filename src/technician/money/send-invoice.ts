@@ -36,7 +36,7 @@ export function openSendInvoice(jobId: string): void {
       ${due() > 0 ? nothing : noticeBar({ text: 'Nothing is due.' })}
       ${address() ? nothing : noticeBar({ tone: 'warn', text: 'No email on file — cannot send.' })}
       ${invoiceTextFields(texts, () => redraw())}
-      ${rows(row({ label: 'Send Via', title: 'Email', sub: address(), end: 'SMS: Coming soon' }))}
+      ${rows(row({ label: 'Send Via Email', title: address() || '—', sub: 'SMS: Coming soon' }))}
     `,
     onSave: async () => {
       const invoice = { ...texts, amount: due() }
