@@ -34,12 +34,29 @@ test.describe('at a business that lets them', () => {
     await expect(jobPage(page).getByRole('textbox', { name: 'Payment link' })).toHaveValue(/\/pay\/\?token=/)
   })
 
-  test('the list of payments tells what came in today and what is due', async ({ page }) => {
+  test('the list of payments tells what is due, and leads to an invoice to be paid later', async ({ page }) => {
     await openHarbor(page)
     await goTo(page, 'Payments')
     await expect(page.locator('#pay-today-revenue')).toHaveText('$0.00')
     await expect(page.locator('#payments-jobs-list')).toContainText('#001 — Ada Lindgren')
     await expect(page.locator('#payments-history-list')).toContainText('No payments recorded yet.')
+
+    const jobs = page.locator('#payments-jobs-list')
+    await jobs
+      .getByRole('group', { name: /Ben Okafor/ })
+      .getByRole('button', { name: 'Collect Payment' })
+      .click()
+    const sheet = page.getByRole('dialog')
+    await sheet.getByText('Square', { exact: true }).click()
+    await sheet.getByText('Send Payable Invoice').click()
+    await expect(sheet).toContainText('$335.58')
+    await sheet.getByRole('radio', { name: 'Copy link' }).click()
+    await sheet.getByRole('button', { name: 'Create link' }).click()
+    await expect(sheet.getByRole('textbox', { name: /^Payment link/ })).toHaveValue(/\/pay\/\?token=/)
+    await sheet.getByRole('radio', { name: 'Email' }).click()
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(page.getByText(/^Invoice INV-.* sent to ben@example\.com$/).first()).toBeVisible()
+    await expect(sheet).toHaveCount(0)
   })
 })
 

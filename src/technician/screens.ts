@@ -11,9 +11,9 @@ interface TeamScreens extends Screens {
   openEdit(jobId: string, what: 'service' | 'price' | 'customer' | 'people' | 'date'): void
   openSendInvoice(jobId: string): void
   /** Asks the customer to pay an amount later, as a part of Collect Payment; draws itself. */
+  invoicePanel(jobId: string, amount: number, onSent: () => void): HTMLElement
   /** Leads back to where the job was opened. */
   closeJob(): void
-  invoicePanel(jobId: string, amount: number, onSent?: () => void): HTMLElement
   openRefund(jobId: string): void
 }
 

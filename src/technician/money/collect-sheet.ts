@@ -230,7 +230,7 @@ class CollectSheet implements Collecting {
   }
 
   private openInvoice(): void {
-    this.invoice = screens.invoicePanel!(this.jobId, this.due / 100)
+    this.invoice = screens.invoicePanel!(this.jobId, this.due / 100, () => this.leave())
     this.show('invoice')
   }
 

@@ -11,7 +11,7 @@ import { formatCurrency } from '../format.ts'
  * Asks the customer to pay an amount later, on the page that the invoice's link opens. Stands in the sheet of whoever
  * opened it, which learns when the invoice went out.
  */
-export function invoicePanel(jobId: string, amount: number, onSent?: () => void): HTMLElement {
+export function invoicePanel(jobId: string, amount: number, onSent: () => void): HTMLElement {
   const host = document.createElement('div')
   host.className = 'es-part'
   let [problem, sent, isBusy] = ['', '', false]
@@ -39,7 +39,7 @@ export function invoicePanel(jobId: string, amount: number, onSent?: () => void)
     draw()
     if (!sent) return
     showToast(sent, 'success')
-    onSent?.()
+    onSent()
   }
 
   const preview = () => {
