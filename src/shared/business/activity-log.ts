@@ -18,7 +18,8 @@ interface Target {
 export function logActivity(entity: string, action: string, target: Target | null, message: string, id?: string): void {
   const me = myEmployee()
   const row = {
-    ...(id && { id }),
+    // A repeated request writes no second line.
+    id: id ?? crypto.randomUUID(),
     actor_name: (me && employeeFullName(me)) || null,
     actor_email: me?.email || null,
     entity,
