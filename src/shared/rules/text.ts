@@ -15,7 +15,7 @@ export function digits(value: unknown): string {
 }
 
 /** The first letters of the first words, in capitals. */
-export function initials(name: unknown, words = 2): string {
+export function firstLetters(name: unknown, words = 2): string {
   return String(name ?? '')
     .trim()
     .split(/\s+/)
