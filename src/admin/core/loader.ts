@@ -126,7 +126,7 @@ const loadEverything = oneAtATime(async () => {
 
 // What could not be read without a network follows once there is one.
 window.addEventListener('online', () => {
-  if (dataState.rest === 'failed') void loadEverything()
+  if (dataState.now === 'failed' || dataState.rest === 'failed') void loadAllData()
 })
 
 function tellMissed(missed: (string | null)[]): void {
