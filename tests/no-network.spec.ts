@@ -19,9 +19,10 @@ test('without a network jobs still open, and a change says why it failed', async
 
 test('a change counts when only its answer got lost, and the page shows what is stored', async ({ page, owner }) => {
   await signIn(page, 'owner')
-  await openJob(page, JOB.quote)
-  const status = page.getByRole('dialog').getByRole('button', { name: /^Status of job/ })
-  await expect(status).toHaveText('Quote')
+  await openJob(page, JOB.todayConfirmed)
+  const status = page.getByRole('group', { name: 'Job status' })
+  const shown = status.getByRole('button', { pressed: true })
+  await expect(shown).toHaveText('Scheduled')
   let lost = 1
   await page.route('**/rest/v1/jobs?id=*', async (route) => {
     if (route.request().method() !== 'PATCH' || !lost) return route.continue()
@@ -29,16 +30,21 @@ test('a change counts when only its answer got lost, and the page shows what is 
     await route.fetch()
     await route.abort('connectionreset')
   })
-  const choose = async (label: RegExp) => {
-    await status.click()
-    await page.getByRole('dialog', { name: 'Update Status' }).getByRole('button', { name: label }).click()
-  }
-  await choose(/^Scheduled/)
-  await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
+  await status.getByRole('button', { name: 'In Progress' }).click()
+  await expect(page.getByText('Status updated to In Progress')).toBeVisible()
   lost = 2
-  await choose(/^Cancelled/)
+  await status.getByRole('button', { name: 'Completed' }).click()
   await expect(page.getByText(/was not changed/)).toBeVisible()
-  await expect(status).toHaveText('Cancelled')
-  const { data } = await owner.from('jobs').select('status').eq('id', JOB.quote)
-  expect(data).toEqual([{ status: 'Cancelled' }])
+  await expect(shown).toHaveText('Completed')
+  const { data } = await owner.from('jobs').select('status').eq('id', JOB.todayConfirmed)
+  expect(data).toEqual([{ status: 'Completed' }])
+})
+
+test('what was typed last is stored when the page is left at once', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.quote)
+  await page.getByLabel('Internal notes').fill('Gate code 4411')
+  await page.goto('about:blank')
+  const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote)).data
+  await expect.poll(stored).toEqual([{ notes: 'Gate code 4411' }])
 })
