@@ -104,6 +104,7 @@ test('the texting account is connected, tested and turned off, on every screen a
   await expect(page.getByText('Text messages are off.')).toBeHidden()
   await page.reload()
   await openTexting(page)
+  await expect(pane.getByRole('switch', { name: 'Send text messages' })).toBeVisible()
   await local('switches', { 'fn:manage-twilio': '500' })
   await pane.getByRole('switch', { name: 'Send text messages' }).click()
   await expect(pane.getByRole('switch', { name: 'Send text messages' })).toBeChecked()

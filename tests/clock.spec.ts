@@ -84,7 +84,7 @@ test('a press never does the opposite of what its button says', async ({ page, o
     await route.fetch()
     await route.abort()
   }
-  await page.route('**/rpc/clock_toggle', loseAnswer, { times: 1 })
+  await page.route('**/rpc/clock_toggle', loseAnswer, { times: 2 })
   await press(page, 'Clock-in')
   await expect(page.getByText('Could not update the clock:')).toBeVisible()
   await expect(state(page)).toContainText('Clocked in')

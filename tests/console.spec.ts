@@ -142,6 +142,14 @@ test('a first load that fails says so, and the next try brings the business', as
   await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeVisible()
 })
 
+test('events that could not be read with the first days follow by themselves', async ({ page, local }) => {
+  await local('switches', { 'rest:events': '500' })
+  await signIn(page, 'owner')
+  await expect(page.getByText('Could not reach the database')).toBeVisible()
+  await page.getByRole('button', { name: 'Month', exact: true }).click()
+  await expect(page.getByText('Team meeting').first()).toBeVisible()
+})
+
 test('what needs all jobs waits for them, says when they did not come, and tries again', async ({ page }) => {
   let answer: 'late' | 'broken' | 'right' = 'late'
   let arrive = () => {}

@@ -1,7 +1,7 @@
 import { JOB } from '../backend/seed/ids.ts'
 import { openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { overlappingTexts } from './overlaps.ts'
+import { outOfReach, overlappingTexts } from './overlaps.ts'
 import { goTo, jobCard, jobPage, openInspection, openTeamApp } from './team.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
@@ -20,6 +20,7 @@ const VIEWS = [
 
 async function expectRoom(page: Page, place: string): Promise<void> {
   await expect.poll(() => overlappingTexts(page), { message: place }).toEqual([])
+  expect(await outOfReach(page), place).toEqual([])
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth), place).toBeLessThanOrEqual(0)
 }
 

@@ -1,3 +1,5 @@
+import { JOB } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
 import { expect, signIn, test } from './fixtures.ts'
 
 test('without a network jobs still open, and a change says why it failed', async ({ page, context }) => {
@@ -13,4 +15,36 @@ test('without a network jobs still open, and a change says why it failed', async
   await status.getByRole('button', { name: 'In Progress' }).click()
   await expect(page.getByText(/was not changed\. No connection/)).toBeVisible()
   await expect(status.getByRole('button', { pressed: true })).toHaveText('Scheduled')
+})
+
+test('a change counts when only its answer got lost, and the page shows what is stored', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayConfirmed)
+  const status = page.getByRole('group', { name: 'Job status' })
+  const shown = status.getByRole('button', { pressed: true })
+  await expect(shown).toHaveText('Scheduled')
+  let lost = 1
+  await page.route('**/rest/v1/jobs?id=*', async (route) => {
+    if (route.request().method() !== 'PATCH' || !lost) return route.continue()
+    lost--
+    await route.fetch()
+    await route.abort('connectionreset')
+  })
+  await status.getByRole('button', { name: 'In Progress' }).click()
+  await expect(page.getByText('Status updated to In Progress')).toBeVisible()
+  lost = 2
+  await status.getByRole('button', { name: 'Completed' }).click()
+  await expect(page.getByText(/was not changed/)).toBeVisible()
+  await expect(shown).toHaveText('Completed')
+  const { data } = await owner.from('jobs').select('status').eq('id', JOB.todayConfirmed)
+  expect(data).toEqual([{ status: 'Completed' }])
+})
+
+test('what was typed last is stored when the page is left at once', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.quote)
+  await page.getByLabel('Internal notes').fill('Gate code 4411')
+  await page.goto('about:blank')
+  const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote)).data
+  await expect.poll(stored).toEqual([{ notes: 'Gate code 4411' }])
 })

@@ -59,3 +59,21 @@ export function overlappingTexts(page: Page): Promise<string[]> {
     )
   })
 }
+
+/** Buttons, links and fields that begin or end beside the window, where nobody can press them or scroll to them. */
+export function outOfReach(page: Page): Promise<string[]> {
+  return page.evaluate(() => {
+    const scrolls = (element: Element) => {
+      for (let at = element.parentElement; at && at !== document.body; at = at.parentElement) {
+        if (/auto|scroll/.test(getComputedStyle(at).overflowX) && at.scrollWidth > at.clientWidth) return true
+      }
+      return false
+    }
+    return [...document.querySelectorAll('button, a[href], input, textarea, select')]
+      .filter((control) => {
+        const { left, right, width } = control.getBoundingClientRect()
+        return width > 1 && (left < -8 || right > innerWidth + 8) && control.checkVisibility() && !scrolls(control)
+      })
+      .map((control) => control.getAttribute('aria-label') ?? control.textContent?.trim() ?? control.id)
+  })
+}

@@ -39,10 +39,12 @@ test('nothing is done with the rights of somebody who signed in behind the page'
   await expect(sideMenu(page)).toContainText('Marcus Bell')
   await expect(page.getByRole('button', { name: 'Clock-in' })).toBeVisible()
   await page.waitForLoadState('networkidle')
-  // A tab that slept hears of no change.
+  // A tab that slept hears of no change before the press.
   const session = await takeSession(elsewhere)
-  await page.evaluate(`localStorage.setItem((${SESSION})(), ${JSON.stringify(session)})`)
-  await page.getByRole('button', { name: 'Clock-in' }).click()
+  await page.evaluate(`{
+    localStorage.setItem((${SESSION})(), ${JSON.stringify(session)})
+    for (const button of document.querySelectorAll('button')) if (button.innerText === 'Clock-in') button.click()
+  }`)
   await expect(sideMenu(page)).toContainText('Olivia Hart')
   const { data } = await owner.from('time_entries').select('id').is('clock_out', null).gte('clock_in', anHourAgo())
   expect(data).toEqual([])

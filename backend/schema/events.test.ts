@@ -67,11 +67,11 @@ describe('laying out a series', () => {
     expect(await days()).toEqual(['03-02'])
   })
 
-  it('makes one event of a request that arrives twice', async () => {
+  it('makes one event of a request that arrives twice, and deletes it as calmly', async () => {
     const id = 'e0000000-0000-4000-8000-000000000001'
     for (const _ of [1, 2]) await save({ title: 'Once', new_id: id, repeat_rule: null })
     expect(await staff.rows(null, `select id from events where title = 'Once'`)).toEqual([{ id }])
-    await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [id, 'one'])
+    for (const _ of [1, 2]) await staff.value(staff.who('owner'), 'select event_delete($1, $2)', [id, 'one'])
   })
 
   it('lays an endless series out two years ahead', async () => {
@@ -308,8 +308,8 @@ it('takes nobody and nothing from another business, and no writer without the ri
   await expect(save({ id: seedId(99, 1) })).rejects.toThrow('Not found.')
   await save({ employee_ids: [EMPLOYEE.tech], business_id: 'harbor' })
   const id = await idOn('03-02')
-  const take = staff.value(staff.who('harborOwner', 'harbor'), 'select event_delete($1, $2)', [id, 'one'])
-  await expect(take).rejects.toThrow('Not found.')
+  await staff.value(staff.who('harborOwner', 'harbor'), 'select event_delete($1, $2)', [id, 'one'])
+  expect(await idOn('03-02')).toBe(id)
   await expect(staff.value(staff.who('tech'), 'select event_save($1, $2)', [event, 'one'])).rejects.toThrow(
     'You may not do this.',
   )

@@ -228,7 +228,8 @@ begin
   perform app.lock_events(app.business());
   select * into stored from events where id = p_id and business_id = app.business();
   if not found then
-    perform app.refuse('Not found.');
+    -- A repeated request, or somebody else was faster.
+    return;
   elsif stored.series_id is not null then
     series := app.series_of(stored.series_id);
     update app.event_series set last_change = null where id = series.id;

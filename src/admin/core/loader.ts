@@ -69,6 +69,9 @@ export async function loadEmployees(): Promise<void> {
   taking.takeEmployees(rows, asked)
 }
 
+/** Whether people, events and the other short lists came with the first days. */
+let hasLists = false
+
 const isReady = () => dataState.now === 'ready'
 
 /** Reads everything anew. Never fails. The first time it is done as soon as there is something to work with. */
@@ -90,6 +93,7 @@ const loadFirstDays = oneAtATime(async () => {
   })
   setState({ now: noJobs ? 'failed' : 'ready' })
   missed.push(...(await takeOthers(asked.lists)))
+  hasLists = !missed.some(Boolean)
   changed()
   // With nothing to show, the page itself says so.
   if (!noJobs) tellMissed(missed)
@@ -103,28 +107,26 @@ const loadEverything = oneAtATime(async () => {
   const jobs = reads.readJobs()
   const proposals = reads.readProposals()
   const travelFee = reads.readTravelFee()
-  const lists = reload ? askForLists() : null
+  const lists = reload || !hasLists ? askForLists() : null
   if (lists) await loadBusinessPrefs()
   const missed = [
     ...(lists ? [...(await takePeopleAndEvents(lists)), ...(await takeOthers(lists))] : []),
     await taking.take('customers', customers, taking.takeCustomers),
     await taking.take('jobs', jobs, taking.takeAllJobs),
-  ]
-  const incomplete = missed.some(Boolean)
-  missed.push(
     await taking.take('proposals', proposals, taking.takeProposals),
     await taking.take('travel fee', travelFee, ([row]) => {
       SHOP_PREFS.travel_fee_default = row?.travel_fee_default ?? null
     }),
-  )
+  ]
   tellMissed(missed)
-  setState(reload ? {} : { rest: incomplete ? 'failed' : 'ready' })
+  if (lists) hasLists ||= !missed.some(Boolean)
+  setState(reload ? {} : { rest: missed.some(Boolean) ? 'failed' : 'ready' })
   void taking.extendEvents()
 })
 
 // What could not be read without a network follows once there is one.
 window.addEventListener('online', () => {
-  if (dataState.rest === 'failed') void loadEverything()
+  if (dataState.now === 'failed' || dataState.rest === 'failed') void loadAllData()
 })
 
 function tellMissed(missed: (string | null)[]): void {

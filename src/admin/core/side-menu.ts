@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { screens } from '../../shared/business/screens.ts'
-import { initials } from '../../shared/rules/text.ts'
+import { firstLetters } from '../../shared/rules/text.ts'
 import { clockBlock } from '../../shared/shell/clock-block.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
@@ -62,7 +62,7 @@ function business(): TemplateResult {
 function person(): TemplateResult {
   const { userName, role } = shellIdentity()
   return html`<div id="side-employee" class="who">
-    <span id="side-emp-initials" class="avatar" aria-hidden="true">${initials(userName) || '·'}</span>
+    <span id="side-emp-initials" class="avatar" aria-hidden="true">${firstLetters(userName) || '·'}</span>
     <span class="who-text"><small>${role}</small><strong id="side-emp-name">${userName}</strong></span>
   </div>`
 }

@@ -9,7 +9,7 @@ import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { telHref } from '../../shared/rules/job.ts'
 import { STAGES, type Stage } from '../../shared/rules/lists.ts'
-import { initials } from '../../shared/rules/text.ts'
+import { firstLetters } from '../../shared/rules/text.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { dataTable } from '../../shared/ui/data-table.ts'
@@ -143,7 +143,7 @@ function list(found: readonly ListedCustomer[]): TemplateResult {
 
 const nameCell = ({ name, stage, isStageKnown }: { name: string; stage: Stage; isStageKnown: boolean }) =>
   html`<span class="cl-name ${isStageKnown ? `stage-${stage}` : ''}"
-    >${avatar({ name, letters: initials(name) || '?' })}<span>${name}</span></span
+    >${avatar({ name, letters: firstLetters(name) || '?' })}<span>${name}</span></span
   >`
 
 const phoneLink = (phone: string) =>

@@ -17,7 +17,8 @@ type LoggedJob = Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>
 function lineOf(entity: string, action: string, target: Target | null, message: string, id?: string) {
   const me = myEmployee()
   return {
-    ...(id && { id }),
+    // A repeated request writes no second line.
+    id: id ?? crypto.randomUUID(),
     actor_name: (me && employeeFullName(me)) || null,
     actor_email: me?.email || null,
     entity,

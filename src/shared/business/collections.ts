@@ -55,8 +55,10 @@ export class Records<T extends { id: string }> {
     return current
   }
 
-  remove(id: string): void {
-    this.knownSince.set(id, now())
+  /** For what was deleted, or what the answer of a read lacks. */
+  remove(id: string, asked: Moment = now()): void {
+    if (this.isNewer(id, asked)) return
+    this.knownSince.set(id, asked)
     this.fill(this.list.filter((record) => record.id !== id))
   }
 

@@ -1,9 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
-import { InTurn } from '../platform/in-turn.ts'
 import { changedRows, rowsOf } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
-import { showToast } from '../ui/toast.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
 import { now } from './collections.ts'
@@ -13,6 +11,7 @@ import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { CUSTOMERS, changed, findCustomer, records } from './store.ts'
+import { Writes } from './writes.ts'
 
 /**
  * Reading and writing customers with their vehicles and contacts. All of it is written through one queue a customer, and
@@ -45,11 +44,17 @@ export async function readCustomer(id: string): Promise<CustomerRecord> {
   // The embedded rows make the client's own types too deep to follow.
   const rows = rowsOf(answer) as unknown as CustomerRow[]
   const [customer] = records.customers.take(rows.map(customerFromRow), asked)
-  if (!customer) throw new Error('This customer does not exist any more, or you may not see them.')
+  if (!customer) {
+    records.customers.remove(id, asked)
+    changed()
+    throw new Error('This customer does not exist any more, or you may not see them.')
+  }
   refillFromCustomer(customer)
   changed()
   return customer
 }
+
+const writes = new Writes(records.customers, readCustomer)
 
 /** A new customer, whose id was made where the form was opened. What they are sent is as the business wants it at first. */
 export async function addCustomer(row: NewRow<'customers'> & { id: string }): Promise<CustomerRecord> {
@@ -75,7 +80,7 @@ export async function changeCustomer(
   change: Columns | ((customer: CustomerRecord) => Columns),
 ): Promise<boolean> {
   const write = (isStored?: () => void) =>
-    inTurn(id, async () => {
+    writes.run(id, async () => {
       const wanted = typeof change === 'function' ? change(await storedCustomer(id)) : change
       if (!Object.keys(wanted).length) return false
       await changedRows(db.from('customers').update(wanted).eq('id', id).select('id'))
@@ -98,7 +103,7 @@ export function saveContacts(
   id: string,
   change: (contacts: Row<'customer_contacts'>[]) => Partial<Row<'customer_contacts'>>[] | null,
 ): Promise<boolean> {
-  return inTurn(id, async () => {
+  return writes.run(id, async () => {
     const { contacts } = await storedCustomer(id)
     const wanted = change(contacts)
     if (wanted) await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: wanted }).throwOnError()
@@ -108,7 +113,7 @@ export function saveContacts(
 
 /** Stores a vehicle under an id that the form made, or changes the one that has it. */
 export function saveVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
-  return inTurn(customerId, async () => {
+  return writes.run(customerId, async () => {
     if (findCustomer(customerId)?.vehicles.some((vehicle) => vehicle.id === id)) {
       await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
     } else {
@@ -120,7 +125,7 @@ export function saveVehicle(customerId: string, id: string, columns: RowChange<'
 }
 
 export function setDefaultVehicle(customerId: string, id: string): Promise<void> {
-  return inTurn(customerId, async () => {
+  return writes.run(customerId, async () => {
     await changedRows(db.from('vehicles').update({ is_default: true }).eq('id', id).select('id'))
     await clearOtherDefaults(customerId, id)
   })
@@ -133,30 +138,13 @@ async function clearOtherDefaults(customerId: string, id: string): Promise<void>
 }
 
 export function deleteVehicle(customerId: string, id: string): Promise<void> {
-  return inTurn(customerId, async () => {
+  return writes.run(customerId, async () => {
     const deleted = rowsOf(await db.from('vehicles').delete().eq('id', id).select('id'))
     // A repeated request finds it gone already.
     if (!deleted.length && (await storedCustomer(customerId)).vehicles.some((vehicle) => vehicle.id === id)) {
       throw new Error('You may not delete this vehicle.')
     }
   })
-}
-
-const turns = new InTurn<string>()
-
-/**
- * Runs a write when its turn comes, and reads the customer again after the last one. What was stored stays a success,
- * also when the customer can't be read afterwards.
- */
-async function inTurn<Answer>(id: string, write: () => Promise<Answer>): Promise<Answer> {
-  const answer = await records.customers.write(id, () => turns.run(id, write))
-  if (!turns.isBusy(id)) {
-    await readCustomer(id).catch((error) => {
-      console.error('[customers] saved, but not read again:', error)
-      showToast('Saved. Reload to see it.')
-    })
-  }
-  return answer
 }
 
 /** The row as the database has it, for a change that builds on it. */

@@ -1,8 +1,6 @@
 import type { RowChange } from '../platform/database.ts'
-import { InTurn } from '../platform/in-turn.ts'
 import { changedRows, rowsOf } from '../platform/rows.ts'
 import { timeSlots } from '../rules/prefs.ts'
-import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
@@ -11,6 +9,7 @@ import { type CustomerRecord, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, JOBS, records } from './store.ts'
+import { Writes } from './writes.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
 
@@ -63,34 +62,29 @@ export async function loadJob(id: string): Promise<JobRecord> {
   // The embedded rows make the client's own types too deep to follow.
   const rows = rowsOf(await db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id)) as unknown as JobRow[]
   const [read] = jobsFromRows(rows, asked)
-  if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
-  const [job] = isMine(read) ? records.jobs.take([read], asked) : [read]
+  const mine = read && isMine(read)
+  if (!mine) records.jobs.remove(id, asked)
+  const [job] = mine ? records.jobs.take([read], asked) : [read]
   changed()
+  if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
   return job ?? read
 }
 
-const turns = new InTurn<string>()
-
-/**
- * Every write of a job goes through here: one after the other, and what the page shows of the job holds meanwhile. After
- * the last one the job is read again. A refusal is thrown; a write that succeeded stays one, also when the job can't be
- * read afterwards.
- */
-export async function writeJob<Answer>(id: string, send: () => PromiseLike<Answer>): Promise<Answer> {
-  const answer = await records.jobs.write(id, () => turns.run(id, async () => send()))
-  if (!turns.isBusy(id)) {
-    await loadJob(id).catch((error) => {
-      if (error instanceof JobIsGone) {
-        records.jobs.remove(id)
-        changed()
-        return
-      }
-      console.error('[jobs] saved, but not read again:', error)
-      showToast('Saved. Reload to see it.')
-    })
+/** After a write the job may be somebody else's. */
+async function readAgain(id: string): Promise<void> {
+  try {
+    await loadJob(id)
+  } catch (error) {
+    if (!(error instanceof JobIsGone)) throw error
+    records.jobs.remove(id)
+    changed()
   }
-  return answer
 }
+
+const writes = new Writes(records.jobs, readAgain)
+
+/** Every write of a job goes through here. */
+export const writeJob = <Answer>(id: string, send: () => PromiseLike<Answer>) => writes.run(id, send)
 
 const ahead = new ShownAhead<JobRecord>((job, fields) => {
   Object.assign(job, fields)

@@ -46,8 +46,8 @@ export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> 
   const jobs: JobRecord[] = []
   if (canDo('jobs', 'view')) {
     for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
-      await new Promise((resolve) => setTimeout(resolve))
       jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
+      await new Promise((resolve) => setTimeout(resolve))
     }
   }
   store.records.jobs.replace(jobs.filter(isMine), asked)

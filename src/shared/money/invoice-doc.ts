@@ -13,7 +13,7 @@ export { bandInk }
  * into its two slots, such as a card form, which `update` never touches.
  */
 
-export const initials = (name: unknown) => texts.initials(name) || '·'
+export const initials = (name: unknown) => texts.firstLetters(name) || '·'
 
 /** Without its sign. */
 export const money = (amount: unknown) => usd(Math.abs(num(amount)))

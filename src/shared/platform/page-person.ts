@@ -69,7 +69,15 @@ export const send: typeof fetch = async (input, init) => {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
   }
   // The last words of a page that is being closed still arrive.
-  return fetch(input, { ...init, headers, keepalive: document.hidden && init?.method === 'PATCH' })
+  const request = { ...init, headers, keepalive: document.hidden && init?.method === 'PATCH' }
+  try {
+    return await fetch(input, request)
+  } catch (error) {
+    // Browsers repeat some requests whose connection broke before the answer, so every question to the database bears it.
+    const isRepeatable = String(input).startsWith(`${BACKEND_URL}/rest/`) && !init?.signal?.aborted
+    if (!isRepeatable || !navigator.onLine) throw error
+    return fetch(input, request)
+  }
 }
 
 async function ownToken(): Promise<string> {

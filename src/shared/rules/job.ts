@@ -3,7 +3,7 @@ import { minutesOf } from './clock.ts'
 import { balanceDue, totalPaid } from './job-balance.ts'
 import { normalizeStatus } from './job-status.ts'
 import { STAGES } from './list-customers.ts'
-import { initials as firstLetters } from './text.ts'
+import { firstLetters } from './text.ts'
 
 /** What the job page and the customer profile show: steps, money, durations, names and phone links. */
 

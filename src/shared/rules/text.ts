@@ -19,7 +19,7 @@ const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
 export const isMailAddress = (text: string) => MAIL.test(text.trim())
 
 /** The first letters of the first words, in capitals. */
-export function initials(name: unknown, words = 2): string {
+export function firstLetters(name: unknown, words = 2): string {
   return String(name ?? '')
     .trim()
     .split(/\s+/)
