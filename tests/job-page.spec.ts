@@ -140,7 +140,7 @@ test('people are assigned on the job page, and a refused choice is taken back', 
   await schedule.getByRole('button', { name: 'Choose who works this job' }).click()
   await schedule.getByRole('option', { name: /Tessa Ruiz/ }).click()
   await expect(page.getByText('assignment synced')).toBeVisible()
-  await local('switches', { 'rest:jobs': '500' })
+  await local('switches', { 'rpc:job_assign': '500' })
   await schedule.getByRole('option', { name: /Theo Grant/ }).click()
   await expect(page.getByText(/were not changed/)).toBeVisible()
   await expect(schedule.getByRole('option', { selected: true })).toHaveText(/Tessa Ruiz/)

@@ -105,6 +105,11 @@ export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Par
 }
 
 /** Gives a job to these people and to nobody else. Whoever sees only their own jobs may lose it by that. */
-export async function assignJob(id: string, people: string[]): Promise<void> {
-  await writeJob(id, () => db.rpc('job_assign', { p_job: id, p_people: people }).throwOnError())
+export function assignJob(job: JobRecord, people: string[]): Promise<void> {
+  return ahead.whileWriting(job, { assignedEmployeeIds: people }, (isStored) =>
+    writeJob(job.id, async () => {
+      await db.rpc('job_assign', { p_job: job.id, p_people: people }).throwOnError()
+      isStored()
+    }),
+  )
 }

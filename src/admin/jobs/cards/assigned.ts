@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { assignable } from '../../../shared/business/job-view.ts'
-import { changeJob } from '../../../shared/business/jobs.ts'
+import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { activeEmployees, EMPLOYEES } from '../../../shared/business/store.ts'
@@ -34,9 +34,8 @@ function mount(job: JobRecord) {
 }
 
 async function assign(job: JobRecord, people: string[]): Promise<void> {
-  const columns = { assigned_to: people[0] ?? null, assigned_employee_ids: people }
   try {
-    await changeJob(job, columns, { assignedEmployeeIds: people })
+    await assignJob(job, people)
     showToast(`Job #${job.jobNumber} assignment synced.`, 'success')
   } catch (error) {
     showToast(`The people of job #${job.jobNumber} were not changed. ${messageOf(error)}`, 'error')

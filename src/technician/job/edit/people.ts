@@ -23,7 +23,7 @@ export function openPeopleSheet(job: JobRecord): void {
     sheet.setError('')
     sheet.setBusy(true)
     try {
-      await assignJob(job.id, [person.id])
+      await assignJob(job, [person.id])
     } catch (error) {
       sheet.setError(`Not reassigned. ${messageOf(error)}`)
       return
