@@ -18,6 +18,12 @@ export async function goTo(page: Page, view: string): Promise<void> {
   await page.getByRole('menuitem', { name: view }).click()
 }
 
+/** What stands in the side menu. */
+export async function goToOwn(page: Page, view: 'My pay' | 'My profile'): Promise<void> {
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: view }).click()
+}
+
 export const jobPage = (page: Page) => page.getByRole('dialog', { name: /^Job/ })
 
 /** The inspection that comes before the job that is open, with a mark being made. */
