@@ -77,7 +77,7 @@ test('the profile shows the shift that runs', async ({ page }) => {
   await page.locator('#clock-chip').click()
   await expect(page.locator('#clock-chip')).toHaveText(/On the clock/)
   await goToOwn(page, 'My profile')
-  await expect(page.locator('#profile-clock-history')).toHaveText(/[AP]M – now\s+0\.00 hrs/)
+  await expect(page.locator('#profile-clock-history')).toContainText(/[AP]M – now\s+0\.00 hrs/)
   await expect(page.locator('#profile-email')).toHaveText('tech@example.com')
   await expect(page.getByRole('switch', { name: 'New message notifications' })).toBeVisible()
 })

@@ -42,7 +42,7 @@ export const profileView: View = {
             { title: 'This Week' },
             rows(row({ title: 'Jobs done', end: html`<strong id="profile-week-jobs">${jobsDone(me.id)}</strong>` })),
           )}
-          ${card({ title: 'Clock In/Out Today' }, html`<div id="profile-clock-history">${clockHistory()}</div>`)}
+          ${card({ id: 'profile-clock-history', title: 'Clock In/Out Today' }, clockHistory())}
           <div id="push-card"></div>
         </div>`,
       host,
