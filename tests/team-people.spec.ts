@@ -1,5 +1,5 @@
-import { expect, fillSignIn, type Page, test } from './fixtures.ts'
-import { goTo, goToOwn, jobPage, openTeamApp, PHONE } from './team.ts'
+import { expect, test } from './fixtures.ts'
+import { goTo, goToOwn, jobPage, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 /** The customer book, and what people read of themselves. */
 
@@ -7,8 +7,7 @@ test.describe('at the second business', () => {
   test.use({ timezoneId: 'America/Los_Angeles' })
 
   test('the customer book grows on the phone and leads to the jobs', async ({ page }) => {
-    await page.setViewportSize(PHONE)
-    await signInAtHarbor(page)
+    await openTeamAppAtHarbor(page)
     await goTo(page, 'Customers')
     const list = page.locator('#customers-list')
     await expect(list.getByRole('button')).toHaveCount(3)
@@ -47,12 +46,6 @@ test.describe('at the second business', () => {
     await expect(jobPage(page)).toContainText('Ada Lindgren')
   })
 })
-
-async function signInAtHarbor(page: Page): Promise<void> {
-  await page.goto('/technician/?b=harbor')
-  await fillSignIn(page, 'both')
-  await expect(page.locator('#today-jobs-list')).toContainText('Ada Lindgren')
-}
 
 test('people read their reported weeks, and try again without a signal', async ({ page, local }) => {
   await openTeamApp(page)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn } from './fixtures.ts'
+import { expect, fillSignIn, signIn } from './fixtures.ts'
 
 /** Ways through the Team app that several journeys take. */
 
@@ -8,6 +8,14 @@ export const PHONE = { width: 390, height: 844 }
 export async function openTeamApp(page: Page, person = 'tech'): Promise<void> {
   await page.setViewportSize(PHONE)
   await signIn(page, person)
+  await expect(page.locator('#today-jobs-list')).toBeVisible()
+}
+
+/** Where the person has almost every right. That business is in Los Angeles. */
+export async function openTeamAppAtHarbor(page: Page): Promise<void> {
+  await page.setViewportSize(PHONE)
+  await page.goto('/technician/?b=harbor')
+  await fillSignIn(page, 'both')
   await expect(page.locator('#today-jobs-list')).toBeVisible()
 }
 

@@ -123,7 +123,7 @@ class MyPay {
       ${group('Pay', payLines(data, money))} ${group('Time', timeLines(data, money))}
       ${
         notSet.length
-          ? html`<h3>Not set</h3>
+          ? html`<h2>Not set</h2>
               <ul>
                 ${notSet.map((name) => html`<li>${name}</li>`)}
               </ul>
@@ -138,7 +138,7 @@ const alert = (title: string, button?: { label: string; onPress: () => unknown }
   html`<div role="alert">${emptyState({ icon: 'warn', title, button })}</div>`
 
 const group = (title: string, lines: readonly SheetLine[]) =>
-  html`<h3>${title}</h3>
+  html`<h2>${title}</h2>
     <dl class="mp-lines">${lines.map(line)}</dl>`
 
 const line = ({ label, value, note }: SheetLine) =>

@@ -16,9 +16,9 @@ import { row, rows } from '../../shared/ui/row.ts'
 import { clock } from '../clock.ts'
 import { today } from '../day.ts'
 import { formatTime } from '../format.ts'
-import { preferred } from '../preferred-method.ts'
+import { type Method, preferred } from '../money/methods.ts'
 
-const METHODS = ['Cash', 'Zelle', 'Check', 'Other']
+const METHODS: readonly Method[] = ['Cash', 'Zelle', 'Check', 'Other']
 
 /** Who is signed in, and what they did today. */
 export const profileView: View = {
@@ -61,7 +61,7 @@ function defaultMethod(): TemplateResult {
     value: method,
     help: 'Pre-selected when collecting payment. Changeable anytime.',
     onInput: (picked) => {
-      preferred.method = picked
+      preferred.method = picked as typeof preferred.method
       changed()
     },
   })
