@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { JOB } from '../backend/seed/ids.ts'
 import { openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { goTo, jobCard, jobPage, openInspection, openTeamApp } from './team.ts'
+import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 /** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
 const VIEWS = [
@@ -118,5 +118,22 @@ for (const theme of ['light', 'dark'] as const) {
     await jobCard(page, 'Nora Whitfield').click()
     await openInspection(page)
     expect.soft(await faults(page), 'inspection').toEqual([])
+  })
+
+  test(`everybody can read what people know of themselves and of customers, in ${theme}`, async ({ page }) => {
+    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    await openTeamApp(page)
+    await goToOwn(page, 'My pay')
+    await expect(page.locator('#mypay-root')).toContainText('Hourly pay')
+    expect.soft(await faults(page), 'My pay').toEqual([])
+    await goToOwn(page, 'My profile')
+    expect.soft(await faults(page), 'My profile').toEqual([])
+    await page.context().clearCookies()
+    await page.evaluate(() => localStorage.clear())
+    await openTeamAppAtHarbor(page)
+    await goTo(page, 'Customers')
+    expect.soft(await faults(page), 'Customers').toEqual([])
+    await page.locator('#customers-list').getByRole('button').first().click()
+    expect.soft(await faults(page), 'customer').toEqual([])
   })
 }

@@ -2,7 +2,7 @@ import { JOB } from '../backend/seed/ids.ts'
 import { openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { outOfReach, overlappingTexts } from './overlaps.ts'
-import { goTo, jobCard, jobPage, openInspection, openTeamApp } from './team.ts'
+import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 /** People who read at twice the usual size find everything in its place. New views join the list. */
 const VIEWS = [
@@ -53,6 +53,22 @@ test('at twice the text size nothing overlaps in the Team app', async ({ page })
   await jobCard(page, 'Nora Whitfield').click()
   await openInspection(page)
   await expectRoom(page, 'inspection')
+})
+
+test('at twice the text size nothing overlaps in what people know of themselves and of customers', async ({ page }) => {
+  await openTeamAppAtHarbor(page)
+  await readLarge(page)
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.reload()
+  await goToOwn(page, 'My pay')
+  await expect(page.locator('#mypay-root')).toContainText('Last week')
+  await expectRoom(page, 'My pay')
+  await goToOwn(page, 'My profile')
+  await expectRoom(page, 'My profile')
+  await goTo(page, 'Customers')
+  await expectRoom(page, 'Customers')
+  await page.locator('#customers-list').getByRole('button').first().click()
+  await expectRoom(page, 'customer')
 })
 
 for (const [device, width, height] of [

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn } from './fixtures.ts'
+import { expect, fillSignIn, signIn } from './fixtures.ts'
 
 /** Ways through the Team app that several journeys take. */
 
@@ -11,11 +11,25 @@ export async function openTeamApp(page: Page, person = 'tech'): Promise<void> {
   await expect(page.locator('#today-jobs-list')).toBeVisible()
 }
 
+/** Where the person has almost every right. That business is in Los Angeles. */
+export async function openTeamAppAtHarbor(page: Page): Promise<void> {
+  await page.setViewportSize(PHONE)
+  await page.goto('/technician/?b=harbor')
+  await fillSignIn(page, 'both')
+  await expect(page.locator('#today-jobs-list')).toBeVisible()
+}
+
 export const jobCard = (page: Page, customer: string) => page.getByRole('button').filter({ hasText: customer }).first()
 
 export async function goTo(page: Page, view: string): Promise<void> {
   await page.locator('#shell-section-btn').click()
   await page.getByRole('menuitem', { name: view }).click()
+}
+
+/** What stands in the side menu. */
+export async function goToOwn(page: Page, view: 'My pay' | 'My profile'): Promise<void> {
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: view }).click()
 }
 
 export const jobPage = (page: Page) => page.getByRole('dialog', { name: /^Job/ })

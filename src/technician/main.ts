@@ -1,8 +1,10 @@
 import '../shared/ui/theme.css'
 import '../shared/platform/pwa.ts'
+import * as customers from './customers/index.ts'
 import * as inspection from './inspection/index.ts'
 import * as edit from './job/edit/index.ts'
 import * as job from './job/index.ts'
+import * as me from './me/index.ts'
 import * as money from './money/index.ts'
 import * as office from './money/office-index.ts'
 import * as schedule from './schedule/index.ts'
@@ -15,5 +17,7 @@ money.install()
 inspection.install()
 edit.install()
 office.install()
+customers.install()
+me.install()
 
 initApp()

@@ -5,6 +5,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
 import { fieldsOf } from '../../../shared/customers/entry-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { getOrCreateCustomerProfile } from '../../customers/book.ts'
 import { leaveNotes } from '../notes.ts'
 import { customerColumns, customerFormOf, jobColumns, missingFields, nameOf, vehicleColumns } from './customer-form.ts'
 import { logChanges } from './log.ts'
@@ -53,6 +54,7 @@ export function openCustomerSheet(job: JobRecord): void {
       if (job.customerId && ofCustomer) await changeCustomer(job.customerId, ofCustomer)
       if (job.customerId && vehicle && ofVehicle) await saveVehicle(job.customerId, vehicle.id, ofVehicle)
       if (ofJob) await changeJob(job, ofJob)
+      getOrCreateCustomerProfile(form.email, nameOf(form), form.phone)
       logChanges(job, changes)
     },
   })

@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import {
+  CUSTOMER_PROFILES,
+  getAllCustomerSummaries,
+  getOrCreateCustomerProfile,
+  saveAddress,
+  saveVehicle,
+  seedCustomerProfilesFromJobs,
+} from './book.ts'
+
+const job = (email: string, name: string, total: number, address = '1 Main St, Salem') =>
+  ({
+    customer: { email, name, phone: '503' },
+    total,
+    address,
+    vehicle: '2020 Ford F-150',
+    vehicleType: 'Truck',
+  }) as JobRecord
+
+const JOBS = [
+  job('a@x.test', 'Ann', 100),
+  job('', 'No Mail', 50),
+  job('A@x.test', 'Other Ann', 7),
+  job('a@x.test', 'Ann', 20.5),
+]
+
+beforeEach(() => {
+  CUSTOMER_PROFILES.clear()
+  seedCustomerProfilesFromJobs(JOBS)
+})
+
+it('lists each customer once, those of jobs first', () => {
+  getOrCreateCustomerProfile('new@x.test', 'New', '1')
+  // The jobs' own name stays on the list.
+  getOrCreateCustomerProfile('a@x.test', 'Renamed', '')
+  expect(getAllCustomerSummaries(JOBS).map((each) => [each.name, each.jobsCount, each.totalSpent])).toEqual([
+    ['Ann', 2, 120.5],
+    ['Other Ann', 1, 7],
+    ['New', 0, 0],
+  ])
+  expect(CUSTOMER_PROFILES.get('a@x.test')).toMatchObject({ name: 'Renamed', phone: '503' })
+  expect(CUSTOMER_PROFILES.size).toBe(3)
+})
+
+it('keeps an address on its jobs until the place changes, and one default', () => {
+  const profile = getOrCreateCustomerProfile('a@x.test')!
+  const [home] = profile.addresses
+  const data = { label: 'Home', street: '1 Main St', city: 'Salem', state: '', zip: '', notes: 'gate', isDefault: true }
+  saveAddress(profile, home, { ...data, addressChanged: false })
+  expect(home).toMatchObject({ matchString: '1 Main St, Salem', city: 'Salem', notes: 'gate' })
+  expect(home).not.toHaveProperty('addressChanged')
+  saveAddress(profile, home, { ...data, street: '2 Elm St', addressChanged: true })
+  expect(home!.matchString).toBe('2 Elm St, Salem')
+
+  saveVehicle(profile, undefined, { year: '', make: 'Kia', model: 'Soul', color: 'Red', plate: '', isDefault: true })
+  expect(profile.vehicles.map(({ matchString, isDefault }) => [matchString, isDefault])).toEqual([
+    ['2020 Ford F-150', false],
+    ['Kia Soul (Red)', true],
+  ])
+})

@@ -1,0 +1,88 @@
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { AddressSheetData } from '../../shared/customers/address-sheet.ts'
+import type { VehicleSheetData } from '../../shared/customers/vehicle-sheet.ts'
+import { formatAddressLine } from '../../shared/rules/customer-key.ts'
+import {
+  addAddress,
+  addFromJob,
+  addVehicle,
+  type CustomerProfile,
+  formatVehicleLine,
+  newProfile,
+  type ProfileAddress,
+  type ProfileVehicle,
+  setDefault,
+} from '../../shared/rules/customer-profile.ts'
+
+/** The customers of the person's jobs, and those met on the way. Known by their mail address for as long as the page stays. */
+
+export const CUSTOMER_PROFILES = new Map<string, CustomerProfile>()
+
+/** A known customer takes the name and the phone unless they are empty. */
+export function getOrCreateCustomerProfile(email: string, name = '', phone = ''): CustomerProfile | undefined {
+  if (!email) return undefined
+  const profile = CUSTOMER_PROFILES.get(email) ?? newProfile(email)
+  profile.name = name || profile.name
+  profile.phone = phone || profile.phone
+  CUSTOMER_PROFILES.set(email, profile)
+  return profile
+}
+
+export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
+  for (const job of jobs) {
+    const profile = getOrCreateCustomerProfile(job.customer.email, job.customer.name, job.customer.phone)
+    if (profile) addFromJob(profile, job)
+  }
+}
+
+export interface CustomerSummary {
+  name: string
+  phone: string
+  email: string
+  totalSpent: number
+  jobsCount: number
+}
+
+/** The customers of the jobs in the order of the jobs, then those who have none. */
+export function getAllCustomerSummaries(jobs: readonly JobRecord[]): CustomerSummary[] {
+  const summaries = new Map<string, CustomerSummary>()
+  for (const { customer, total } of jobs) {
+    const { name, phone, email } = customer
+    if (!email) continue
+    const summary = summaries.get(email) ?? { name, phone, email, totalSpent: 0, jobsCount: 0 }
+    summary.totalSpent += total
+    summary.jobsCount++
+    summaries.set(email, summary)
+  }
+  for (const { name, phone, email } of CUSTOMER_PROFILES.values()) {
+    if (!summaries.has(email)) summaries.set(email, { name, phone, email, totalSpent: 0, jobsCount: 0 })
+  }
+  return [...summaries.values()]
+}
+
+/** Jobs are matched to an address by its line, which therefore stays as long as it is the same place. */
+export function saveAddress(
+  profile: CustomerProfile,
+  address: ProfileAddress | undefined,
+  { addressChanged, ...data }: AddressSheetData,
+): void {
+  if (!address) {
+    addAddress(profile, data)
+    return
+  }
+  Object.assign(address, data, addressChanged && { matchString: formatAddressLine(data) })
+  if (data.isDefault) setDefault(profile.addresses, address.id)
+}
+
+export function saveVehicle(
+  profile: CustomerProfile,
+  vehicle: ProfileVehicle | undefined,
+  data: VehicleSheetData,
+): void {
+  if (!vehicle) {
+    addVehicle(profile, data)
+    return
+  }
+  Object.assign(vehicle, data, { matchString: formatVehicleLine(data) })
+  if (data.isDefault) setDefault(profile.vehicles, vehicle.id)
+}

@@ -1,0 +1,61 @@
+import './customers.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { changed, JOBS } from '../../shared/business/store.ts'
+import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
+import type { View } from '../../shared/shell/views.ts'
+import { avatar } from '../../shared/ui/avatar.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import { formatCurrency } from '../format.ts'
+import { openAddCustomer } from './add-customer.ts'
+import { type CustomerSummary, getAllCustomerSummaries, seedCustomerProfilesFromJobs } from './book.ts'
+import { openCustomerProfile } from './profile.ts'
+
+let customerSearchTerm = ''
+let isSeeded = false
+
+/** Whom the person works for these days, and whom they noted down. */
+export const customersView: View = {
+  draw(host) {
+    // Views are drawn once the jobs are there. Later jobs don't bring back what somebody deleted.
+    if (!isSeeded) seedCustomerProfilesFromJobs(JOBS)
+    isSeeded = true
+    const wanted = customerSearchTerm.toLowerCase()
+    const found = getAllCustomerSummaries(JOBS).filter(({ name, email }) =>
+      [name, email].some((text) => text.toLowerCase().includes(wanted)),
+    )
+    render(
+      html`<h1 class="sr-only">Customers</h1>
+        <div class="cb-head">
+          ${searchField({
+            id: 'customer-search-input',
+            label: 'Search customers',
+            placeholder: 'Search customers...',
+            value: customerSearchTerm,
+            onInput: (text) => {
+              customerSearchTerm = text
+              changed()
+            },
+          })}
+          <button type="button" id="add-customer-btn" class="btn btn-primary" @click=${openAddCustomer}>
+            + Add Customer
+          </button>
+        </div>
+        <div id="customers-list" class="cb-list">
+          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: 'No customers found.' })}
+        </div>`,
+      host,
+    )
+  },
+}
+
+const entry = ({ name, phone, email, jobsCount, totalSpent }: CustomerSummary): TemplateResult =>
+  row({
+    lead: avatar({ name }),
+    title: name,
+    sub: [formatPhoneUS(phone), `${jobsCount} job(s)`, `${formatCurrency(totalSpent)} spent`]
+      .filter(Boolean)
+      .join(' · '),
+    onOpen: () => openCustomerProfile(email),
+  })

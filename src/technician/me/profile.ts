@@ -1,0 +1,90 @@
+import './profile.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { myEmployee } from '../../shared/business/person.ts'
+import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import { changed, JOBS } from '../../shared/business/store.ts'
+import type { Shift } from '../../shared/clock/own-clock.ts'
+import { renderCard } from '../../shared/platform/push.ts'
+import { datePlusDays } from '../../shared/rules/days.ts'
+import { weekStartDate } from '../../shared/rules/week.ts'
+import type { View } from '../../shared/shell/views.ts'
+import { avatar } from '../../shared/ui/avatar.ts'
+import { badge } from '../../shared/ui/badge.ts'
+import { card } from '../../shared/ui/card.ts'
+import { field } from '../../shared/ui/edit-sheet.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { clock } from '../clock.ts'
+import { today } from '../day.ts'
+import { formatTime } from '../format.ts'
+import { type Method, preferred } from '../money/methods.ts'
+
+const METHODS: readonly Method[] = ['Cash', 'Zelle', 'Check', 'Other']
+
+/** Who is signed in, and what they did today. */
+export const profileView: View = {
+  draw(host) {
+    const me = myEmployee()
+    if (!me) return
+    const name = employeeFullName(me)
+    render(
+      html`<h1 class="sr-only">My profile</h1>
+        <div class="pf">
+          <header class="pf-head">
+            ${avatar({ name, letters: employeeInitials(me), photo: me.photo, size: 'lg' })}
+            <div>
+              <p class="pf-name" id="profile-name">${name}</p>
+              <p id="profile-role-badge">${badge(me.role)}</p>
+              <p id="profile-email">${me.email}</p>
+            </div>
+          </header>
+          ${card({ label: 'Default Payment Method' }, defaultMethod())}
+          ${card(
+            { title: 'This Week' },
+            rows(row({ title: 'Jobs done', end: html`<strong id="profile-week-jobs">${jobsDone(me.id)}</strong>` })),
+          )}
+          ${card({ id: 'profile-clock-history', title: 'Clock In/Out Today' }, clockHistory())}
+          <div id="push-card"></div>
+        </div>`,
+      host,
+    )
+    renderCard(host.querySelector<HTMLElement>('#push-card')!)
+  },
+}
+
+function defaultMethod(): TemplateResult {
+  const { method } = preferred
+  return field({
+    id: 'profile-default-payment-select',
+    label: 'Default Payment Method',
+    // Collect Payment knows further ones.
+    options: METHODS.includes(method) ? METHODS : [method, ...METHODS],
+    value: method,
+    help: 'Pre-selected when collecting payment. Changeable anytime.',
+    onInput: (picked) => {
+      preferred.method = picked as typeof preferred.method
+      changed()
+    },
+  })
+}
+
+function jobsDone(me: string): number {
+  const monday = weekStartDate(today(), 'mon')
+  const nextMonday = datePlusDays(monday, 7)
+  return JOBS.filter(
+    ({ status, date, assignedEmployeeIds }) =>
+      status === 'Completed' && date >= monday && date < nextMonday && assignedEmployeeIds.includes(me),
+  ).length
+}
+
+function clockHistory(): TemplateResult {
+  const shifts = clock.shifts.filter(({ clockIn }) => clockIn >= today())
+  return shifts.length ? rows(shifts.map(shiftRow)) : html`<p class="pf-none">No clock records yet today.</p>`
+}
+
+function shiftRow({ clockIn, clockOut }: Shift): TemplateResult {
+  const hours = ((clockOut?.getTime() ?? Date.now()) - clockIn.getTime()) / 3_600_000
+  return row({
+    title: `${formatTime(clockIn)} – ${clockOut ? formatTime(clockOut) : 'now'}`,
+    end: `${Math.max(0, hours).toFixed(2)} hrs`,
+  })
+}
