@@ -57,6 +57,21 @@ describe('conversations with customers', () => {
     expect(await unread('manager')).toBe(3)
   })
 
+  it('of an unknown number go on with the customer who gets it', async () => {
+    const [number, customer] = ['+17325550177', seedId(90, 3)]
+    await receive(number, 'Do you come to Port Ellery?')
+    await staff.value(staff.who('manager'), 'select sms_mark_read($1)', [number])
+    await staff.rows(
+      staff.who('owner'),
+      `insert into customers (id, full_name, phones) values ($1, 'Cy', '[{"number": "732-555-0177"}]')`,
+      [customer],
+    )
+    expect((await threads('manager'))[0]).toEqual({ key: customer, last: 'Do you come to Port Ellery?', unread: 0 })
+    expect((await threads('owner'))[0]).toMatchObject({ key: customer, unread: 1 })
+    await staff.rows(null, 'delete from customers where id = $1', [customer])
+    await staff.rows(null, 'delete from sms_messages where phone = $1', [number])
+  })
+
   it('are starred by those who see them', async () => {
     const star = 'select sms_set_star($1, true)'
     await staff.value(staff.who('tech'), star, [ANN])

@@ -13,9 +13,12 @@ const PHONES = {
   terry: '+17325550128',
   victor: '+17325550132',
   imani: '+17325550131',
+  /** Of the contact who writes for the company. */
+  bayline: '+17325550141',
 } satisfies Partial<Record<Customer, string>>
 const STRANGER = '+17325550199'
 const PHOTO = `${DEMO_ID}/sms/inbound/${seedId(25, 1)}.png`
+const TEAM_PHOTO = `${DEMO_ID}/team/${EMPLOYEE.tech2}/${seedId(25, 2)}.png`
 
 export async function seedMessages(db: Database, calendar: Calendar): Promise<void> {
   const text = (who: keyof typeof PHONES | null, day: number, hour: number, body: string, more: Row = {}): Row => ({
@@ -47,12 +50,23 @@ export async function seedMessages(db: Database, calendar: Calendar): Promise<vo
       sent_by: null,
     }),
     text('dale', -5, 11.2, 'STOP'),
+    text('terry', -6, 20, 'You missed a spot. AGAIN.'),
+    text('terry', -6, 20.1, 'I am telling everybody!!!'),
+    text('bayline', -1, 14, 'Can van 3 go first tomorrow? It leaves at 11.'),
+    text('bayline', -1, 14.3, 'Sure, Carla. We start with van 3.', reply),
     text('victor', -2, 17, 'The truck looks brand new, thank you!'),
     text('victor', -2, 17.3, 'Thank you, Victor. See you next week.', reply),
   ])
-  await insert(db, 'storage.objects', [
-    { bucket: 'message-photos', path: PHOTO, content_type: 'image/png', bytes: `\\x${drawnPhoto().toString('hex')}` },
-  ])
+  await insert(
+    db,
+    'storage.objects',
+    [PHOTO, TEAM_PHOTO].map((path) => ({
+      bucket: 'message-photos',
+      path,
+      content_type: 'image/png',
+      bytes: `\\x${drawnPhoto().toString('hex')}`,
+    })),
+  )
   await insert(db, 'sms_opt_outs', [
     { business_id: DEMO_ID, phone: PHONES.dale, opted_out_at: calendar.past(-5, 11.2) },
   ])
@@ -61,7 +75,15 @@ export async function seedMessages(db: Database, calendar: Calendar): Promise<vo
 
   // Everybody is up to date but for Nora's question of this morning.
   const people: Employee[] = ['owner', 'manager', 'tech', 'tech2', 'contractor', 'both']
-  const threads = [CUSTOMER.nora, CUSTOMER.priya, CUSTOMER.imani, CUSTOMER.dale, CUSTOMER.victor, STRANGER]
+  const threads = [
+    CUSTOMER.nora,
+    CUSTOMER.priya,
+    CUSTOMER.imani,
+    CUSTOMER.dale,
+    CUSTOMER.victor,
+    CUSTOMER.bayline,
+    STRANGER,
+  ]
   await insert(
     db,
     'app.sms_reads',
@@ -84,20 +106,27 @@ export async function seedMessages(db: Database, calendar: Calendar): Promise<vo
 }
 
 async function seedTeamChats(db: Database, calendar: Calendar): Promise<void> {
-  const said = (from: Employee, to: Employee, day: number, hour: number, body: string, read = true): Row => ({
+  const said = (from: Employee, to: Employee, day: number, hour: number, body: string, more: Row = {}): Row => ({
     business_id: DEMO_ID,
     sender_id: EMPLOYEE[from],
     recipient_id: EMPLOYEE[to],
     body,
     created_at: calendar.past(day, hour),
-    read_at: read ? calendar.past(day, hour + 0.2) : null,
+    read_at: calendar.past(day, hour + 0.2),
+    ...more,
   })
   await insert(db, 'team_messages', [
     said('tech', 'tech2', -2, 12, 'Can you bring the extractor tomorrow?'),
-    said('tech2', 'tech', -2, 12.1, 'Already in the van.'),
+    said('tech2', 'tech', -2, 12.1, 'Already in the van.', { media: [TEAM_PHOTO] }),
+    said('former', 'manager', -30, 18, 'Thank you all for the good time!'),
+    said('manager', 'former', -30, 18.2, 'All the best, Fiona.'),
+    said('owner', 'manager', -3, 9, 'Can you take the Saturday shift at the shop?'),
+    said('manager', 'owner', -3, 9.4, 'Yes, no problem.'),
     said('contractor', 'manager', -4, 16, 'All done at Bayline, the keys are at the front desk.'),
     said('manager', 'contractor', -4, 16.2, 'Thanks, Cody!'),
     said('tech', 'manager', -1, 17, 'We are low on microfiber towels.'),
-    said('manager', 'tech', 0, 7, 'New towels are in the shop. Please take a box before your first job.', false),
+    said('manager', 'tech', 0, 7, 'New towels are in the shop. Please take a box before your first job.', {
+      read_at: null,
+    }),
   ])
 }

@@ -12,11 +12,11 @@ import * as customers from './customers/index.ts'
 import * as estimates from './estimates/index.ts'
 import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
-import * as campaigns from './messages/campaigns-index.ts'
 import * as collect from './money/collect-index.ts'
 import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
+import * as messages from './messages/index.ts'
 import * as shops from './shops/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -30,13 +30,13 @@ customers.install()
 invoiceActivity.install()
 invoices.install()
 bookings.install()
+messages.install()
 activity.install()
 analytics.install()
 payments.install()
 pricing.install()
 shops.install()
 clock.install()
-campaigns.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
 initApp()

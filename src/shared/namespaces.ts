@@ -6,6 +6,7 @@ import { parseAddressLine } from './rules/address-line.ts'
 
 export * as TovrenaVehicle from './inspection/vehicle-drawing.ts'
 export * as JobBuilder from './job-builder/job-builder.ts'
+export * as TovrenaMsgCenter from './messages/center.ts'
 export * as TovrenaRoute from './platform/app-route.ts'
 export * as TovrenaNative from './platform/native.ts'
 export * as TovrenaPush from './platform/push.ts'

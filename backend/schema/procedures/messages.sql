@@ -162,6 +162,33 @@ begin
   return jsonb_build_object('keyword', keyword, 'customer_id', customer, 'repeated', false);
 end $$;
 
+-- Texts of a number that belonged to nobody go to the customer who gets the number: then they can be answered.
+create function app.adopt_texts() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  entry constant jsonb := to_jsonb(new);
+  customer constant uuid := coalesce(entry ->> 'customer_id', entry ->> 'id');
+  more constant jsonb := case jsonb_typeof(entry -> 'phones') when 'array' then entry -> 'phones' else '[]' end;
+  numbers constant text[] := array(
+    select app.e164(new.phone) union select app.e164(phone ->> 'number') from jsonb_array_elements(more) phone
+  );
+begin
+  update sms_messages set customer_id = customer
+  where business_id = new.business_id and phone = any (numbers) and customer_id is null;
+  if found then
+    insert into app.sms_reads (employee_id, thread_key, read_at)
+    select employee_id, customer, read_at from app.sms_reads join employees e on e.id = employee_id
+    where e.business_id = new.business_id and thread_key = any (numbers)
+    on conflict do nothing;
+  end if;
+  return null;
+end $$;
+create trigger d_texts after insert or update of phone, phones on public.customers for each row
+  execute function app.adopt_texts();
+create trigger d_texts after insert or update of phone on public.customer_contacts for each row
+  execute function app.adopt_texts();
+
 create function public.team_thread_list(p_limit int)
 returns table (thread_key text, a uuid, b uuid, last_at timestamptz, last_body text, last_sender uuid,
   unread int, mine boolean)
@@ -252,7 +279,7 @@ as $$
   update team_messages set read_at = now() where recipient_id = app.me() and sender_id = p_peer and read_at is null
 $$;
 
-revoke execute on function app.seen_texts, app.receive_text, public.sms_thread_list, public.sms_unread_count,
+revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, public.sms_thread_list, public.sms_unread_count,
   public.sms_mark_read, public.sms_set_star, public.sms_set_block, public.team_thread_list, public.team_unread_count,
   public.team_members, public.team_send, public.team_mark_read from public;
 grant execute on function app.receive_text to service;

@@ -22,14 +22,16 @@ import {
   fullName,
   isEmailTaken,
   newColumns,
+  newEntry,
 } from './form-state.ts'
 
 /** The one form for people and companies, new and known ones. */
 
-export function openNewCustomer(): void {
+export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
   if (!canDo('customers', 'create')) return
   const id = crypto.randomUUID()
   const form = formOf()
+  form.entries.phone = [{ ...newEntry('phone'), text: phone }]
   let isStored = false
   openForm({ form }, async () => {
     const columns = newColumns(form)

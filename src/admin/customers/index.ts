@@ -9,7 +9,7 @@ const vehicles = onDemand(() => import('../../shared/vehicles/screen.ts'))
 export function install(): void {
   provideView('customers', async () => (await import('./list.ts')).customersView)
   screens.openCustomer = async (id) => (await profile())?.openCustomer(id)
-  screens.openNewCustomer = async () => (await form())?.openNewCustomer()
+  screens.openNewCustomer = async (prefill) => (await form())?.openNewCustomer(prefill)
   screens.openEditCustomer = async (id) => (await form())?.openEditCustomer(id)
   screens.openVehicle = async (options) => (await vehicles())?.openVehicle(options) ?? []
 }

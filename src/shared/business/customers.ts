@@ -1,5 +1,5 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
-import { changedRows, rowsOf } from '../platform/rows.ts'
+import { changedRows, readIn, rowsOf } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
@@ -52,6 +52,16 @@ export async function readCustomer(id: string): Promise<CustomerRecord> {
   refillFromCustomer(customer)
   changed()
   return customer
+}
+
+/** Reads those of these customers that the page does not have. */
+export async function readMissingCustomers(ids: readonly string[]): Promise<void> {
+  const missing = ids.filter((id) => !findCustomer(id))
+  if (!missing.length) return
+  const asked = now()
+  const rows = await readIn(missing, (group) => db.from('customers').select(CUSTOMER_COLUMNS).in('id', group))
+  records.customers.take((rows as unknown as CustomerRow[]).map(customerFromRow), asked)
+  changed()
 }
 
 const writes = new Writes(records.customers, readCustomer)

@@ -52,3 +52,29 @@ export function onNewRows<T extends Listened>(
   onRows(channel, table, { INSERT: use }, catchUp)
   onReturn(() => void whenServerKnows().then(catchUp))
 }
+
+type Event = 'INSERT' | 'UPDATE'
+
+/**
+ * Tells whenever rows of these tables were added or changed, for as long as the page lives, and whenever that may have
+ * happened unheard. What happened is for `stirred` to read.
+ */
+export function onStir(
+  channel: string,
+  tables: Partial<Record<keyof Database['public']['Tables'], readonly Event[]>>,
+  stirred: () => void,
+): void {
+  const feed = db.channel(channel)
+  for (const [table, events] of Object.entries(tables)) {
+    for (const event of events) {
+      const change = { event: event as 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` }
+      feed.on('postgres_changes', change, (change) => {
+        if (rtMine(change)) stirred()
+      })
+    }
+  }
+  feed.subscribe((status) => {
+    if (status === 'SUBSCRIBED') stirred()
+  })
+  onReturn(() => void whenServerKnows().then(stirred))
+}

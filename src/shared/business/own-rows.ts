@@ -11,11 +11,12 @@ export class OwnRows<T extends { id: string }> {
   /** No older row is left. */
   done = false
   private readonly ask = latest()
+  private readonly askAgain = latest()
 
   constructor(
     private readonly options: {
       /** The rows that follow the shown ones, `pageRows` at the most. */
-      read: (shown: readonly T[], pageRows: number) => Promise<T[]>
+      read(shown: readonly T[], pageRows: number): Promise<T[]>
       pageRows: number
       redraw: () => void
     },
@@ -28,18 +29,43 @@ export class OwnRows<T extends { id: string }> {
     if (!this.loading) await this.readPage('more')
   }
 
+  /** Takes what is new or changed among the newest rows; the older ones that were read stay. Answers whether it was read. */
+  readAgain = async (): Promise<boolean> => {
+    if (this.loading === 'first' || !this.rows.length) {
+      await this.readFirst()
+      return !this.failed
+    }
+    const { read, pageRows, redraw } = this.options
+    const isCurrent = this.askAgain()
+    const found = await read([], pageRows).catch((error) => {
+      console.warn('[rows] not read again:', error)
+      return null
+    })
+    if (!found || !isCurrent()) return false
+    const joint = this.rows.findIndex(({ id }) => id === found.at(-1)?.id)
+    this.rows = joint < 0 ? found : [...found, ...this.rows.slice(joint + 1)]
+    if (joint < 0) {
+      // Rows in between would be missing, so that older ones are read anew.
+      this.ask()
+      this.loading = null
+    }
+    if (this.rows.length === found.length) this.done = found.length < pageRows
+    redraw()
+    return true
+  }
+
   private async readPage(which: 'first' | 'more'): Promise<void> {
     const { read, pageRows, redraw } = this.options
     const isCurrent = this.ask()
     this.loading = which
     this.failed = false
     redraw()
-    const shown = which === 'more' ? this.rows : []
-    const found = await read(shown, pageRows).catch((error) => {
+    const found = await read(which === 'more' ? this.rows : [], pageRows).catch((error) => {
       console.warn('[rows] not read:', error)
       return null
     })
     if (!isCurrent()) return
+    const shown = which === 'more' ? this.rows : []
     // What was added meanwhile pushes shown rows onto the next page.
     const known = new Set(shown.map(({ id }) => id))
     this.rows = [...shown, ...(found ?? []).filter(({ id }) => !known.has(id))]

@@ -16,7 +16,7 @@ export interface Screens {
   openNewEvent(prefill?: { date?: string; time?: string; employeeIds?: string[] }): void
   /** The customer's profile, by the customer's database id. */
   openCustomer(customerId: string): void
-  openNewCustomer(): void
+  openNewCustomer(prefill?: { phone?: string }): void
   openEditCustomer(customerId: string): void
   /** Lets the person choose or make a customer; null when they leave without one. */
   pickCustomer(): Promise<string | null>

@@ -84,6 +84,7 @@ import users from 'lucide-static/icons/users.svg?raw'
 import usersRound from 'lucide-static/icons/users-round.svg?raw'
 import wrench from 'lucide-static/icons/wrench.svg?raw'
 import x from 'lucide-static/icons/x.svg?raw'
+import zap from 'lucide-static/icons/zap.svg?raw'
 
 /** The product's icons under the names that screens use. One outline style, sized and coloured by `theme.css`. */
 const ICONS = {
@@ -94,6 +95,7 @@ const ICONS = {
   ban: inner(ban),
   bell: inner(bell),
   boat: inner(sailboat),
+  bolt: inner(zap),
   box: inner(parcel),
   building: inner(building2),
   cal: inner(calendar),

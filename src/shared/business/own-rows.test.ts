@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { OwnRows } from './own-rows.ts'
+
+/** A list that grows at its newest end, read three rows at a time. */
+function list(newest: number) {
+  const table = { newest }
+  const rows = new OwnRows<{ id: string }>({
+    pageRows: 3,
+    redraw: () => undefined,
+    read: async (shown, pageRows) => {
+      const from = shown.length ? Number(shown.at(-1)?.id) - 1 : table.newest
+      return Array.from({ length: Math.min(pageRows, from) }, (_, i) => ({ id: String(from - i) }))
+    },
+  })
+  return { table, rows, ids: () => rows.rows.map(({ id }) => id).join(' ') }
+}
+
+it('keeps older pages when it reads what is new, and begins anew after a gap', async () => {
+  const { table, rows, ids } = list(7)
+  await rows.readFirst()
+  await rows.readMore()
+  expect(ids()).toBe('7 6 5 4 3 2')
+  table.newest = 9
+  await rows.readAgain()
+  expect(ids()).toBe('9 8 7 6 5 4 3 2')
+  table.newest = 20
+  await rows.readAgain()
+  expect(ids()).toBe('20 19 18')
+  expect(rows.done).toBe(false)
+})
+
+it('adds older rows to what is there when they arrive', async () => {
+  const { table, rows, ids } = list(7)
+  await rows.readFirst()
+  const more = rows.readMore()
+  table.newest = 8
+  await Promise.all([rows.readAgain(), more])
+  expect(ids()).toBe('8 7 6 5 4 3 2')
+})

@@ -1,0 +1,98 @@
+import { BUSINESS_ID, db } from '../business/backend.ts'
+import { myEmployee } from '../business/person.ts'
+import { deviceStore } from '../platform/device-store.ts'
+import { messageOf } from '../platform/rows.ts'
+import { withoutSent } from '../rules/conversations.ts'
+import { smallerJpeg } from '../ui/picture.ts'
+import type { Outgoing } from './channel.ts'
+
+/**
+ * What stands in the message boxes, by conversation. It lives as long as the page: whoever looks something up in another
+ * conversation, or closes the center, goes on writing where they were.
+ */
+
+export const BUCKET = 'message-photos'
+const NOTE_KEY = 'tv-mms-note-seen'
+
+interface Attached {
+  url: string
+  jpeg: Blob
+  path: string
+  isStored: boolean
+  note?: string
+}
+
+interface Draft {
+  text: string
+  photo: Attached | null
+  isSending: boolean
+  /** What a try to send was about: the same again keeps its id. */
+  tried?: { id: string; text: string; photo: Attached | null }
+}
+
+const drafts = new Map<string, Draft>()
+
+export function draftOf(key: string): Draft {
+  const known = drafts.get(key)
+  if (known) return known
+  const draft = { text: '', photo: null, isSending: false }
+  drafts.set(key, draft)
+  return draft
+}
+
+export async function attach(draft: Draft, file: File, kind: string): Promise<void> {
+  const jpeg = await smallerJpeg(file)
+  detach(draft)
+  const path = `${BUSINESS_ID}/${kind}/${myEmployee()?.id}/${crypto.randomUUID()}.jpg`
+  draft.photo = {
+    url: URL.createObjectURL(jpeg),
+    jpeg,
+    path,
+    isStored: false,
+    note: kind === 'sms' ? newsOfCost() : undefined,
+  }
+}
+
+/** Told with the first photo that goes out from this device. */
+function newsOfCost(): string | undefined {
+  if (deviceStore.get(NOTE_KEY) === '1') return undefined
+  deviceStore.set(NOTE_KEY, '1')
+  return 'Photos go out as picture messages (MMS), which cost about 2–3× a text.'
+}
+
+export function detach(draft: Draft): void {
+  // A stored photo may be on the screen by this address.
+  if (draft.photo && !draft.photo.isStored && !draft.isSending) URL.revokeObjectURL(draft.photo.url)
+  draft.photo = null
+}
+
+/** Sends what stands in the box. What is typed or attached meanwhile stays there, and after a failure everything does. */
+export async function sendDraft(draft: Draft, send: (message: Outgoing) => Promise<void>): Promise<void> {
+  const { text: typed, photo } = draft
+  const body = typed.trim()
+  if (draft.isSending || (!body && !photo)) return
+  draft.isSending = true
+  try {
+    if (photo) await store(photo)
+    if (draft.tried?.text !== body || draft.tried.photo !== photo) {
+      draft.tried = { id: crypto.randomUUID(), text: body, photo }
+    }
+    await send({ id: draft.tried.id, body, photo })
+    draft.tried = undefined
+    draft.text = withoutSent(draft.text, typed)
+    if (draft.photo === photo) draft.photo = null
+  } finally {
+    draft.isSending = false
+  }
+}
+
+async function store(photo: Attached): Promise<void> {
+  if (photo.isStored) return
+  const options = { contentType: 'image/jpeg', upsert: false }
+  const { error } = await db.storage.from(BUCKET).upload(photo.path, photo.jpeg, options)
+  // The path is this photo's own: when it is taken, only the first answer was lost.
+  if (error && !/already exists/i.test(error.message)) {
+    throw new Error(`Could not upload the photo: ${messageOf(error)}`)
+  }
+  photo.isStored = true
+}

@@ -1,0 +1,40 @@
+import { html, type TemplateResult } from 'lit-html'
+import { row, rows } from '../ui/row.ts'
+import { searchField } from '../ui/search-field.ts'
+import type { Channel } from './channel.ts'
+import { faceOf } from './face.ts'
+import { backButton } from './pane.ts'
+
+interface PickerOptions {
+  channel: Channel
+  query: string
+  onQuery: (query: string) => void
+  onChoose: (key: string) => void
+  back: () => void
+}
+
+const MOST_SHOWN = 50
+
+/** Finds whom to write to. */
+export function picker({ channel, query, onQuery, onChoose, back }: PickerOptions): TemplateResult {
+  const { title, label, placeholder } = channel.picker
+  const found = channel.choices(query.trim())
+  return html`<div class="mc-with">${backButton(back)}<h3 class="mc-who">${title}</h3></div>
+    <div class="mc-tools">${searchField({ label, placeholder, value: query, onInput: onQuery })}</div>
+    <div class="mc-list">
+      ${
+        found.length
+          ? rows(
+              found.slice(0, MOST_SHOWN).map(({ key, name, about }) =>
+                row({
+                  lead: faceOf(name),
+                  title: name,
+                  sub: about,
+                  onPick: () => onChoose(key),
+                }),
+              ),
+            )
+          : html`<p class="mc-none" role="status">${channel.noChoice(query.trim())}</p>`
+      }
+    </div>`
+}

@@ -1,0 +1,278 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID, db, smsCall, smsOn } from '../business/backend.ts'
+import { customerName, readCustomer, readMissingCustomers } from '../business/customers.ts'
+import { canDo, isManagerRole, myEmployee, seesOnlyAssigned } from '../business/person.ts'
+import type { CustomerRecord } from '../business/records/customer.ts'
+import { employeeFullName } from '../business/records/employee.ts'
+import { screens } from '../business/screens.ts'
+import { CUSTOMERS, findCustomer, findEmployee, JOBS } from '../business/store.ts'
+import type { Row } from '../platform/database.ts'
+import { messageOf, rowsOf } from '../platform/rows.ts'
+import { entriesOf } from '../rules/address-book.ts'
+import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/conversations.ts'
+import { telHref } from '../rules/job.ts'
+import { displayPhone, segments, toE164 } from '../rules/sms.ts'
+import { digits, fold } from '../rules/text.ts'
+import { icon } from '../ui/icons.ts'
+import type { MenuItem } from '../ui/menu.ts'
+import { showToast } from '../ui/toast.ts'
+import { Channel, type Choice, type Conversation, MOST_LISTED, type Outgoing, type Writer } from './channel.ts'
+import { type Marks, readMarks } from './marks.ts'
+
+const COLUMNS = 'id,created_at,customer_id,phone,direction,body,status,action,sent_by,media'
+type Message = Pick<
+  Row<'sms_messages'>,
+  'id' | 'created_at' | 'customer_id' | 'phone' | 'direction' | 'body' | 'status' | 'action' | 'sent_by' | 'media'
+>
+
+/** Why the server did not send a text, in words. */
+const REFUSALS: Record<string, string> = {
+  opted_out: 'This number replied STOP.',
+  rate_limited: 'Too many texts to this number in the last few minutes. Try again shortly.',
+  blocked: 'This number is blocked.',
+  'no phone': 'This customer has no number that can be texted.',
+  'texting off': 'Text messages are off (Preferences → Text Messages).',
+}
+
+const UNKNOWN = 'This number isn’t one of your customers. Add it to a customer to reply from here.'
+
+/** What customers and the business text each other. */
+export class Texts extends Channel<Message> {
+  readonly kind = 'sms'
+  readonly limit = 1600
+  readonly filters = () => [
+    { value: 'all', label: 'All (phone)' },
+    { value: 'unread', label: 'Unread' },
+    { value: 'starred', label: 'Starred' },
+    ...(isManagerRole() ? [{ value: 'blocked', label: 'Blocked' }] : []),
+  ]
+  readonly emptyText = 'No texts yet. Replies from customers show up here.'
+  readonly picker = { title: 'Select customer', label: 'Search customers', placeholder: 'Search by name or phone' }
+
+  private readonly marks: Marks = { stopped: new Set(), blocked: new Set(), starred: new Set() }
+
+  protected async readList(): Promise<Conversation[]> {
+    const [threads, marks] = await Promise.all([db.rpc('sms_thread_list', { p_limit: MOST_LISTED }), readMarks()])
+    const found = rowsOf(threads)
+    Object.assign(this.marks, marks)
+    const customers = found.flatMap(({ customer_id }) => customer_id ?? [])
+    // Without their names conversations still tell their numbers.
+    await readMissingCustomers(customers).catch((error) => console.warn('[msgcenter] names:', messageOf(error)))
+    return found.map(({ thread_key, phone, last_at, last_body, unread }) => ({
+      key: thread_key ?? '',
+      phone: phone ?? '',
+      last: { at: last_at ?? '', text: this.preview(last_body, false) },
+      unread: unread ?? 0,
+    }))
+  }
+
+  protected async readMessages(key: string, before: string | undefined, count: number): Promise<Message[]> {
+    const texts = db.from('sms_messages').select(COLUMNS)
+    let query = isNumberKey(key) ? texts.eq('phone', key).is('customer_id', null) : texts.eq('customer_id', key)
+    if (before) query = query.lte('created_at', before)
+    return rowsOf(await query.order('created_at', { ascending: false }).order('id').limit(count))
+  }
+
+  protected async begin(key: string): Promise<Conversation | undefined> {
+    if (isNumberKey(key)) return undefined
+    const customer = findCustomer(key) ?? (await readCustomer(key))
+    const phone = toE164(customer.phone)
+    if (!phone) throw new Error(REFUSALS['no phone'])
+    return { key, phone, last: null, unread: 0 }
+  }
+
+  /** The texts of a number go to the customer who gets it. */
+  override find(key: string | null): Conversation | undefined {
+    return super.find(key) ?? this.listed.find(({ phone }) => phone === key)
+  }
+
+  override async open(key: string): Promise<void> {
+    // Who works at a company changes while the page is open.
+    if (!isNumberKey(key) && findCustomer(key)) readCustomer(key).catch(() => undefined)
+    await super.open(key)
+  }
+
+  protected markRead(key: string) {
+    return db.rpc('sms_mark_read', { p_thread: key })
+  }
+
+  protected async deliver(conversation: Conversation, { id, body, photo }: Outgoing): Promise<Message> {
+    const customer = findCustomer(conversation.key)
+    const writers = this.messagesOf(conversation).rows.map(({ phone, direction }) => ({
+      phone,
+      isIncoming: direction === 'inbound',
+    }))
+    const toPhone = answerPhone(writers, customer?.phone, customer ? numbersOf(customer) : [])
+    const data = {
+      customerId: conversation.key,
+      body,
+      ...(photo && { mediaPath: photo.path }),
+      ...(toPhone && { toPhone }),
+    }
+    const { sent, skipped } = await smsCall('send-sms', 'manual_reply', { id, businessId: BUSINESS_ID, data })
+    if (!sent) throw new Error(REFUSALS[String(skipped)] ?? 'Not sent.')
+    return {
+      id: `local-${id}`,
+      created_at: new Date().toISOString(),
+      customer_id: conversation.key,
+      phone: toPhone ?? this.phoneOf(conversation),
+      direction: 'outbound',
+      body,
+      status: 'queued',
+      action: 'manual_reply',
+      sent_by: myEmployee()?.id ?? null,
+      media: photo && [photo.path],
+    }
+  }
+
+  nameOf(conversation: Conversation): string {
+    const customer = findCustomer(conversation.key)
+    return customer ? customerName(customer) : displayPhone(conversation.phone)
+  }
+
+  override isCustomer({ key }: Conversation): boolean {
+    return findCustomer(key) !== undefined
+  }
+
+  about(conversation: Conversation): string {
+    const phone = this.phoneOf(conversation)
+    const { stopped, blocked } = this.marks
+    return [
+      `${displayPhone(phone)} (Mobile)`,
+      stopped.has(phone) && 'Unsubscribed (STOP)',
+      blocked.has(phone) && 'Blocked',
+    ]
+      .filter(Boolean)
+      .join(' · ')
+  }
+
+  writerOf({ direction, phone, action, sent_by, status }: Message, conversation: Conversation): Writer {
+    const name = this.nameOf(conversation)
+    if (direction === 'inbound') {
+      const customer = findCustomer(conversation.key)
+      const isOwnPhone = phone === toE164(customer?.phone)
+      const contact = !isOwnPhone && customer?.contacts.find((person) => toE164(person.phone) === phone)
+      return { isOwn: false, name, label: contact ? `${contact.name} · ${name}` : name }
+    }
+    const sender = sent_by ? findEmployee(sent_by) : undefined
+    const person = (sender && employeeFullName(sender)) || 'Team member'
+    return {
+      isOwn: true,
+      name: isAutomatic(action) ? null : person,
+      label: senderLabel(action, person),
+      problem: ['failed', 'undelivered'].includes(status) ? 'Not delivered' : undefined,
+    }
+  }
+
+  obstacle(conversation: Conversation): string | TemplateResult | null {
+    const phone = this.phoneOf(conversation)
+    if (this.marks.blocked.has(phone)) return 'This number is blocked. Unblock it from the ⋮ menu to text it.'
+    if (this.marks.stopped.has(phone)) {
+      return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
+    }
+    if (!this.isCustomer(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
+    if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
+    if (canDo('messages', 'send')) return null
+    return 'You can view this conversation. Sending messages needs permission from the Owner.'
+  }
+
+  line(text: string): string {
+    const { chars, segments: parts } = segments(text)
+    return `${chars} characters · ${parts} ${parts === 1 ? 'segment' : 'segments'}`
+  }
+
+  override menu(conversation: Conversation): MenuItem[] {
+    const { key } = conversation
+    const phone = this.phoneOf(conversation)
+    const { openCustomer } = screens
+    const isStarred = this.marks.starred.has(key)
+    const isBlocked = this.marks.blocked.has(phone)
+    return [
+      { label: 'Call', icon: 'phone', href: telHref(phone) ?? '' },
+      {
+        label: isStarred ? 'Unstar conversation' : 'Star conversation',
+        icon: 'star',
+        onPick: () => void this.star(key, !isStarred),
+      },
+      ...(openCustomer && canDo('customers', 'view') && this.isCustomer(conversation)
+        ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
+        : []),
+      ...(isManagerRole()
+        ? [
+            {
+              label: isBlocked ? 'Unblock number' : 'Block number',
+              icon: 'ban',
+              danger: true,
+              onPick: () => void this.block(phone, !isBlocked),
+            } as const,
+          ]
+        : []),
+    ]
+  }
+
+  protected override passes(conversation: Conversation): boolean {
+    const isBlocked = this.marks.blocked.has(this.phoneOf(conversation))
+    if (this.filter === 'blocked' || isBlocked) return this.filter === 'blocked' && isBlocked
+    return this.filter === 'starred' ? this.marks.starred.has(conversation.key) : super.passes(conversation)
+  }
+
+  choices(query: string): Choice[] {
+    const [number, text] = [digits(query), fold(query)]
+    const own = seesOnlyAssigned() && new Set(JOBS.map(({ customerId }) => customerId))
+    return CUSTOMERS.flatMap((customer) => {
+      const phone = toE164(customer.phone)
+      if (!phone || (own && !own.has(customer.id))) return []
+      const name = customerName(customer)
+      const isMatch = fold(name).includes(text) || (number && phone.includes(number))
+      return isMatch ? { key: customer.id, name, about: displayPhone(phone) } : []
+    }).sort((a, b) => a.name.localeCompare(b.name))
+  }
+
+  noChoice(query: string): string | TemplateResult {
+    const phone = toE164(query)
+    return phone ? html`No customers match. ${newCustomer(phone)}` : 'No customers match.'
+  }
+
+  private phoneOf({ key, phone }: Conversation): string {
+    return toE164(findCustomer(key)?.phone ?? phone) ?? phone ?? ''
+  }
+
+  private async star(key: string, isOn: boolean): Promise<void> {
+    this.mark('starred', key, isOn)
+    const { error } = await db.rpc('sms_set_star', { p_thread: key, p_on: isOn })
+    if (error) showToast(`Could not update the star: ${messageOf(error)}`, 'error')
+  }
+
+  private async block(phone: string, isOn: boolean): Promise<void> {
+    this.mark('blocked', phone, isOn)
+    const { error } = await db.rpc('sms_set_block', { p_phone: phone, p_on: isOn })
+    if (error) {
+      this.mark('blocked', phone, !isOn)
+      showToast(messageOf(error), 'error')
+      return
+    }
+    showToast(isOn ? 'Number blocked. No texts will be sent to it.' : 'Number unblocked.')
+    // Its texts count as unread again, or no longer.
+    this.reload()
+  }
+
+  private mark(kind: keyof Marks, value: string, isOn: boolean): void {
+    if (isOn) this.marks[kind].add(value)
+    else this.marks[kind].delete(value)
+    this.redraw()
+  }
+}
+
+const numbersOf = (customer: CustomerRecord) => [
+  ...entriesOf('phone', customer).map(({ text }) => text),
+  ...customer.contacts.map(({ phone }) => phone),
+]
+
+/** The way out for a number that nobody can be texted under yet. */
+function newCustomer(phone: string): TemplateResult | typeof nothing {
+  const { openNewCustomer } = screens
+  if (!openNewCustomer || !canDo('customers', 'create')) return nothing
+  return html`<button type="button" class="btn" @click=${() => openNewCustomer({ phone: displayPhone(phone) })}>
+    ${icon('plus', 'sm')}New customer
+  </button>`
+}
