@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { JOB } from '../backend/seed/ids.ts'
-import { openJob, openLines } from './console.ts'
+import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
+import { openConversation, openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
@@ -31,6 +31,7 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['new customer', (page) => create(page, 'Customer')],
   ['text messages', openTexting],
   ['taxes and fees', openPrices],
+  ['conversation', (page) => openConversation(page, CUSTOMER.priya)],
 ]
 
 async function openNora(page: Page): Promise<void> {

@@ -36,3 +36,8 @@ export async function pickCustomer(page: Page, search: string, name: RegExp): Pr
   await picker.getByRole('searchbox', { name: 'Search customers' }).fill(search)
   await picker.getByRole('button', { name }).click()
 }
+
+export async function openConversation(page: Page, customerId: string): Promise<void> {
+  await page.goto(`/admin/?b=demo&mc=${customerId}`)
+  await expect(page.getByRole('region', { name: /^Messages with/ })).toBeVisible()
+}

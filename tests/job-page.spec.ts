@@ -236,7 +236,13 @@ test('a job is cancelled and restored as a quote', async ({ page }) => {
   await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('ready texts name the job, and its address can be copied', async ({ page, context }) => {
+test('without texting, ready texts name the job for the device; its address can be copied', async ({
+  page,
+  context,
+  owner,
+}) => {
+  const body = { action: 'set_enabled', businessId: 'demo', enabled: false }
+  await owner.functions.invoke('manage-twilio', { body })
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await signIn(page, 'owner')
   await openJob(page, JOB.todayConfirmed)

@@ -1,5 +1,5 @@
-import { JOB } from '../backend/seed/ids.ts'
-import { openLines } from './console.ts'
+import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
+import { openConversation, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { outOfReach, overlappingTexts } from './overlaps.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
@@ -102,5 +102,9 @@ for (const [device, width, height] of [
     await page.reload()
     await page.locator('#customers-list').getByRole('rowheader').first().getByRole('button').click()
     await expectRoom(page, 'customer')
+    await openConversation(page, CUSTOMER.priya)
+    await expectRoom(page, 'conversation')
+    if (device === 'phone') await page.getByRole('button', { name: 'Back to conversations' }).click()
+    await expectRoom(page, 'conversations')
   })
 }

@@ -7,6 +7,8 @@ import { spanProblem } from '../shared/rules/span.ts'
 import { moneyField, percentField, type Typed } from '../shared/ui/amount-fields.ts'
 import { type AmountOrPercent, amountOrPercent } from '../shared/ui/amount-or-percent.ts'
 import { collapsible } from '../shared/ui/collapsible.ts'
+import { avatar } from '../shared/ui/avatar.ts'
+import { composer } from '../shared/ui/composer.ts'
 import { dataTable } from '../shared/ui/data-table.ts'
 import { documentPreview, printPreview } from '../shared/ui/document-preview.ts'
 import { icon } from '../shared/ui/icons.ts'
@@ -24,6 +26,7 @@ import { signatureField } from '../shared/ui/signature-field.ts'
 import * as TovrenaSignature from '../shared/ui/signature-pad.ts'
 import { stepList } from '../shared/ui/step-list.ts'
 import { toggle as toggleTheme } from '../shared/ui/theme.ts'
+import { thread } from '../shared/ui/thread.ts'
 import { timeline } from '../shared/ui/timeline.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { totalsBlock } from '../shared/ui/totals.ts'
@@ -43,6 +46,10 @@ const state = {
     end: { date: '2026-06-12', time: '12:30 PM' },
   },
   photos: PHOTOS,
+  talk: ['Is this stain something you can get out?', 'Yes, that comes out with a deep clean.', 'Great, thank you!'],
+  message: '',
+  attached: null as { url: string } | null,
+  isSending: false,
   signature: null as string | null,
   types: ['Sedan', 'SUV', 'Truck', 'Van'],
   storedTypes: 'Sedan,SUV,Truck,Van',
@@ -175,6 +182,35 @@ function photos(): TemplateResult {
   })
 }
 
+const conversation = () => html`<div class="card pt-talk">
+  ${thread({
+    label: 'Messages with Maya Torres',
+    messages: state.talk.map((text, at) => {
+      const isOwn = at % 2 === 1
+      const name = isOwn ? 'Jordan Reyes' : 'Maya Torres'
+      const photos = at ? [] : state.photos.slice(0, 1)
+      return { id: String(at), isOwn, name, lead: avatar({ name, size: 'sm' }), time: `9:1${at} AM`, text, photos }
+    }),
+    onOpenPhoto: openPhotoViewer,
+  })}
+  ${composer({
+    id: 'pt-message',
+    text: state.message,
+    photo: state.attached,
+    limit: 1600,
+    line: `${state.message.length} characters`,
+    isSending: state.isSending,
+    onText: (message) => keep({ message }),
+    onPhoto: (file) => keep({ attached: { url: URL.createObjectURL(file) } }),
+    onRemovePhoto: () => keep({ attached: null }),
+    onSend: async () => {
+      keep({ isSending: true })
+      await pause()
+      keep({ isSending: false, talk: [...state.talk, state.message], message: '', attached: null })
+    },
+  })}
+</div>`
+
 const signature = () => html`<div class="pt-narrow">
   ${signatureField({
     id: 'pt-signature',
@@ -248,6 +284,7 @@ function draw(): void {
         part('steps', 'Steps', steps()),
         part('timeline', 'Timeline', history()),
         part('photos', 'Photos', photos()),
+        part('conversation', 'Conversation', conversation()),
         part('signature', 'Signature', signature()),
         part('order', 'Order and save bar', order()),
         part('notices', 'Notices and placeholder', notices()),

@@ -167,7 +167,8 @@ class Center {
     const { key } = this
     this.key = this.query = null
     this.draw()
-    this.root.querySelector<HTMLElement>(`[data-key="${CSS.escape(key ?? '')}"] button, .mc-new`)?.focus()
+    const entry = key && this.root.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"] button`)
+    ;(entry || this.root.querySelector<HTMLElement>('.mc-new'))?.focus()
   }
 
   private choose(query: string | null): void {
@@ -194,13 +195,13 @@ class Center {
     const isTurned = this.key !== null || this.query !== null
     return html`<div class="mc-scrim" @click=${this.close}></div>
       <section class="mc-panel ${isTurned ? 'mc-turned' : ''}" role="dialog" aria-modal="true" aria-labelledby="mc-title">
-        <header class="mc-head">
+        <div class="mc-head">
           <h2 id="mc-title">Message Center</h2>
           ${this.tabs()}
           <button type="button" class="btn btn-icon mc-close" aria-label="Close Message Center" @click=${this.close}>
             ${icon('x')}
           </button>
-        </header>
+        </div>
         ${
           this.tab === 'customers' && !smsOn()
             ? noticeBar({
@@ -269,7 +270,7 @@ class Center {
     return html`<div class="mc-entry ${isUnread ? 'mc-unread' : ''}" data-key=${key}>
       ${row({
         lead: face(channel, conversation),
-        title: html`<span>${channel.nameOf(conversation)}</span>${customerMark(channel, conversation)}
+        title: html`<span class="mc-name"><span>${channel.nameOf(conversation)}</span>${customerMark(channel, conversation)}</span>
           <time>${last ? messageTime(last.at) : nothing}</time>`,
         sub: html`<span>${last?.text ?? 'New conversation'}</span>${
           isUnread ? html`<i class="mc-dot" role="img" aria-label="Unread"></i>` : nothing

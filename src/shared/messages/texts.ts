@@ -1,18 +1,17 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db, smsCall, smsOn } from '../business/backend.ts'
-import { customerName, readCustomer, readMissingCustomers } from '../business/customers.ts'
+import { customerName, findCustomers, readCustomer, readMissingCustomers } from '../business/customers.ts'
 import { canDo, isManagerRole, myEmployee, seesOnlyAssigned } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { employeeFullName } from '../business/records/employee.ts'
 import { screens } from '../business/screens.ts'
-import { CUSTOMERS, findCustomer, findEmployee, JOBS } from '../business/store.ts'
+import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { entriesOf } from '../rules/address-book.ts'
 import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/conversations.ts'
 import { telHref } from '../rules/job.ts'
 import { displayPhone, segments, toE164 } from '../rules/sms.ts'
-import { digits, fold } from '../rules/text.ts'
 import { icon } from '../ui/icons.ts'
 import type { MenuItem } from '../ui/menu.ts'
 import { showToast } from '../ui/toast.ts'
@@ -217,15 +216,12 @@ export class Texts extends Channel<Message> {
   }
 
   choices(query: string): Choice[] {
-    const [number, text] = [digits(query), fold(query)]
     const own = seesOnlyAssigned() && new Set(JOBS.map(({ customerId }) => customerId))
-    return CUSTOMERS.flatMap((customer) => {
+    return findCustomers(query, Number.POSITIVE_INFINITY).flatMap((customer) => {
       const phone = toE164(customer.phone)
       if (!phone || (own && !own.has(customer.id))) return []
-      const name = customerName(customer)
-      const isMatch = fold(name).includes(text) || (number && phone.includes(number))
-      return isMatch ? { key: customer.id, name, about: displayPhone(phone) } : []
-    }).sort((a, b) => a.name.localeCompare(b.name))
+      return { key: customer.id, name: customerName(customer), about: displayPhone(phone) }
+    })
   }
 
   noChoice(query: string): string | TemplateResult {
