@@ -1,11 +1,13 @@
 import './center.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { db, smsOn } from '../business/backend.ts'
-import { canDo } from '../business/person.ts'
+import { canDo, isOwnerRole } from '../business/person.ts'
+import { screens } from '../business/screens.ts'
 import { onChange } from '../business/store.ts'
 import { messageOf } from '../platform/rows.ts'
 import { SignedLinks } from '../platform/signed-links.ts'
 import { isTeamKey, messageTime } from '../rules/conversations.ts'
+import { announce } from '../ui/announce.ts'
 import { emptyState } from '../ui/empty-state.ts'
 import { filters } from '../ui/filters.ts'
 import { rememberOpener } from '../ui/focus.ts'
@@ -16,7 +18,7 @@ import { noticeBar } from '../ui/notice.ts'
 import { row, rows } from '../ui/row.ts'
 import { tabs } from '../ui/tabs.ts'
 import { showToast } from '../ui/toast.ts'
-import type { Channel, Conversation } from './channel.ts'
+import type { Channel, Conversation, StoredMessage } from './channel.ts'
 import { BUCKET } from './drafts.ts'
 import { customerMark, face } from './face.ts'
 import { backButton, pane } from './pane.ts'
@@ -51,6 +53,11 @@ export async function open(options: OpenOptions = {}): Promise<void> {
   center?.close()
   center = new Center()
   await center.start(options)
+}
+
+function announceNew(message: StoredMessage, channel: Channel, conversation: Conversation): void {
+  const { isOwn, label } = channel.writerOf(message, conversation)
+  if (!isOwn) announce(`${label}: ${message.body || 'Photo'}`)
 }
 
 /** Where a conversation stands beside the list instead of in its place. */
@@ -128,8 +135,13 @@ class Center {
       await Promise.all([this.seesTexts && this.channels.customers.load(), this.channels.team.load()])
       const conversation = channel.find(key)
       if (!conversation || center !== this) return
-      await channel.messagesOf(conversation).readAgain()
-      if (this.key === key) await channel.look(key)
+      const messages = channel.messagesOf(conversation)
+      const known = messages.rows[0]?.id
+      await messages.readAgain()
+      if (this.key !== key) return
+      const [newest] = messages.rows
+      if (newest && newest.id !== known) announceNew(newest, channel, conversation)
+      await channel.look(key)
     } catch (error) {
       console.warn('[msgcenter] reload failed:', messageOf(error))
     }
@@ -193,6 +205,7 @@ class Center {
 
   private frame(): TemplateResult {
     const isTurned = this.key !== null || this.query !== null
+    const { openTexting } = screens
     return html`<div class="mc-scrim" @click=${this.close}></div>
       <section class="mc-panel ${isTurned ? 'mc-turned' : ''}" role="dialog" aria-modal="true" aria-labelledby="mc-title">
         <div class="mc-head">
@@ -207,6 +220,7 @@ class Center {
             ? noticeBar({
                 tone: 'warn',
                 text: 'Text messages are off. Connect your Twilio number in Preferences → Text Messages.',
+                action: openTexting && isOwnerRole() ? { label: 'Connect', onPress: openTexting } : undefined,
               })
             : nothing
         }
