@@ -2,16 +2,20 @@ import { JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
+import { openTeamApp, PHONE } from './team.ts'
 
 const NORA = '+17325550121'
 const WIDE = { width: 1440, height: 900 }
-const PHONE = { width: 390, height: 844 }
 
 const center = (page: Page) => page.getByRole('dialog', { name: 'Message Center' })
 const box = (page: Page) => page.getByRole('textbox', { name: 'Message' })
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true }).click()
 const feed = (page: Page) => page.getByRole('region', { name: /^Messages with/ })
 const conversation = (page: Page, name: string | RegExp) => center(page).getByRole('button', { name }).first()
+
+const attachPhoto = (page: Page) =>
+  page.locator('.cm-library').setInputFiles({ name: 'car.png', mimeType: 'image/png', buffer: drawnPhoto() })
 
 async function openCenter(page: Page): Promise<void> {
   const entry = page.getByRole('button', { name: 'Message Center' })
@@ -56,7 +60,7 @@ for (const [device, viewport] of Object.entries({ desktop: WIDE, phone: PHONE })
     await entry.click()
     await expect(feed(page)).toContainText(`Are you there, ${device}?`)
 
-    await page.locator('.cm-library').setInputFiles({ name: 'car.png', mimeType: 'image/png', buffer: drawnPhoto() })
+    await attachPhoto(page)
     await expect(page.getByText('cost about 2–3× a text')).toBeVisible()
     await box(page).fill('Here it is: https://example.com/car')
     await local('switches', { 'fn:send-sms': 'slow' })
@@ -201,6 +205,38 @@ test('two people of the team chat live, and the Owner reads other chats without 
   await conversation(owner, /Tessa Ruiz & Theo Grant/).click()
   await expect(center(owner)).toContainText('Only Tessa Ruiz and Theo Grant can reply here.')
   await expect(box(owner)).toHaveCount(0)
+})
+
+test('in the Team app a customer is answered with a photo by those who may, and colleagues by everybody', async ({
+  page,
+  local,
+  owner,
+  server,
+}) => {
+  await openTeamApp(page)
+  await openCenter(page)
+  await write(local, NORA, 'The gate is open')
+  await conversation(page, /The gate is open/).click()
+  await expect(center(page)).toContainText('Sending messages needs permission from the Owner.')
+  // Only the customers of their own jobs are theirs to read.
+  await page.getByRole('button', { name: 'Back to conversations' }).click()
+  await expect(conversation(page, /0199|Wes/)).toHaveCount(0)
+  await page.getByRole('tab', { name: /Employees/ }).click()
+  await conversation(page, /New towels.*Unread/).click()
+  await box(page).fill('Thanks!')
+  await send(page)
+  await expect(feed(page)).toContainText('Thanks!')
+  const manager = await clientOf(server.url, 'manager')
+  expect((await manager.rpc('team_unread_count')).data).toBe(1)
+
+  const role_prefs = { Technician: { messages: { send: true } } }
+  await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo')
+  await page.reload()
+  await openCenter(page)
+  await conversation(page, /The gate is open/).click()
+  await attachPhoto(page)
+  await send(page)
+  await expect(feed(page).getByRole('listitem').last().getByRole('button', { name: 'Open photo' })).toBeVisible()
 })
 
 test('a conversation of 2,000 messages opens at its end and goes back to its beginning', async ({ page, local }) => {

@@ -4,6 +4,8 @@ import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
 import { changed, onChange } from '../shared/business/store.ts'
 import { takeCatalog } from '../shared/business/taking.ts'
+import { followMessages } from '../shared/messages/index.ts'
+import * as TovrenaShell from '../shared/shell/shell.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/on-demand.ts'
 import { clock } from './clock.ts'
@@ -46,6 +48,7 @@ async function start(): Promise<void> {
   watchDay(tick, loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))
   await week
+  followMessages(TovrenaShell.setMessageDot)
   // At the next job there may be no network.
   void fetchAhead()
   void startNotices()

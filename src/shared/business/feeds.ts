@@ -19,24 +19,31 @@ export function rtMine(change: Change): boolean {
 }
 
 type Listened = keyof Database['public']['Tables']
-type Uses<T extends Listened> = Partial<Record<'INSERT' | 'UPDATE', (row: Row<T>) => void>>
+type Event = 'INSERT' | 'UPDATE'
+type Uses<T extends Listened> = Partial<Record<Event, (row: Row<T>) => void>>
 
 /**
- * Hands over the rows of a table that are added or changed, for as long as the page lives. `stands` is called each time
+ * Hands over the rows of tables that are added or changed, for as long as the page lives. `stands` is called each time
  * the feed begins to listen, for what happened before.
  */
-export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, stands: () => void): void {
+function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, stands: () => void): void {
   const feed = db.channel(channel)
-  for (const [event, use] of Object.entries(uses)) {
-    const filter = `business_id=eq.${BUSINESS_ID}`
-    feed.on('postgres_changes', { event: event as 'INSERT', schema: 'public', table, filter }, (change) => {
-      if (rtMine(change)) use(change.new as Row<T>)
-    })
+  const filter = `business_id=eq.${BUSINESS_ID}`
+  for (const [table, uses] of Object.entries(tables)) {
+    for (const [event, use] of Object.entries(uses)) {
+      feed.on('postgres_changes', { event: event as 'INSERT', schema: 'public', table, filter }, (change) => {
+        if (rtMine(change)) use(change.new as never)
+      })
+    }
   }
   feed.subscribe((status, error) => {
     if (status === 'SUBSCRIBED') stands()
-    else if (error) console.error(`[Supabase] The feed of ${table} is interrupted:`, error)
+    else if (error) console.error(`[Supabase] The feed ${channel} is interrupted:`, error)
   })
+}
+
+export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, stands: () => void): void {
+  listen(channel, { [table]: uses }, stands)
 }
 
 /**
@@ -53,28 +60,9 @@ export function onNewRows<T extends Listened>(
   onReturn(() => void whenServerKnows().then(catchUp))
 }
 
-type Event = 'INSERT' | 'UPDATE'
-
-/**
- * Tells whenever rows of these tables were added or changed, for as long as the page lives, and whenever that may have
- * happened unheard. What happened is for `stirred` to read.
- */
-export function onStir(
-  channel: string,
-  tables: Partial<Record<keyof Database['public']['Tables'], readonly Event[]>>,
-  stirred: () => void,
-): void {
-  const feed = db.channel(channel)
-  for (const [table, events] of Object.entries(tables)) {
-    for (const event of events) {
-      const change = { event: event as 'INSERT', schema: 'public', table, filter: `business_id=eq.${BUSINESS_ID}` }
-      feed.on('postgres_changes', change, (change) => {
-        if (rtMine(change)) stirred()
-      })
-    }
-  }
-  feed.subscribe((status) => {
-    if (status === 'SUBSCRIBED') stirred()
-  })
+/** For screens that read anew whatever happened in the tables. `stirred` is also called when it may have happened unheard. */
+export function onStir(channel: string, tables: readonly Listened[], stirred: () => void): void {
+  const uses = { INSERT: stirred, UPDATE: stirred }
+  listen(channel, Object.fromEntries(tables.map((table) => [table, uses])), stirred)
   onReturn(() => void whenServerKnows().then(stirred))
 }

@@ -18,11 +18,8 @@ let center: { reload: () => unknown } | null = null
 export function followMessages(showUnread: (unread: number) => void): void {
   show = showUnread
   refreshSoon()
-  onStir(
-    'tovrena-msg-dot',
-    { team_messages: ['INSERT'], ...(canDo('messages', 'view') && { sms_messages: ['INSERT', 'UPDATE'] }) },
-    refreshSoon,
-  )
+  const texts = canDo('messages', 'view') ? (['sms_messages'] as const) : []
+  onStir('tovrena-msg-dot', ['team_messages', ...texts], refreshSoon)
 }
 
 function refreshSoon(): void {

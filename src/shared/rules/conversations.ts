@@ -1,6 +1,6 @@
 import { labelOf } from './clock.ts'
 import { toE164 } from './sms.ts'
-import { initials } from './text.ts'
+import { firstLetters } from './text.ts'
 
 /**
  * Conversations of the message center. One key names each: a customer's id, the number of somebody who is no customer,
@@ -64,7 +64,7 @@ export const withoutSent = (typed: string, sent: string) => (typed.startsWith(se
 const COLOURS = ['#1f6feb', '#0f9d58', '#e8710a', '#8e44ad', '#d93025', '#00897b', '#5c6bc0', '#c2185b']
 
 /** What stands for a name in a small circle; a number has no letters. */
-export const nameLetters = (name: string) => (/\p{L}/u.test(name) ? initials(name) : '#')
+export const nameLetters = (name: string) => (/\p{L}/u.test(name) ? firstLetters(name) : '#')
 
 /** One name always has the same colour. */
 export function nameColour(name: string): string {
