@@ -39,7 +39,7 @@ test('a photo that failed is sent again with a tap, and a new one shows at once'
     mimeType: 'image/svg+xml',
     buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'),
   }
-  const input = page.getByLabel('Add photo')
+  const input = page.getByRole('list', { name: 'Before photos' }).getByLabel('Add photo')
   await input.setInputFiles([file])
   await input.setInputFiles([file])
   await expect(photos.getByRole('button', { name: 'Photo 7', exact: true })).toBeVisible()
