@@ -29,8 +29,8 @@ export function overlappingTexts(page: Page): Promise<string[]> {
     }
 
     function isCovered(spot: DOMRect, a: Element, b: Element): boolean {
-      let at = document.elementFromPoint(spot.x + spot.width / 2, spot.y + spot.height / 2)
-      for (; at && !(at.contains(a) && at.contains(b)); at = at.parentElement) {
+      for (const at of document.elementsFromPoint(spot.x + spot.width / 2, spot.y + spot.height / 2)) {
+        if (at.contains(a) && at.contains(b)) return false
         const { backgroundColor, backgroundImage } = getComputedStyle(at)
         if (backgroundImage !== 'none' || /^rgb\(/.test(backgroundColor)) return true
       }

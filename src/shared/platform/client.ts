@@ -23,7 +23,7 @@ export function connect(businessId?: string): Db {
 
 /** Tabs renew their shared session one after the other. */
 const inTurnOfTabs: typeof navigatorLock = (name, limit, work) =>
-  isLeaving() || !navigator.locks ? work() : navigatorLock(name, limit, work)
+  isLeaving() || !globalThis.navigator?.locks ? work() : navigatorLock(name, limit, work)
 
 /** Whose session this device holds. It may have ended, and only the client can renew it. */
 export function storedAddress(): string | undefined {

@@ -13,6 +13,5 @@ function note(event: Event): void {
   })
 }
 
-// Before all others hear of it.
-window.addEventListener('visibilitychange', note, true)
-window.addEventListener('pagehide', note, true)
+// Before all others hear of it. Tests call the back end without a page.
+for (const event of ['visibilitychange', 'pagehide']) globalThis.addEventListener?.(event, note, true)
