@@ -14,6 +14,7 @@ import { row, rows } from '../shared/ui/row.ts'
 import { seal } from '../shared/ui/seal.ts'
 import { segmented } from '../shared/ui/segmented.ts'
 import { toggle as toggleTheme } from '../shared/ui/theme.ts'
+import { tickBox } from '../shared/ui/tick-box.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { openAddressSheet } from './address-sheet.ts'
 import { drawPage } from './pages.ts'
@@ -109,6 +110,7 @@ const fields = () => html`
   ${TovrenaEditSheet.field({ id: 'pt-note', label: 'Notes', tag: 'textarea', attrs: { placeholder: 'Gate code, pets, parking' } })}
   ${TovrenaEditSheet.switchRow({ id: 'pt-texts', label: 'Text reminders', help: 'The day before, at 5 PM.', checked: true })}
   ${TovrenaEditSheet.switchRow({ id: 'pt-off', label: 'Online booking', disabled: true })}
+  ${tickBox({ label: 'Sedans', checked: true, onChange: () => undefined })}
 `
 
 const dropdowns = () => html`

@@ -1,11 +1,10 @@
-import './comments.css'
 import { html, type TemplateResult } from 'lit-html'
 import { formatEventTime } from '../../shared/business/formats.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { JOBS, UNREAD_COMMENTS, type UnreadComment } from '../../shared/business/store.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { alertContent } from '../core/alert-content.ts'
 
 export function jobForInvoice(invoiceId: string): JobRecord | undefined {
   return JOBS.find((job) => job.invoiceHistory.some(({ id }) => id === invoiceId))
@@ -34,9 +33,12 @@ function alert(job: JobRecord, comments: UnreadComment[]): TemplateResult {
   }
   const count = comments.length > 1 ? ` (${comments.length})` : ''
   return html`<button type="button" class="bell-comment" data-comment-job=${job.id} @click=${open}>
-    ${icon('message', 'sm')}
-    <strong>${last.author_name || 'Customer'} commented${count} · Job #${job.jobNumber}</strong>
-    <span class="pp-body">${last.body}</span>
-    <time class="row-sub" datetime=${last.created_at}>${formatEventTime(last.created_at)}</time>
+    ${alertContent({
+      icon: 'message',
+      title: `${last.author_name || 'Customer'} commented${count} · Job #${job.jobNumber}`,
+      text: last.body,
+      at: last.created_at,
+      when: formatEventTime(last.created_at),
+    })}
   </button>`
 }

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { isRestMissing } from '../../shared/business/rest.ts'
 import { JOBS } from '../../shared/business/store.ts'
 import { filterCustomers, STAGES, type Stage } from '../../shared/rules/lists.ts'
 import { displayPhone } from '../../shared/rules/sms.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
+import { tickBox } from '../../shared/ui/tick-box.ts'
 import { STAGE_LABEL } from '../core/stage-badge.ts'
 import { redraw } from '../core/views.ts'
 import { chosenRecipients, customersCount, draft } from './campaign-draft.ts'
@@ -78,20 +78,3 @@ function tick(recipients: readonly Recipient[], on: boolean): void {
   }
   redraw()
 }
-
-interface TickBox {
-  id?: string
-  label: TemplateResult
-  checked: boolean
-  onChange: (on: boolean) => void
-}
-
-const tickBox = ({ id, label, checked, onChange }: TickBox) => html`<label class="cp-tick">
-  <input
-    type="checkbox"
-    id=${id ?? nothing}
-    .checked=${live(checked)}
-    @change=${(event: Event) => onChange((event.currentTarget as HTMLInputElement).checked)}
-  />
-  ${label}
-</label>`

@@ -11,17 +11,25 @@ import { isRestMissing, restNotice } from './rest.ts'
 
 export interface CustomerSearchOptions {
   id: string
+  label?: string
   query: string
   optional?: boolean
   onQuery: (query: string) => void
   onChoose: (customer: CustomerRecord) => void
 }
 
-export function customerSearch({ id, query, optional, onQuery, onChoose }: CustomerSearchOptions): TemplateResult {
+export function customerSearch({
+  id,
+  label = 'Customer',
+  query,
+  optional,
+  onQuery,
+  onChoose,
+}: CustomerSearchOptions): TemplateResult {
   return html`<div class="cs-search" @keydown=${onKey}>
     ${field({
       id,
-      label: 'Customer',
+      label,
       optional,
       value: query,
       attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
@@ -67,7 +75,10 @@ function vehicleCount({ vehicles }: CustomerRecord): string {
 }
 
 /** Whom the form is about; without `onChange` it stays that customer. */
-export function chosenCustomer(customer: CustomerRecord | undefined, onChange?: () => void): TemplateResult {
+export function chosenCustomer(
+  customer: Pick<CustomerRecord, 'full_name' | 'business_name' | 'phone'> | undefined,
+  onChange?: () => void,
+): TemplateResult {
   return html`<div class="fld">
     <span class="fld-label">Customer</span>
     <div class="cs-chosen">

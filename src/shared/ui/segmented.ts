@@ -9,6 +9,8 @@ export interface Segment<V extends string> {
   /** A second line, such as an amount. */
   sub?: string
   icon?: IconName
+  /** Stands above the label. */
+  picture?: TemplateResult
   /** The class of a colour dot before the label. */
   dot?: string
   disabled?: boolean
@@ -48,7 +50,7 @@ export function segmented<V extends string>(options: SegmentedOptions<V>): Templ
           ?disabled=${segment.disabled}
           @click=${pick}
         >
-          ${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.dot ? html`<i class=${segment.dot}></i>` : nothing}${segment.label}
+          ${segment.picture ?? nothing}${segment.icon ? icon(segment.icon, 'sm') : nothing}${segment.dot ? html`<i class=${segment.dot}></i>` : nothing}${segment.label}
           ${segment.sub ? html`<small>${segment.sub}</small>` : nothing}
         </button>`,
     )}
