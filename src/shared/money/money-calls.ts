@@ -104,7 +104,9 @@ export function receiptRows(job: JobRecord, receipt: New<ReceiptOfPayment>) {
   return { invoice, payment }
 }
 
-const askGiftCards = (body: object) => askServer('gift-cards', body, { fallback: 'The gift card request failed.' })
+/** Card actions that move money on a card take the id of the move as `id`. */
+export const askGiftCards = (body: object) =>
+  askServer('gift-cards', body, { fallback: 'The gift card request failed.' })
 
 export type GiftCardChoice = { giftCardId: string } | { code: string }
 

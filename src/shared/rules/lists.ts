@@ -1,6 +1,7 @@
 /** The console's lists: which records pass the chips and the search, and in what order. */
 
 export * from './list-customers.ts'
+export * from './list-gift-cards.ts'
 export * from './list-jobs.ts'
 export * from './list-payments.ts'
 export * from './list-proposals.ts'

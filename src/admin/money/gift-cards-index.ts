@@ -1,0 +1,21 @@
+import { screens } from '../../shared/business/screens.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
+import { provideAlerts } from '../core/alerts.ts'
+import { whenEntered } from '../core/entry.ts'
+import { provideView } from '../core/views.ts'
+import { followSales, newSales, saleAlerts } from './gift-cards/sales.ts'
+
+const form = onDemand(() => import('./gift-cards/form.ts'))
+
+/** Gift cards: given, sold, used up, and what becomes of their money. */
+export function install(): void {
+  provideView('giftcards', async () => (await import('./gift-cards/view.ts')).giftCardsView)
+  screens.openNewGiftCard = async () => (await form())?.openGiftCardForm()
+  provideAlerts({
+    id: 'gift-sales',
+    title: 'New Gift Card Sales',
+    ids: () => newSales().map(({ id }) => id),
+    cards: saleAlerts,
+  })
+  whenEntered(followSales)
+}

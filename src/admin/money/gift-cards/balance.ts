@@ -1,0 +1,96 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { rowIds } from '../../../shared/money/write.ts'
+import { toCents } from '../../../shared/rules/cents.ts'
+import { formatMoney } from '../../../shared/rules/locale.ts'
+import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { askForCard, type GiftCard } from './cards.ts'
+import { loadSales } from './sales.ts'
+
+/** What an Owner or a Manager does with the money on a card. */
+
+interface Change {
+  title: string
+  saveLabel: string
+  intro: TemplateResult
+  action: 'adjust' | 'refund_sale' | 'void'
+  amount?: { label: string; placeholder?: string; cents?: number }
+  hasReason?: boolean
+  /** What to tell when it is done. */
+  done: (answer: Record<string, unknown>) => string
+}
+
+function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
+  const ids = rowIds()
+  const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
+  TovrenaEditSheet.open({
+    title,
+    saveLabel,
+    body: html`<p>${intro}</p>
+      ${
+        amount
+          ? moneyField({
+              id: 'gc-change',
+              ...amount,
+              cents: form.cents,
+              onInput: (cents) => {
+                form.cents = cents
+              },
+            })
+          : nothing
+      }
+      ${
+        hasReason
+          ? TovrenaEditSheet.field({
+              id: 'gc-reason',
+              label: 'Reason',
+              attrs: { maxlength: 200, autocomplete: 'off' },
+              onInput: (reason) => {
+                form.reason = reason.trim()
+              },
+            })
+          : nothing
+      }`,
+    validate: () => ({ 'gc-change': !amount || form.cents ? '' : 'Enter an amount.' }),
+    onSave: async () => {
+      const fields = { ...(amount && { amount: Number(form.cents) / 100 }), ...(hasReason && { reason: form.reason }) }
+      showToast(done(await askForCard(card, action, { id: ids(fields), ...fields })), 'success')
+    },
+  })
+}
+
+export const adjustBalance = (card: GiftCard) =>
+  openChange(card, {
+    title: 'Adjust balance',
+    saveLabel: 'Save change',
+    intro: html`Current balance: <strong>${formatMoney(card.balance)}</strong>. Use a minus sign to take money off.`,
+    action: 'adjust',
+    amount: { label: 'Change', placeholder: '25.00 or -10.00' },
+    hasReason: true,
+    done: ({ balance }) => `New balance ${formatMoney(balance)}.`,
+  })
+
+export const refundSale = (card: GiftCard) =>
+  openChange(card, {
+    title: 'Refund & void',
+    saveLabel: 'Refund & void',
+    intro: html`The money goes back to the buyer's card through Square and this gift card stops working. Already used:
+      <strong>${formatMoney(card.initial_amount - card.balance)}</strong>.`,
+    action: 'refund_sale',
+    amount: { label: 'Refund amount', cents: toCents(card.balance) },
+    done: ({ refunded }) => {
+      void loadSales()
+      return `Refunded ${formatMoney(refunded)} and voided the card.`
+    },
+  })
+
+export const voidCard = (card: GiftCard) =>
+  openChange(card, {
+    title: 'Void eGift Card',
+    saveLabel: 'Void card',
+    intro: html`A void card can't be used again. Its remaining ${formatMoney(card.balance)} is cancelled (no refund).`,
+    action: 'void',
+    hasReason: true,
+    done: () => 'eGift card voided.',
+  })

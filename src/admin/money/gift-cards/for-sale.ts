@@ -1,0 +1,93 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { db } from '../../../shared/business/backend.ts'
+import { deleteOnce } from '../../../shared/business/new-rows.ts'
+import { OwnRows } from '../../../shared/business/own-rows.ts'
+import { isOwnerRole } from '../../../shared/business/person.ts'
+import type { Row } from '../../../shared/platform/database.ts'
+import { messageOf, readAll, rowsOf } from '../../../shared/platform/rows.ts'
+import { productPrices } from '../../../shared/rules/gift-product.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { card } from '../../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { placeholderRows } from '../../../shared/ui/placeholder.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { redraw } from '../../core/views.ts'
+import { openProductForm } from './product-form.ts'
+
+export type Product = Row<'gift_card_products'>
+export type Category = Pick<Row<'service_categories'>, 'id' | 'name' | 'slug' | 'visibility'>
+
+let categories: Category[] = []
+
+export const products = new OwnRows<Product>({
+  async read() {
+    const [found, known] = await Promise.all([
+      readAll((from, to) => db.from('gift_card_products').select('*').order('sort_order').order('id').range(from, to)),
+      db.from('service_categories').select('id,name,slug,visibility').order('sort_order'),
+    ])
+    categories = rowsOf(known)
+    return found
+  },
+  pageRows: Number.POSITIVE_INFINITY,
+  redraw,
+})
+
+/** The gift cards that online booking offers. The Owner sets them up. */
+export function giftCardsForSale(): TemplateResult {
+  const isReady = !products.failed && (products.rows.length > 0 || !products.loading)
+  const add = html`<button type="button" class="btn btn-text" @click=${() => edit()}>${icon('plus')}Add gift card</button>`
+  return card(
+    {
+      id: 'gcp-section',
+      title: 'Gift cards for sale',
+      sub: 'Sold in online booking under their category. The buyer pays the full amount and the card is emailed to the person they choose.',
+      actions: isOwnerRole() && isReady ? add : nothing,
+    },
+    products.rows.length ? rows(products.rows.map(productRow)) : noProducts(),
+  )
+}
+
+function noProducts(): TemplateResult {
+  if (products.loading) return placeholderRows('Loading gift cards…', 2)
+  if (!products.failed) return emptyState({ icon: 'gift', title: 'No gift cards for sale yet.' })
+  return emptyState({
+    icon: 'warn',
+    title: 'The gift cards for sale could not be loaded.',
+    button: { label: 'Try again', onPress: products.readFirst },
+  })
+}
+
+function productRow(product: Product): TemplateResult {
+  const category = categories.find(({ id }) => id === product.category_id)
+  return row({
+    title: html`${product.name} ${product.is_active ? nothing : badge('Inactive')}`,
+    sub: [category?.name ?? '—', productPrices(product)].filter(Boolean).join(' · '),
+    group: product.name,
+    actions: isOwnerRole()
+      ? html`<button type="button" class="btn btn-text" @click=${() => edit(product)}>Edit</button>
+          <button type="button" class="btn btn-text" @click=${() => remove(product)}>Delete</button>`
+      : undefined,
+  })
+}
+
+const edit = (product?: Product) =>
+  openProductForm({ product, categories, place: products.rows.length, onSaved: products.readFirst })
+
+async function remove({ id }: Product): Promise<void> {
+  const sure = await TovrenaEditSheet.confirm({
+    title: 'Remove this gift card from online booking?',
+    message: 'Cards already sold keep working.',
+    confirmLabel: 'Remove',
+    danger: true,
+  })
+  if (!sure) return
+  try {
+    await deleteOnce('gift_card_products', id)
+  } catch (error) {
+    showToast(`Could not delete: ${messageOf(error)}`, 'error')
+  }
+  void products.readFirst()
+}

@@ -1,0 +1,54 @@
+import './gift-cards.css'
+import { html } from 'lit-html'
+import { mailField } from '../../../shared/money/mail-field.ts'
+import { customerLink } from '../../../shared/rules/customer-links.ts'
+import { publicOrigin } from '../../../shared/rules/public-origin.ts'
+import { isMailAddress } from '../../../shared/rules/text.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { askForCard, type GiftCard } from './cards.ts'
+import { giftPicture, pictureAlt, pictureOf } from './picture.ts'
+
+/** Mails a card with its code to whoever it is for. */
+export function openSend(card: GiftCard): void {
+  // Pressed again after a lost answer, the letter doesn't go out twice.
+  const id = crypto.randomUUID()
+  let email = card.recipient_email || card.customers?.email || ''
+  TovrenaEditSheet.open({
+    title: 'Send eGift Card',
+    className: 'gc-sheet',
+    saveLabel: 'Send',
+    busyLabel: 'Sending…',
+    isDirty: () => false,
+    body: html`${giftPicture(pictureOf(card), pictureAlt(card))}
+      <div class="fld">
+        <span class="fld-label">Send by</span>
+        ${segmented({
+          label: 'Send by',
+          value: 'email',
+          segments: [
+            { value: 'email', label: 'Email' },
+            { value: 'sms', label: 'SMS', sub: 'Coming soon', disabled: true },
+            { value: 'both', label: 'Both', sub: 'Coming soon', disabled: true },
+          ],
+        })}
+      </div>
+      ${mailField({
+        id: 'gc-email',
+        label: 'Email',
+        value: email,
+        onInput: (typed) => {
+          email = typed.trim()
+        },
+      })}
+      <a class="btn btn-text" href=${customerLink(publicOrigin(), 'gift', card.public_token)} target="_blank" rel="noopener">
+        Preview the card page
+      </a>`,
+    validate: () => ({ 'gc-email': isMailAddress(email) ? '' : 'Enter a valid email.' }),
+    onSave: async () => {
+      await askForCard(card, 'send', { id, email })
+      showToast(`eGift card sent to ${email}.`, 'success')
+    },
+  })
+}

@@ -1,0 +1,10 @@
+import type { GiftCardStatus } from '../../../shared/rules/gift.ts'
+import type { Tone } from '../../../shared/ui/badge.ts'
+
+export const TONES: Record<GiftCardStatus, Tone> = {
+  Unused: 'ok',
+  'Partially used': 'accent',
+  Used: 'neutral',
+  Expired: 'danger',
+  Void: 'danger',
+}

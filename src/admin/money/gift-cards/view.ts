@@ -1,0 +1,155 @@
+import './gift-cards.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import { canDo } from '../../../shared/business/person.ts'
+import { formatCode, type GiftCardStatus, STATUSES } from '../../../shared/rules/gift.ts'
+import { countGiftCards, filterGiftCards } from '../../../shared/rules/lists.ts'
+import * as TovrenaTZ from '../../../shared/rules/tz.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { copyButton } from '../../../shared/ui/copy-button.ts'
+import { debounce } from '../../../shared/ui/debounce.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { filters } from '../../../shared/ui/filters.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { pageHead } from '../../../shared/ui/page-head.ts'
+import { placeholderRows } from '../../../shared/ui/placeholder.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { searchField } from '../../../shared/ui/search-field.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
+import { tabs } from '../../../shared/ui/tabs.ts'
+import { redraw, type View } from '../../core/views.ts'
+import { cards, type GiftCard, statusOf } from './cards.ts'
+import { openCard } from './details.ts'
+import { giftCardsForSale, products } from './for-sale.ts'
+import { openGiftCardForm } from './form.ts'
+import { cardMenu } from './menu.ts'
+import { giftPicture, pictureOf } from './picture.ts'
+import { TONES } from './tones.ts'
+
+/** All gift cards with what is left on them, and those that customers can buy online. */
+export const giftCardsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => {
+    list.length = PAGE
+    void cards.readFirst()
+    void products.readFirst()
+  },
+}
+
+/** Rows drawn at first, and whenever somebody comes to their end. */
+const PAGE = 30
+
+const list = { tab: 'cards' as 'cards' | 'sale', query: '', status: 'all' as GiftCardStatus | 'all', length: PAGE }
+
+/** A changed list is read from its top. */
+function change(choice: Partial<typeof list>): void {
+  Object.assign(list, { length: PAGE }, choice)
+  redraw()
+}
+
+const redrawSoon = debounce(redraw, 120)
+
+function search(query: string): void {
+  Object.assign(list, { query, length: PAGE })
+  redrawSoon()
+}
+
+function view(): TemplateResult {
+  const add = html`<button type="button" class="btn btn-primary" id="gc-add" @click=${() => openGiftCardForm()}>
+    ${icon('plus')}Add
+  </button>`
+  return html`${pageHead({
+    title: 'eGift Cards',
+    actions: list.tab === 'cards' && canDo('giftcards', 'create') ? add : undefined,
+  })}
+  ${tabs({
+    label: 'eGift Cards',
+    panel: 'gc-panel',
+    value: list.tab,
+    onPick: (tab) => change({ tab }),
+    tabs: [
+      { value: 'cards', label: 'Cards' },
+      { value: 'sale', label: 'For sale online' },
+    ],
+  })}
+    <div id="gc-panel" role="tabpanel" aria-label=${list.tab === 'cards' ? 'Cards' : 'For sale online'}>
+      ${list.tab === 'cards' ? cardsTab() : giftCardsForSale()}
+    </div>`
+}
+
+function cardsTab(): TemplateResult {
+  const today = TovrenaTZ.today()
+  const found = filterGiftCards(cards.rows, { query: list.query }, today)
+  const counts = countGiftCards(found, today)
+  return html`<div class="toolbar page-filters gc-tools">
+      ${searchField({
+        id: 'gc-search',
+        label: 'Search gift cards',
+        placeholder: 'Search name, customer or code',
+        value: list.query,
+        onInput: search,
+      })}
+      ${filters<GiftCardStatus | 'all'>({
+        label: 'Status',
+        value: list.status,
+        onPick: (status) => change({ status }),
+        filters: (['all', ...STATUSES] as const).map((value) => ({
+          value,
+          label: value === 'all' ? 'All' : value,
+          count: counts[value],
+        })),
+      })}
+    </div>
+    ${cardRows(filterGiftCards(found, { status: list.status }, today))}`
+}
+
+function cardRows(found: GiftCard[]): TemplateResult {
+  if (!found.length) return noCards()
+  const shown = Math.min(found.length, list.length)
+  return html`<div id="gc-list">${rows(found.slice(0, shown).map(cardRow), 'Gift cards')}</div>
+    ${showMore({
+      shown,
+      total: found.length,
+      things: 'gift cards',
+      byScrolling: true,
+      onMore: () => change({ length: list.length + PAGE }),
+    })}`
+}
+
+function noCards(): TemplateResult {
+  if (cards.loading && !cards.rows.length) return placeholderRows('Loading gift cards…')
+  if (cards.failed) {
+    return emptyState({
+      icon: 'warn',
+      title: 'The gift cards could not be loaded.',
+      hint: 'Check your connection and try again.',
+      button: { label: 'Try again', onPress: cards.readFirst },
+    })
+  }
+  if (cards.rows.length) return emptyState({ icon: 'gift', title: 'No gift cards match.' })
+  return emptyState({
+    icon: 'gift',
+    title: 'No gift cards yet.',
+    hint: 'Add one to give it to a customer, or sell them online.',
+  })
+}
+
+function cardRow(card: GiftCard): TemplateResult {
+  const { id, name, code, created_at, source, balance, initial_amount, uses } = card
+  const status = statusOf(card)
+  const about = [
+    card.customerName || 'No customer',
+    formatListDate(new Date(created_at)),
+    source === 'online' && 'Sold online',
+  ]
+  return row({
+    lead: html`<span class="gc-thumb" aria-hidden="true">${giftPicture(pictureOf(card))}</span>`,
+    title: html`<span class="sr-only">Open </span>${name} ${badge(status, TONES[status])}`,
+    sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${uses === 1 ? '1 use' : `${uses} uses`}</span>`,
+    end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
+    onOpen: () => openCard(id),
+    group: name,
+    actions: html`${copyButton(formatCode(code), 'code', 'Code copied.')}${cardMenu(card) ?? nothing}`,
+  })
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { checkGiftProduct, productPrices, typedAmounts } from './gift-product.ts'
+
+const form = { name: 'eGift Card', amounts: '50, 100', allowCustom: false, min: 2500, max: 50_000 }
+
+test.each([
+  ['$50, 100 200,', [5000, 10_000, 20_000]],
+  ['12.5', [1250]],
+  ['  ', []],
+  ['fifty', [Number.NaN]],
+])('%o gives %o', (text, cents) => {
+  expect(typedAmounts(text)).toEqual(cents)
+})
+
+test.each([
+  ['fixed amounts', {}, ''],
+  ['the smallest and the largest', { amounts: '1 10000' }, ''],
+  ['too small', { amounts: '0.5' }, 'amounts'],
+  ['too large', { amounts: '50, 10001' }, 'amounts'],
+  ['no amount', { amounts: 'fifty' }, 'amounts'],
+  ['nothing to buy', { amounts: '' }, 'amounts'],
+  ['any amount', { amounts: '', allowCustom: true }, ''],
+  ['limits the wrong way round', { allowCustom: true, min: 60_000 }, 'min'],
+  ['no upper limit', { allowCustom: true, max: null }, 'min'],
+  ['an unreadable limit', { allowCustom: true, min: Number.NaN }, 'min'],
+  ['limits that do not count', { min: null, max: null }, ''],
+  ['no name', { name: ' ' }, 'name'],
+])('%s', (_, change, wrong) => {
+  expect(Object.keys(checkGiftProduct({ ...form, ...change })).join()).toBe(wrong)
+})
+
+test('prices read without their empty cents', () => {
+  const product = { fixed_amounts: [50, 1000, 12.5], allow_custom: true, min_amount: 25, max_amount: 500 }
+  expect(productPrices(product)).toBe('$50, $1,000, $12.50 · any amount $25–$500')
+})
