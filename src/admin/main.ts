@@ -14,6 +14,8 @@ import * as invoiceActivity from './invoice-activity/index.ts'
 import * as jobs from './jobs/index.ts'
 import * as messages from './messages/index.ts'
 import * as collect from './money/collect-index.ts'
+import * as discounts from './money/discounts-index.ts'
+import * as giftCards from './money/gift-cards-index.ts'
 import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
@@ -27,6 +29,7 @@ estimates.install()
 collect.install()
 teamSchedule.install()
 customers.install()
+giftCards.install()
 invoiceActivity.install()
 invoices.install()
 bookings.install()
@@ -35,6 +38,7 @@ activity.install()
 analytics.install()
 payments.install()
 pricing.install()
+discounts.install()
 shops.install()
 clock.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)

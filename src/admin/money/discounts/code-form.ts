@@ -1,0 +1,117 @@
+import './discounts.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { chosenCustomer, customerSearch } from '../../../shared/business/customer-search.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { whileBusy } from '../../../shared/ui/busy.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { type Discount, discounts } from './discounts.ts'
+import { behindCodeColumns, type CodeForm, codeColumns, codeErrors, codeForm } from './form-state.ts'
+import { saveCode } from './saving.ts'
+import { valueFields } from './value-fields.ts'
+
+/** A discount for those who type its code. */
+export function openCodeForm(stored?: Discount): void {
+  const id = stored?.id ?? crypto.randomUUID()
+  const form = codeForm(stored)
+  const taken = stored ? [] : discounts.rows.flatMap(({ code }) => code?.code ?? [])
+  let query = ''
+  const change = (changes: Partial<CodeForm>) => {
+    Object.assign(form, changes)
+    sheet.redraw()
+  }
+  const count = (key: 'maxUses' | 'usesPerCustomer', label: string, help?: string) =>
+    TovrenaEditSheet.field({
+      id: `dc-${key}`,
+      label,
+      help,
+      type: 'number',
+      value: form[key],
+      attrs: { min: 1, step: 1, inputmode: 'numeric' },
+      onInput: (value) => {
+        form[key] = value
+      },
+    })
+  const sheet = TovrenaEditSheet.open({
+    title: stored ? `Edit code ${form.name}` : 'New code',
+    body: () => html`
+      <div class="fld">
+        <span class="fld-label" aria-hidden="true">Who can use it</span>
+        ${segmented({
+          label: 'Who can use it',
+          value: form.scope,
+          segments: [
+            { value: 'group', label: 'Everyone (group)' },
+            { value: 'individual', label: 'One customer (individual)' },
+          ],
+          onPick: (scope) => change({ scope }),
+        })}
+      </div>
+      ${form.scope === 'individual' ? customerField() : nothing} ${codeField()} ${valueFields(form, change)}
+      <div class="dc-days">
+        ${count('maxUses', 'Total uses', 'Empty = no limit')} ${count('usesPerCustomer', 'Uses per customer')}
+      </div>
+      ${TovrenaEditSheet.switchRow({
+        id: 'dc-active',
+        label: 'Active',
+        checked: form.isActive,
+        onChange: (isActive) => change({ isActive }),
+      })}
+    `,
+    validate: () => codeErrors(form, taken),
+    onSave: async () => {
+      await saveCode({ stored, id }, behindCodeColumns(form), codeColumns(form))
+      showToast('Code saved', 'success')
+      void discounts.readFirst()
+    },
+  })
+
+  function codeField(): TemplateResult {
+    return html`<div class="dc-code">
+      ${TovrenaEditSheet.field({
+        id: 'dc-code',
+        label: 'Code',
+        value: form.name,
+        attrs: {
+          maxlength: 20,
+          placeholder: 'BLACKFRIDAY',
+          autocomplete: 'off',
+          autocapitalize: 'characters',
+          spellcheck: 'false',
+          readonly: Boolean(stored),
+        },
+        onInput: (name) => {
+          form.name = name
+        },
+      })}
+      ${stored ? nothing : html`<button type="button" class="btn" @click=${generate}>Generate</button>`}
+    </div>`
+  }
+
+  function customerField(): TemplateResult {
+    const [customer] = form.customers
+    if (customer) return chosenCustomer(customer, () => change({ customers: [] }))
+    return customerSearch({
+      id: 'dc-customer',
+      query,
+      onQuery: (typed) => {
+        query = typed
+        sheet.redraw()
+      },
+      onChoose: (customer) => {
+        query = ''
+        change({ customers: [customer] })
+      },
+    })
+  }
+
+  function generate(event: Event): void {
+    void whileBusy(event.currentTarget as HTMLElement, async () => {
+      const { data, error } = await db.rpc('discount_new_code', { p_business: BUSINESS_ID })
+      if (error) showToast(messageOf(error), 'error')
+      else change({ name: data })
+    })
+  }
+}

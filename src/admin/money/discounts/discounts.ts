@@ -1,0 +1,102 @@
+import { db } from '../../../shared/business/backend.ts'
+import { OwnRows } from '../../../shared/business/own-rows.ts'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import type { Row } from '../../../shared/platform/database.ts'
+import { readAll } from '../../../shared/platform/rows.ts'
+import { num } from '../../../shared/rules/cents.ts'
+import { redraw } from '../../core/views.ts'
+
+/** The business's discounts, newest first: automatic ones, and those behind a code. */
+
+export type DiscountCustomer = Pick<CustomerRecord, 'id' | 'full_name' | 'business_name' | 'email' | 'phone'>
+
+export type Code = Row<'discount_codes'> & { customers: DiscountCustomer | null }
+
+/** What a discount did so far. */
+export interface Given {
+  /** Jobs that carry it, without cancelled ones. */
+  jobs: number
+  total: number
+  /** How often its code counts as used. */
+  uses: number
+}
+
+export interface Discount extends Row<'discounts'> {
+  /** Who gets it by themselves. */
+  customers: DiscountCustomer[]
+  domains: string[]
+  code: Code | null
+  /** Null while nobody knows. */
+  given: Given | null
+}
+
+type StoredDiscount = Row<'discounts'> & {
+  discount_customers: { customers: DiscountCustomer | null }[]
+  discount_domains: { domain: string }[]
+  discount_codes: Code[]
+}
+
+const PERSON = 'customers(id,full_name,business_name,email,phone)'
+
+export const discounts = new OwnRows<Discount>({ read, pageRows: Number.POSITIVE_INFINITY, redraw })
+
+async function read(): Promise<Discount[]> {
+  const [rows, givenTo] = await Promise.all([
+    readAll<StoredDiscount>((from, to) =>
+      db
+        .from('discounts')
+        .select(`*,discount_customers(${PERSON}),discount_domains(domain),discount_codes(*,${PERSON})`)
+        .order('created_at', { ascending: false })
+        .order('id')
+        .range(from, to),
+    ),
+    readGiven(),
+  ])
+  return rows.map(({ discount_customers, discount_domains, discount_codes, ...row }) => {
+    const code = discount_codes[0] ?? null
+    return {
+      ...row,
+      customers: discount_customers.flatMap(({ customers }) => customers ?? []),
+      domains: discount_domains.map(({ domain }) => domain),
+      code,
+      given: givenTo?.(row.id, code?.id) ?? null,
+    }
+  })
+}
+
+interface JobLine {
+  discount_id: string | null
+  code_id: string | null
+  amount: number
+  jobs: { status: string | null } | null
+}
+
+/** Null when any of it can't be read: a discount that seems unused could be deleted. */
+async function readGiven(): Promise<((discountId: string, codeId?: string) => Given) | null> {
+  const lines = readAll<JobLine>((from, to) =>
+    db
+      .from('job_discounts')
+      .select('discount_id,code_id,amount,jobs(status)')
+      .not('discount_id', 'is', null)
+      .order('id')
+      .range(from, to),
+  )
+  const uses = readAll((from, to) =>
+    db.from('discount_code_uses').select('code_id').is('released_at', null).order('id').range(from, to),
+  )
+  try {
+    const [all, used] = await Promise.all([lines, uses])
+    const counted = all.filter(({ jobs }) => jobs?.status !== 'Cancelled')
+    return (discountId, codeId) => {
+      const own = counted.filter((line) => (codeId ? line.code_id === codeId : line.discount_id === discountId))
+      return {
+        jobs: own.length,
+        total: own.reduce((sum, { amount }) => sum + num(amount), 0),
+        uses: used.filter(({ code_id }) => code_id === codeId).length,
+      }
+    }
+  } catch (error) {
+    console.warn('[discounts] uses not read:', error)
+    return null
+  }
+}

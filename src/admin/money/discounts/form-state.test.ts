@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { codeColumns, codeErrors, codeForm, ruleColumns, ruleErrors, ruleForm } from './form-state.ts'
+
+const nora = { id: 'c1', full_name: 'Nora Whitfield', business_name: null, email: null, phone: null }
+const wrongIn = (errors: Record<string, string>) => Object.keys(errors).filter((id) => errors[id])
+
+test.each([
+  ['for everybody', {}, []],
+  ['typed loosely', { name: ' summer 10 ' }, []],
+  ['too short', { name: 'abc' }, ['dc-code']],
+  ['one that is there', { name: 'spring10' }, ['dc-code']],
+  ['for one, but whom?', { scope: 'individual' as const }, ['dc-customer']],
+  ['for one customer', { scope: 'individual' as const, customers: [nora] }, []],
+  ['worth nothing', { value: null }, ['dc-value']],
+  ['over before it begins', { from: '2027-03-02', until: '2027-03-01' }, ['dc-until']],
+])('a code %s', (_, change, wrong) => {
+  const form = { ...codeForm(), name: 'SUMMER', value: 10, ...change }
+  expect(wrongIn(codeErrors(form, ['SPRING10']))).toEqual(wrong)
+})
+
+test('an automatic discount refuses a domain that nobody could have', () => {
+  const form = { ...ruleForm(), name: 'Neighbours', value: 10 }
+  expect(wrongIn(ruleErrors({ ...form, domains: '@acme.test, globex.test' }))).toEqual([])
+  expect(wrongIn(ruleErrors({ ...form, domains: 'acme' }))).toEqual(['dc-domains'])
+})
+
+test.each([
+  ['', null],
+  ['0', 1],
+  ['2.4', 2],
+  ['-3', 1],
+])('"%s" uses are stored as %s', (maxUses, stored) => {
+  expect(codeColumns({ ...codeForm(), maxUses, usesPerCustomer: '' })).toMatchObject({
+    max_uses: stored,
+    max_uses_per_customer: 1,
+  })
+})
+
+test('what a choice rules out is not written', () => {
+  expect(codeColumns({ ...codeForm(), customers: [nora] })).toMatchObject({ scope: 'group', customer_id: null })
+  expect(ruleColumns({ ...ruleForm(), serviceIds: ['s1'] })).toMatchObject({ applies_to: 'all', service_ids: [] })
+})

@@ -1,0 +1,64 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
+import { packageLabel } from '../../../shared/rules/catalog-names.ts'
+import { amountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
+import { datePicker } from '../../../shared/ui/date-time-fields.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { labelled } from '../../../shared/ui/labelled.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { tickBox } from '../../../shared/ui/tick-box.ts'
+import type { DiscountForm } from './form-state.ts'
+
+/** What a discount takes off, from which services, and when. */
+export function valueFields(form: DiscountForm, change: (changes: Partial<DiscountForm>) => void): TemplateResult {
+  const day = (key: 'from' | 'until', label: string) =>
+    labelled(
+      { id: `dc-${key}`, label, optional: true },
+      datePicker({ id: `dc-${key}`, value: form[key], onPick: (day) => change({ [key]: day }) }),
+    )
+  return html`${amountOrPercent({
+    id: 'dc-value',
+    label: 'Value',
+    kinds: [
+      { value: 'percent', label: 'Percent off' },
+      { value: 'fixed', label: 'Amount off ($)' },
+    ],
+    given: form,
+    onChange: change,
+  })}
+    <div class="fld">
+      <span class="fld-label" aria-hidden="true">Applies to</span>
+      ${segmented({
+        label: 'Applies to',
+        value: form.appliesTo,
+        segments: [
+          { value: 'all', label: 'All services' },
+          { value: 'services', label: 'Selected services' },
+        ],
+        onPick: (appliesTo) => change({ appliesTo }),
+      })}
+      ${form.appliesTo === 'services' ? serviceList(form, change) : nothing}
+    </div>
+    ${TovrenaEditSheet.switchRow({
+      id: 'dc-addons',
+      label: 'Include add-ons',
+      checked: form.includeAddons,
+      onChange: (includeAddons) => change({ includeAddons }),
+    })}
+    <div class="dc-days">${day('from', 'Starts')} ${day('until', 'Ends')}</div>`
+}
+
+function serviceList(
+  { serviceIds }: DiscountForm,
+  change: (changes: Pick<DiscountForm, 'serviceIds'>) => void,
+): TemplateResult {
+  return html`<div class="dc-services" role="group" aria-label="Services">
+    ${CATALOG_SERVICES.filter((service) => service.is_active).map(({ id, package: name, vehicle_type }) =>
+      tickBox({
+        label: [packageLabel(name ?? ''), vehicle_type].filter(Boolean).join(' · '),
+        checked: serviceIds.includes(id),
+        onChange: (on) => change({ serviceIds: on ? [...serviceIds, id] : serviceIds.filter((other) => other !== id) }),
+      }),
+    )}
+  </div>`
+}

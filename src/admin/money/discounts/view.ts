@@ -1,0 +1,136 @@
+import './discounts.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { customerName } from '../../../shared/business/customers.ts'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import { dateOfDay } from '../../../shared/rules/days.ts'
+import { type CodeStatus, codeStatus, formatValue, ruleStatus } from '../../../shared/rules/discount.ts'
+import * as TovrenaTZ from '../../../shared/rules/tz.ts'
+import { badge, type Tone } from '../../../shared/ui/badge.ts'
+import { copyButton } from '../../../shared/ui/copy-button.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { pageHead } from '../../../shared/ui/page-head.ts'
+import { placeholderRows } from '../../../shared/ui/placeholder.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { tabs } from '../../../shared/ui/tabs.ts'
+import { redraw, type View } from '../../core/views.ts'
+import { openCodeForm } from './code-form.ts'
+import { type Code, type Discount, discounts, type Given } from './discounts.ts'
+import { discountMenu } from './menu.ts'
+import { openRuleForm } from './rule-form.ts'
+
+/** What customers pay less by themselves, and the codes that they type. */
+export const discountsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void discounts.readFirst(),
+}
+
+const TABS = {
+  rules: {
+    label: 'Discounts',
+    intro:
+      'Applied automatically to every new job of the customers on the list, or anyone with an email from these domains.',
+    none: 'No discounts yet. Create one for loyal customers or a company you have an agreement with.',
+    create: openRuleForm,
+  },
+  codes: {
+    label: 'Codes',
+    intro:
+      'Customers type a code when they book online or pay an invoice. Group codes are for everyone; individual codes belong to one customer.',
+    none: 'No codes yet. Create one for a promotion, a holiday or a gift for a customer.',
+    create: openCodeForm,
+  },
+}
+
+let tab: keyof typeof TABS = 'rules'
+
+const TONES: Record<CodeStatus, Tone> = {
+  Active: 'ok',
+  Scheduled: 'accent',
+  Expired: 'danger',
+  'Used up': 'danger',
+  Inactive: 'neutral',
+}
+
+function view(): TemplateResult {
+  const { label, intro, create } = TABS[tab]
+  return html`${pageHead({
+    title: 'Discounts',
+    actions: html`<button type="button" class="btn btn-primary" id="dc-new" @click=${() => create()}>
+      ${icon('plus')}New
+    </button>`,
+  })}
+  ${tabs({
+    label: 'Discounts',
+    panel: 'dc-panel',
+    value: tab,
+    tabs: [
+      { value: 'rules', label: TABS.rules.label },
+      { value: 'codes', label: TABS.codes.label },
+    ],
+    onPick: (picked) => {
+      tab = picked
+      redraw()
+    },
+  })}
+    <div id="dc-panel" role="tabpanel" aria-label=${label}>
+      <p class="dc-intro">${intro}</p>
+      ${list()}
+    </div>`
+}
+
+function list(): TemplateResult {
+  const found = tab === 'rules' ? discounts.rows.filter((discount) => !discount.is_code_only).map(ruleRow) : codeRows()
+  if (found.length) return rows(found, TABS[tab].label)
+  if (discounts.loading) return placeholderRows('Loading discounts…')
+  if (!discounts.failed) return emptyState({ icon: 'discount', title: TABS[tab].none })
+  return emptyState({
+    icon: 'warn',
+    title: 'The discounts could not be loaded.',
+    hint: 'Check your connection and try again.',
+    button: { label: 'Try again', onPress: discounts.readFirst },
+  })
+}
+
+function ruleRow(rule: Discount): TemplateResult {
+  const status = ruleStatus(rule, TovrenaTZ.today())
+  return row({
+    title: rule.name,
+    sub: html`${whoGets(rule)}${given(rule.given, ({ jobs }) => (jobs === 1 ? '1 job' : `${jobs} jobs`))}`,
+    end: html`<strong>${formatValue(rule)}</strong>${badge(status, TONES[status])}`,
+    group: rule.name,
+    onOpen: () => openRuleForm(rule),
+    actions: discountMenu(rule, rule.name, () => openRuleForm(rule)),
+  })
+}
+
+function whoGets({ customers, domains }: Discount): string {
+  const count = customers.length === 1 ? '1 customer' : customers.length ? `${customers.length} customers` : ''
+  const companies = domains.map((domain) => `@${domain}`).join(', ')
+  return [count, companies].filter(Boolean).join(' · ') || 'No customers yet'
+}
+
+/** What it gave so far, in a line of its own. */
+const given = (known: Given | null, count: (given: Given) => string) =>
+  known ? html`<br />${count(known)} · ${fmt(known.total)}` : nothing
+
+const codeRows = () => discounts.rows.flatMap((discount) => (discount.code ? codeRow(discount, discount.code) : []))
+
+function codeRow(discount: Discount, code: Code): TemplateResult {
+  const status = codeStatus(code, discount, discount.given?.uses ?? 0, TovrenaTZ.today())
+  const until = dateOfDay(discount.valid_until)
+  const about = [
+    code.scope === 'individual' ? `Individual · ${customerName(code.customers ?? undefined)}` : 'Group',
+    until ? `Until ${formatListDate(until)}` : 'No end date',
+  ]
+  return row({
+    title: html`<code>${code.code}</code>`,
+    sub: html`${about.join(' · ')}${given(discount.given, ({ uses }) => `${uses} / ${code.max_uses ?? '∞'} used`)}`,
+    end: html`<strong>${formatValue(discount)}</strong>${badge(status, TONES[status])}`,
+    group: code.code,
+    onOpen: () => openCodeForm(discount),
+    actions: html`${copyButton(code.code, 'code', `Code ${code.code} copied`)}
+    ${discountMenu(discount, code.code, () => openCodeForm(discount))}`,
+  })
+}
