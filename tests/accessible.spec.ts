@@ -12,6 +12,8 @@ const VIEWS = [
   'Customers',
   'Payments',
   'Employees',
+  'eGift Cards',
+  'Discounts',
   'Campaigns',
   'Activity',
   'Analytics',
@@ -32,11 +34,25 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['text messages', openTexting],
   ['taxes and fees', openPrices],
   ['conversation', (page) => openConversation(page, CUSTOMER.priya)],
+  ['new gift card', (page) => create(page, 'eGift Card')],
+  ['gift card', openGiftCard],
+  ['new code', openNewCode],
 ]
 
 async function openNora(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
   await page.getByRole('button', { name: 'Nora Whitfield' }).click()
+}
+
+async function openGiftCard(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'eGift Cards' }).click()
+  await page.getByRole('button', { name: /^Open Thank you card/ }).click()
+}
+
+async function openNewCode(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Discounts', exact: true }).click()
+  await page.getByRole('tab', { name: 'Codes' }).click()
+  await page.getByRole('button', { name: 'New', exact: true }).click()
 }
 
 async function create(page: Page, what: string): Promise<void> {

@@ -12,6 +12,8 @@ const VIEWS = [
   'customers',
   'payments',
   'schedule',
+  'giftcards',
+  'discounts',
   'campaigns',
   'activity',
   'analytics',
