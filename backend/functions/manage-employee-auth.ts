@@ -1,12 +1,13 @@
-import { hashPassword } from '../server/passwords.ts'
+import { passwordLink } from '../server/password-links.ts'
+import { hashPassword, passwordFault } from '../server/passwords.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import type { Business } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import { sendMail } from './lib/mail.ts'
 import { ownerOf } from './lib/owner.ts'
-import { find } from './lib/rows.ts'
+import { type Database, find, rowOf } from './lib/rows.ts'
 
-const SHORTEST_PASSWORD = 8
+const INVITATION_HOURS = 7 * 24
 
 async function ownEmployee(call: Call): Promise<{ business: Business; email: string }> {
   const business = await ownerOf(call)
@@ -22,36 +23,83 @@ async function ownEmployee(call: Call): Promise<{ business: Business; email: str
 async function invite(call: Call) {
   const { business, email } = await ownEmployee(call)
   await call.db.query('insert into auth.users (email) values ($1) on conflict do nothing', [email])
+  const [account] = await find<{ id: string }>(call.db, 'auth.users', 'lower(email) = $1', [email])
+  const link = await passwordLink(call.db, account!.id, `${call.origin}/reset-password/`, INVITATION_HOURS)
   await sendMail(call, business, {
     to: email,
     subject: `${business.name} invited you to Tovrena`,
-    body: [`You can now sign in for ${business.name}.`, `Choose your password: ${call.origin}/reset-password/`],
+    body: [`You can now sign in for ${business.name}.`, `Choose your password: ${link}`],
   })
   return { ok: true }
 }
 
+const worksElsewhere = async (db: Database, email: string, business: Business) =>
+  (await find(db, 'employees', 'lower(email) = $1 and business_id <> $2', [email, business.business_id])).length > 0
+
 async function setPassword(call: Call) {
   const { business, email } = await ownEmployee(call)
   const { password } = call.body
-  if (typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
-    throw new Refusal(400, `The password needs at least ${SHORTEST_PASSWORD} characters.`)
-  }
+  const fault = passwordFault(password)
+  if (fault) throw new Refusal(400, fault)
   // One account opens every business the person works for, so no single Owner may take it over.
-  const elsewhere = await find(call.db, 'employees', 'lower(email) = $1 and business_id <> $2', [
-    email,
-    business.business_id,
-  ])
-  if (elsewhere.length) {
+  if (await worksElsewhere(call.db, email, business)) {
     throw new Refusal(400, 'This person also works for another business. Send them a password reset instead.')
   }
   await call.db.query(
     `with account as (
         insert into auth.users (email, password_hash) values ($1, $2)
         on conflict (lower(email)) do update set password_hash = excluded.password_hash returning id
+      ), links as (
+        delete from auth.password_links where user_id in (select id from account)
       ) delete from auth.sessions where user_id in (select id from account)`,
-    [email, await hashPassword(password)],
+    [email, await hashPassword(String(password))],
   )
   return { ok: true }
 }
 
-export default byAction({ invite, set_password: setPassword }) satisfies ServerFunction
+interface Account {
+  id: string
+  password_hash: string | null
+}
+
+/**
+ * Gives a person another address, and their account with it, else they could not sign in any more. An account that is not
+ * this business's alone stays as it is. Answers whether the new address has to be invited.
+ */
+async function changeEmail(call: Call) {
+  const business = await ownerOf(call)
+  const email = mailAddress(call.body.email).toLowerCase()
+  const named = await rowOf<{ id: string; business_id: string }>(call.db, 'employees', call.body.employeeId)
+  if (named.business_id !== business.business_id) throw new Refusal(404, 'Not found.')
+  return call.db.transaction(async (tx) => {
+    const accountOf = async (address: string) =>
+      (await find<Account>(tx, 'auth.users', 'lower(email) = $1', [address]))[0]
+    const { rows } = await tx.query<{ email: string }>(
+      'select lower(email) as email from employees where id = $1 for update',
+      [named.id],
+    )
+    const before = rows[0]!.email
+    const sameAddress = 'business_id = $1 and lower(email) = $2 and id <> $3'
+    if ((await find(tx, 'employees', sameAddress, [business.business_id, email, named.id])).length) {
+      throw new Refusal(409, 'Somebody on your team has this email address already.')
+    }
+    const taken = await accountOf(email)
+    // A repeated request finds everything done.
+    if (before === email) return { ok: true, invite: !taken?.password_hash }
+    const account = await accountOf(before)
+    const moves = account && !taken && !(await worksElsewhere(tx, before, business))
+    await tx.query('update employees set email = $2 where id = $1', [named.id, email])
+    if (!moves) return { ok: true, invite: true }
+    await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
+    await tx.query('delete from auth.sessions where user_id = $1', [account.id])
+    // An invitation may have gone to a mistyped address.
+    await tx.query('delete from auth.password_links where user_id = $1', [account.id])
+    return { ok: true, invite: !account.password_hash }
+  })
+}
+
+export default byAction<{ ok: boolean; invite?: boolean }>({
+  invite,
+  set_password: setPassword,
+  change_email: changeEmail,
+}) satisfies ServerFunction
