@@ -112,13 +112,15 @@ it('moves the sign-in along with a changed address, unless the account is not th
   expect(await change('owner', EMPLOYEE.tech2, 'Manager@example.com')).toMatch(/^409 Somebody on your team/)
   expect(await sessions()).toHaveLength(1)
   for (let time = 0; time < 2; time++) {
-    expect(await change('owner', EMPLOYEE.tech2, 'Theo@example.com')).toEqual({ ok: true, invite: false })
+    expect(await change('owner', EMPLOYEE.tech2, 'Theo@example.com')).toEqual({ ok: true, invited: false })
   }
   expect(await account(USER.tech2)).toEqual({ email: 'theo@example.com' })
   expect(await sessions()).toEqual([])
 
-  expect(await change('owner', EMPLOYEE.both, 'bea@example.com')).toEqual({ ok: true, invite: true })
+  desk.switches.set({ email: 'fail' })
+  expect(await change('owner', EMPLOYEE.both, 'bea@example.com')).toMatch(/^502 /)
+  expect(await change('owner', EMPLOYEE.both, 'bea@example.com')).toEqual({ ok: true, invited: true })
   expect(await account(USER.both)).toEqual({ email: 'both@example.com' })
-  expect(await change('owner', EMPLOYEE.contractor, 'nobody@example.com')).toEqual({ ok: true, invite: true })
+  expect(await change('owner', EMPLOYEE.contractor, 'nobody@example.com')).toEqual({ ok: true, invited: true })
   expect(await account(USER.contractor)).toEqual({ email: 'contractor@example.com' })
 })

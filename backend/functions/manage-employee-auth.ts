@@ -1,3 +1,4 @@
+import type { PGlite } from '@electric-sql/pglite'
 import { passwordLink } from '../server/password-links.ts'
 import { hashPassword, passwordFault } from '../server/passwords.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
@@ -5,9 +6,24 @@ import type { Business } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import { sendMail } from './lib/mail.ts'
 import { ownerOf } from './lib/owner.ts'
-import { type Database, find, rowOf } from './lib/rows.ts'
+import { find, rowOf } from './lib/rows.ts'
 
 const INVITATION_HOURS = 7 * 24
+
+interface Person {
+  id: string
+  business_id: string
+  email: string
+  is_active: boolean
+}
+
+interface Account {
+  id: string
+  password_hash: string | null
+}
+
+const accountOf = async (db: PGlite, email: string) =>
+  (await find<Account>(db, 'auth.users', 'lower(email) = $1', [email]))[0]
 
 async function ownEmployee(call: Call): Promise<{ business: Business; email: string }> {
   const business = await ownerOf(call)
@@ -20,20 +36,24 @@ async function ownEmployee(call: Call): Promise<{ business: Business; email: str
   return { business, email }
 }
 
-async function invite(call: Call) {
-  const { business, email } = await ownEmployee(call)
+async function sendInvitation(call: Call, business: Business, email: string): Promise<void> {
   await call.db.query('insert into auth.users (email) values ($1) on conflict do nothing', [email])
-  const [account] = await find<{ id: string }>(call.db, 'auth.users', 'lower(email) = $1', [email])
+  const account = await accountOf(call.db, email)
   const link = await passwordLink(call.db, account!.id, `${call.origin}/reset-password/`, INVITATION_HOURS)
   await sendMail(call, business, {
     to: email,
     subject: `${business.name} invited you to Tovrena`,
     body: [`You can now sign in for ${business.name}.`, `Choose your password: ${link}`],
   })
+}
+
+async function invite(call: Call) {
+  const { business, email } = await ownEmployee(call)
+  await sendInvitation(call, business, email)
   return { ok: true }
 }
 
-const worksElsewhere = async (db: Database, email: string, business: Business) =>
+const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
   (await find(db, 'employees', 'lower(email) = $1 and business_id <> $2', [email, business.business_id])).length > 0
 
 async function setPassword(call: Call) {
@@ -57,48 +77,40 @@ async function setPassword(call: Call) {
   return { ok: true }
 }
 
-interface Account {
-  id: string
-  password_hash: string | null
-}
-
 /**
  * Gives a person another address, and their account with it, else they could not sign in any more. An account that is not
- * this business's alone stays as it is. Answers whether the new address has to be invited.
+ * this business's alone stays as it is, and the new address is invited. Answers whether it was.
  */
 async function changeEmail(call: Call) {
   const business = await ownerOf(call)
   const email = mailAddress(call.body.email).toLowerCase()
-  const named = await rowOf<{ id: string; business_id: string }>(call.db, 'employees', call.body.employeeId)
-  if (named.business_id !== business.business_id) throw new Refusal(404, 'Not found.')
-  return call.db.transaction(async (tx) => {
-    const accountOf = async (address: string) =>
-      (await find<Account>(tx, 'auth.users', 'lower(email) = $1', [address]))[0]
-    const { rows } = await tx.query<{ email: string }>(
-      'select lower(email) as email from employees where id = $1 for update',
-      [named.id],
-    )
-    const before = rows[0]!.email
-    const sameAddress = 'business_id = $1 and lower(email) = $2 and id <> $3'
-    if ((await find(tx, 'employees', sameAddress, [business.business_id, email, named.id])).length) {
-      throw new Refusal(409, 'Somebody on your team has this email address already.')
-    }
-    const taken = await accountOf(email)
-    // A repeated request finds everything done.
-    if (before === email) return { ok: true, invite: !taken?.password_hash }
-    const account = await accountOf(before)
-    const moves = account && !taken && !(await worksElsewhere(tx, before, business))
-    await tx.query('update employees set email = $2 where id = $1', [named.id, email])
-    if (!moves) return { ok: true, invite: true }
+  const person = await rowOf<Person>(call.db, 'employees', call.body.employeeId)
+  if (person.business_id !== business.business_id) throw new Refusal(404, 'Not found.')
+  const before = person.email.toLowerCase()
+  // A repeated request finds everything done.
+  if (before === email) return { ok: true, invited: false }
+  const sameAddress = 'business_id = $1 and lower(email) = $2'
+  if ((await find(call.db, 'employees', sameAddress, [business.business_id, email])).length) {
+    throw new Refusal(409, 'Somebody on your team has this email address already.')
+  }
+
+  const account = await accountOf(call.db, before)
+  const isOwn = account?.password_hash && !(await worksElsewhere(call.db, before, business))
+  const moves = isOwn && !(await accountOf(call.db, email))
+  // An invitation that can't be sent leaves the person the address that works.
+  if (!moves && person.is_active) await sendInvitation(call, business, email)
+  await call.db.transaction(async (tx) => {
+    await tx.query('update employees set email = $2 where id = $1', [person.id, email])
+    if (!moves) return
     await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
     await tx.query('delete from auth.sessions where user_id = $1', [account.id])
-    // An invitation may have gone to a mistyped address.
+    // Whoever reads the old address must not get in by a link that is still under way.
     await tx.query('delete from auth.password_links where user_id = $1', [account.id])
-    return { ok: true, invite: !account.password_hash }
   })
+  return { ok: true, invited: !moves && person.is_active }
 }
 
-export default byAction<{ ok: boolean; invite?: boolean }>({
+export default byAction<{ ok: boolean; invited?: boolean }>({
   invite,
   set_password: setPassword,
   change_email: changeEmail,
