@@ -1,0 +1,124 @@
+import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { expect, fillSignIn, type Page, signIn, test } from './fixtures.ts'
+
+const openTeam = async (page: Page, person = 'owner') => {
+  await signIn(page, person)
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Employees' })).toBeAttached()
+}
+const card = (page: Page, name: string) => page.getByRole('article', { name })
+const editor = (page: Page) => page.getByRole('dialog', { name: /^(Add|Edit) Employee$/ })
+const save = (page: Page) => editor(page).getByRole('button', { name: 'Save', exact: true }).click()
+
+async function fillPerson(page: Page, first: string, last: string, email: string): Promise<void> {
+  await editor(page).getByLabel('First Name').fill(first)
+  await editor(page).getByLabel('Last Name').fill(last)
+  await editor(page).getByLabel('Email').fill(email)
+}
+
+test('a person is invited, signs in, gets pay and rights, and leaves', async ({ page, local, otherDevice }) => {
+  await openTeam(page)
+  await page.getByRole('button', { name: 'Add Employee' }).click()
+  await fillPerson(page, 'Ines', 'Moreau', '')
+  await save(page)
+  await expect(editor(page)).toContainText('Please complete first name, last name, email, and role.')
+  await editor(page).getByLabel('Email').fill('ines@example.com')
+  await editor(page).getByLabel('Hourly rate').fill('24.5')
+  await save(page)
+  await expect(page.getByText('Ines Moreau saved. Invite sent to ines@example.com.')).toBeVisible()
+  await expect(card(page, 'Ines Moreau')).toContainText('$24.50/hr')
+
+  const mails = (await local('outbox?to=ines@example.com', undefined, 'GET')) as { body: string }[]
+  const device = await otherDevice()
+  await device.goto(/http\S+/.exec(mails[0]!.body)![0])
+  await device.getByLabel('New password').fill('ines-own-secret')
+  await device.getByRole('button', { name: 'Set password' }).click()
+  await device.getByRole('link', { name: 'Sign in' }).click()
+  await fillSignIn(device, 'ines', 'ines-own-secret')
+  await device.waitForURL(/\/technician\//)
+
+  await card(page, 'Ines Moreau').getByRole('button', { name: 'View profile' }).click()
+  const profile = page.getByRole('dialog', { name: 'Ines Moreau' })
+  await profile.getByRole('tab', { name: 'Pay' }).click()
+  await profile.getByLabel('Commission %').fill('120')
+  await profile.getByLabel('Commission %').press('Tab')
+  await expect(profile).toContainText('A percent goes from 0 to 100.')
+  await profile.getByLabel('Commission %').fill('12')
+  await profile.getByLabel('Hourly rate').fill('')
+  await profile.getByLabel('Hourly rate').press('Tab')
+  await page.keyboard.press('Escape')
+  await expect(card(page, 'Ines Moreau')).toContainText('12%')
+  await expect(card(page, 'Ines Moreau')).toContainText('N/A')
+
+  await card(page, 'Ines Moreau').getByRole('button', { name: 'Edit' }).click()
+  await editor(page).getByRole('radio', { name: 'Manager' }).click()
+  await save(page)
+  await expect(page.getByRole('region', { name: 'Managers' })).toContainText('Ines Moreau')
+
+  await card(page, 'Ines Moreau').getByRole('button', { name: 'Edit' }).click()
+  await editor(page).getByRole('button', { name: 'Deactivate employee' }).click()
+  await page.getByRole('button', { name: 'Deactivate', exact: true }).click()
+  await expect(card(page, 'Ines Moreau')).toHaveCount(0)
+  await device.goto('/app/')
+  await expect(device).not.toHaveURL(/admin|technician/)
+  await page.getByRole('button', { name: 'Disabled' }).click()
+  await card(page, 'Ines Moreau').getByRole('button', { name: 'Activate' }).click()
+  await expect(card(page, 'Ines Moreau')).toHaveCount(0)
+})
+
+test('a save that failed half-way adds nobody twice and repeats only what is left', async ({ page, local, owner }) => {
+  await openTeam(page)
+  await page.getByRole('button', { name: 'Add Employee' }).click()
+  await fillPerson(page, 'Rui', 'Costa', 'rui@example.com')
+  await editor(page).getByLabel('Commission %').fill('15')
+  await local('switches', { 'rest:employees': 'lost!', 'rest:employee_pay': '500!' })
+  await save(page)
+  await expect(editor(page).getByRole('alert').filter({ hasText: /\S/ })).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await local('switches', { 'rest:employee_pay': '500!', email: 'fail' })
+  await editor(page).getByLabel('Last Name').fill('Costa Lima')
+  await save(page)
+  await expect(editor(page)).toContainText('Pay not saved:')
+  await expect(editor(page)).toContainText('Rui Costa Lima saved, but the invite email was not sent:')
+
+  await local('switches', undefined, 'DELETE')
+  const writes: string[] = []
+  page.on('request', (request) => {
+    if (!['GET', 'OPTIONS'].includes(request.method())) writes.push(new URL(request.url()).pathname.split('/').at(-1)!)
+  })
+  await save(page)
+  await expect(page.getByText('Invite sent to rui@example.com.')).toBeVisible()
+  expect(writes).toEqual(['employee_pay', 'manage-employee-auth'])
+  const { data } = await owner.from('employees').select('last_name').eq('email', 'rui@example.com')
+  expect(data).toEqual([{ last_name: 'Costa Lima' }])
+})
+
+test('a photo and notes are stored, and a changed address keeps the sign-in', async ({ page, owner, otherDevice }) => {
+  await openTeam(page)
+  await card(page, 'Theo Grant').getByRole('button', { name: 'Edit' }).click()
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } })
+  await editor(page).getByLabel('Choose photo').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
+  await expect(editor(page).getByRole('button', { name: 'Remove photo' })).toBeVisible()
+  await editor(page).getByLabel('Notes (internal)').fill('Has the key of van 2')
+  await editor(page).getByLabel('Email').fill('manager@example.com')
+  await save(page)
+  await expect(editor(page)).toContainText('Marcus Bell has this email address.')
+  await editor(page).getByLabel('Email').fill('theo@example.com')
+  await save(page)
+  await expect(page.getByText('Theo Grant synced to database.')).toBeVisible()
+  await page.reload()
+  await expect(card(page, 'Theo Grant').locator('img')).toHaveJSProperty('naturalWidth', 40)
+  const { data } = await owner.from('employees').select('notes,phone').eq('id', EMPLOYEE.tech2).single()
+  expect(data).toEqual({ notes: 'Has the key of van 2', phone: expect.stringContaining('555') })
+  const device = await otherDevice()
+  await signIn(device, 'theo')
+})
+
+test('the last active Owner stays one', async ({ page }) => {
+  await openTeam(page)
+  await card(page, 'Olivia Hart').getByRole('button', { name: 'Edit' }).click()
+  await expect(editor(page).getByRole('button', { name: 'Deactivate employee' })).toHaveCount(0)
+  await editor(page).getByRole('radio', { name: 'Manager' }).click()
+  await save(page)
+  await expect(editor(page)).toContainText('A business needs at least one active Owner.')
+})
