@@ -60,7 +60,7 @@ test('a person is invited, signs in, gets pay and rights, and leaves', async ({ 
   await page.getByRole('button', { name: 'Deactivate', exact: true }).click()
   await expect(card(page, 'Ines Moreau')).toHaveCount(0)
   await device.goto('/app/')
-  await expect(device).not.toHaveURL(/admin|technician/)
+  await expect(device.getByText('No active employee profile matches this account.')).toBeVisible()
   await page.getByRole('button', { name: 'Disabled' }).click()
   await card(page, 'Ines Moreau').getByRole('button', { name: 'Activate' }).click()
   await expect(card(page, 'Ines Moreau')).toHaveCount(0)
@@ -114,11 +114,18 @@ test('a photo and notes are stored, and a changed address keeps the sign-in', as
   await signIn(device, 'theo')
 })
 
-test('the last active Owner stays one', async ({ page }) => {
+test('the last active Owner stays one, and signs in anew after changing their own address', async ({ page }) => {
   await openTeam(page)
   await card(page, 'Olivia Hart').getByRole('button', { name: 'Edit' }).click()
   await expect(editor(page).getByRole('button', { name: 'Deactivate employee' })).toHaveCount(0)
   await editor(page).getByRole('radio', { name: 'Manager' }).click()
   await save(page)
   await expect(editor(page)).toContainText('A business needs at least one active Owner.')
+  await editor(page).getByRole('radio', { name: 'Owner' }).click()
+  await editor(page).getByLabel('Email').fill('olivia@example.com')
+  await save(page)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change email' }).click()
+  await page.waitForURL(/\/app\//)
+  await fillSignIn(page, 'olivia')
+  await page.waitForURL(/\/admin\//)
 })

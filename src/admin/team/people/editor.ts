@@ -56,7 +56,7 @@ export function editPerson(person?: EmployeeRecord): void {
       ${entry.isNew ? kindChoice() : nothing} ${resource ? resourceFields(resource) : personFields()}
     `,
     foot: () => html`
-      <button type="button" class="btn" @click=${() => sheet.requestClose('cancel')}>Cancel</button>
+      <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
       ${saveButton('+ Add Another Employee', another)} ${saveButton('Save', save, 'btn-primary')}
     `,
     validate: () =>

@@ -46,7 +46,7 @@ function view(): TemplateResult {
   return html`${pageHead({
     title: 'Employees',
     actions: isOwnerRole()
-      ? html`<button type="button" class="btn btn-primary" @click=${() => editPerson()}>+ Add Employee</button>`
+      ? html`<button type="button" class="btn btn-primary" @click=${() => editPerson()}>${icon('plus')}Add Employee</button>`
       : nothing,
     filters: filters({
       label: 'Which people',
@@ -104,7 +104,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
       ${avatar({ ...employeeFace(person), size: 'lg' })}
       <div>
         <h3>${name}</h3>
-        ${badge(person.role)} ${onTheClock(hours)}
+        <p class="pp-badges">${badge(person.role)} ${onTheClock(hours)}</p>
         <p class="row-sub">${contactLine(person)}</p>
       </div>
     </header>

@@ -39,7 +39,7 @@ export class PayFields {
 
   draw(): TemplateResult {
     const stored = payOf(this.id)
-    return html`<div @change=${(event: Event) => this.save(event.target as HTMLInputElement)}>
+    return html`<div class="es-part" @change=${(event: Event) => this.save(event.target as HTMLInputElement)}>
       ${payInputs({
         id: 'pp',
         ...formOf(undefined, stored),

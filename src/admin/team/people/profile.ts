@@ -68,7 +68,7 @@ function draw(): FullPageContent {
         ${avatar({ ...employeeFace(person), size: 'lg' })}
         <div>
           <h2 class="fp-title" id="pp-title">${employeeFullName(person)}</h2>
-          ${badge(person.role)} ${person.active ? nothing : badge('Disabled')}
+          <p class="pp-badges">${badge(person.role)} ${person.active ? nothing : badge('Disabled')}</p>
           <p class="row-sub">${contactLine(person)}</p>
         </div>
       </div>
@@ -100,7 +100,6 @@ function overview(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
       { label: 'Total Revenue', value: onceAllIsThere(fmt(revenue)) },
       { label: 'Avg Jobs/Week', value: onceAllIsThere(jobsPerWeek(jobs.length, person.createdDate, today())) },
     ])}
-    ${person.notes ? html`<p class="pp-notes">${person.notes}</p>` : nothing}
     ${
       isOwnerRole()
         ? html`<button type="button" class="btn" @click=${() => leave(() => editPerson(person))}>Edit</button>`
