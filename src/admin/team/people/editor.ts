@@ -1,34 +1,20 @@
 import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { employeeFace } from '../../../shared/business/job-view.ts'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { avatar } from '../../../shared/ui/avatar.ts'
+import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { whileBusy } from '../../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { smallerJpeg } from '../../../shared/ui/picture.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { doLogout } from '../../core/log-out.ts'
-import { errorsOf, formOf, isLastOwner, type PersonForm } from './form.ts'
-import { payInputs } from './pay-fields.ts'
+import { errorsOf, formOf, isLastOwner } from './form.ts'
+import { personFields } from './person-fields.ts'
 import { payOf } from './reads.ts'
 import { noteResource, type Resource, resourceFields } from './resources.ts'
 import { type Entry, isUnsaved, savePerson, switchActive } from './writes.ts'
-
-const ROLES = [
-  { value: 'Owner', label: 'Owner', sub: 'Full access, all features' },
-  { value: 'Manager', label: 'Manager', sub: 'Day to day operations, no delete' },
-  { value: 'Technician', label: 'Technician', sub: 'Own jobs only, mobile app access' },
-  { value: 'Contractor', label: 'Contractor', sub: 'Limited access, own jobs only' },
-]
-
-const PHOTO_PIXELS = 512
-
-type TextKey = 'firstName' | 'lastName' | 'phone' | 'email' | 'notes'
 
 function entryOf(person?: EmployeeRecord): Entry {
   const stored = formOf(person, person && payOf(person.id))
@@ -53,7 +39,8 @@ export function editPerson(person?: EmployeeRecord): void {
     className: 'pp-editor',
     initialFocus: person ? undefined : '#pe-first',
     body: () => html`
-      ${entry.isNew ? kindChoice() : nothing} ${resource ? resourceFields(resource) : personFields()}
+      ${entry.isNew ? kindChoice() : nothing}
+      ${resource ? resourceFields(resource) : personFields(entry, () => sheet.redraw())} ${wayOut()}
     `,
     foot: () => html`
       <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
@@ -76,12 +63,12 @@ export function editPerson(person?: EmployeeRecord): void {
       noteResource(resource)
       return true
     }
-    const before = findEmployee(entry.id)
+    const { email, role } = entry.stored
     const isMe = entry.id === myEmployee()?.id
-    const [email, role] = [before?.email, before?.role]
-    if (isMe && email !== entry.form.email.trim() && !(await mayLeave(entry.form.email))) return false
+    if (isMe && !sameAddress(email, entry.form.email.trim()) && !(await mayLeave(entry.form.email))) return false
     showToast(await savePerson(entry), 'success')
-    if (isMe && email !== entry.stored.email) doLogout()
+    // This page still has the rights, and the session, of before.
+    if (isMe && !sameAddress(email, entry.stored.email)) doLogout()
     else if (isMe && role !== entry.stored.role) location.reload()
     return true
   }
@@ -113,117 +100,11 @@ export function editPerson(person?: EmployeeRecord): void {
     })
   }
 
-  function text(key: TextKey, id: string, options: Omit<TovrenaEditSheet.FieldOptions, 'id'>): TemplateResult {
-    return TovrenaEditSheet.field({
-      ...options,
-      id,
-      value: entry.form[key],
-      attrs: { autocomplete: 'off', ...options.attrs },
-      onInput: (value) => {
-        entry.form[key] = value
-      },
-    })
-  }
-
-  function personFields(): TemplateResult {
-    const { form, isNew } = entry
+  function wayOut(): TemplateResult | typeof nothing {
     const known = findEmployee(entry.id)
-    return html`
-      <div class="es-grid2">
-        ${text('firstName', 'pe-first', { label: 'First Name' })} ${text('lastName', 'pe-last', { label: 'Last Name' })}
-      </div>
-      <div class="es-grid2">
-        ${text('phone', 'pe-phone', { label: 'Phone Number', optional: true, type: 'tel' })}
-        ${text('email', 'pe-email', { label: 'Email', type: 'email' })}
-      </div>
-      <div class="fld">
-        <span class="fld-label">Role</span>
-        ${segmented({
-          id: 'pe-role',
-          label: 'Role',
-          className: 'pp-roles',
-          segments: ROLES,
-          value: form.role,
-          onPick: (role) => {
-            form.role = role
-            sheet.redraw()
-          },
-        })}
-        <p class="fld-err" role="alert"></p>
-      </div>
-      ${payInputs({
-        id: 'pe',
-        rate: form.rate,
-        commission: form.commission,
-        disabled: !isNew && !payOf(entry.id),
-        onRate: (cents) => {
-          form.rate = cents
-        },
-        onCommission: (percent) => {
-          form.commission = percent
-        },
-      })}
-      ${TovrenaEditSheet.field({
-        id: 'pe-password',
-        label: 'Login Password',
-        optional: true,
-        type: 'password',
-        value: entry.password,
-        help: isNew
-          ? 'Leave blank to email them an invite to create their own password.'
-          : 'Sets or resets their real sign-in. Leave blank to keep current.',
-        attrs: { placeholder: 'Min. 8 characters', autocomplete: 'new-password' },
-        onInput: (value) => {
-          entry.password = value.trim()
-        },
-      })}
-      ${photoField(form)}
-      ${text('notes', 'pe-notes', { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000 } })}
-      ${
-        known?.active && !isLastOwner(known.id, EMPLOYEES)
-          ? html`<div class="es-danger-zone">
-              <button type="button" class="btn btn-danger-text" @click=${() => deactivate(known)}>
-                Deactivate employee
-              </button>
-            </div>`
-          : nothing
-      }
-    `
-  }
-
-  function photoField(form: PersonForm): TemplateResult {
-    const known = findEmployee(entry.id)
-    const name = `${form.firstName} ${form.lastName}`.trim()
-    const face = known ? employeeFace(known) : { name, letters: '?' }
-    const pick = async (event: Event) => {
-      const input = event.currentTarget as HTMLInputElement
-      const [file] = input.files ?? []
-      input.value = ''
-      if (!file) return
-      const target = entry
-      try {
-        target.picture = await smallerJpeg(file, { longest: PHOTO_PIXELS })
-        target.form.photo = URL.createObjectURL(target.picture)
-        sheet.redraw()
-      } catch (error) {
-        showToast(messageOf(error), 'error')
-      }
-    }
-    const remove = () => {
-      entry.picture = undefined
-      form.photo = null
-      sheet.redraw()
-    }
-    return html`<div class="fld">
-      <span class="fld-label">Photo</span>
-      <div class="pp-photo">
-        ${avatar({ ...face, photo: form.photo, size: 'lg' })}
-        <label class="btn">
-          ${icon('camera')}${form.photo ? 'Change photo' : 'Choose photo'}
-          <input type="file" class="sr-only" id="pe-photo" accept="image/*" @change=${pick} />
-        </label>
-        ${form.photo ? html`<button type="button" class="btn btn-text" @click=${remove}>Remove photo</button>` : nothing}
-      </div>
+    if (!known?.active || isLastOwner(known.id, EMPLOYEES)) return nothing
+    return html`<div class="es-danger-zone">
+      <button type="button" class="btn btn-danger-text" @click=${() => deactivate(known)}>Deactivate employee</button>
     </div>`
   }
 
