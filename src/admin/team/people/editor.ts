@@ -36,7 +36,6 @@ export function editPerson(person?: EmployeeRecord): void {
 
   const sheet = TovrenaEditSheet.open({
     title: person ? 'Edit Employee' : 'Add Employee',
-    className: 'pp-editor',
     initialFocus: person ? undefined : '#pe-first',
     body: () => html`
       ${entry.isNew ? kindChoice() : nothing}
