@@ -37,6 +37,8 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['new gift card', (page) => create(page, 'eGift Card')],
   ['gift card', openGiftCard],
   ['new code', openNewCode],
+  ['employee', (page) => openPerson(page, 'View profile')],
+  ['edit employee', (page) => openPerson(page, 'Edit')],
 ]
 
 async function openNora(page: Page): Promise<void> {
@@ -88,6 +90,11 @@ async function openPrices(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('button', { name: 'Taxes, fees & referrals' }).click()
   await expect(page.getByText('Saved fees')).toBeVisible()
+}
+
+async function openPerson(page: Page, button: string): Promise<void> {
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await page.getByRole('article', { name: 'Theo Grant' }).getByRole('button', { name: button }).click()
 }
 
 async function faults(page: Page): Promise<string[]> {

@@ -11,6 +11,7 @@ const VIEWS = [
   'proposals',
   'customers',
   'payments',
+  'employees',
   'schedule',
   'giftcards',
   'discounts',

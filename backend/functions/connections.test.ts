@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { EMPLOYEE, USER } from '../seed/ids.ts'
 import { passwordMatches } from '../server/passwords.ts'
 import { TestDesk } from './lib/test-desk.ts'
 import emailDomain from './manage-email-domain.ts'
@@ -97,4 +98,29 @@ it('sets passwords of own people, but not of people who also work elsewhere', as
     `select * from auth.users where email = 'tech@example.com'`,
   )
   expect(await passwordMatches('new-password', account?.password_hash)).toBe(true)
+})
+
+it('moves the sign-in along with a changed address, unless the account is not this business’s alone', async () => {
+  const change = (who: 'owner' | 'manager', employeeId: string, email: string) =>
+    desk.ask(employeeAuth, who, demo('change_email', { employeeId, email }))
+  const account = async (id: string) => (await desk.rows('select email from auth.users where id = $1', [id]))[0]
+  const sessions = () => desk.rows('select * from auth.sessions where user_id = $1', [USER.tech2])
+  await desk.rows(`insert into auth.sessions (user_id, token_hash) values ($1, 'x')`, [USER.tech2])
+
+  expect(await change('manager', EMPLOYEE.tech2, 'theo@example.com')).toMatch(/^403 /)
+  expect(await change('owner', EMPLOYEE.harborOwner, 'theo@example.com')).toMatch(/^404 /)
+  expect(await change('owner', EMPLOYEE.tech2, 'Manager@example.com')).toMatch(/^409 Somebody on your team/)
+  expect(await sessions()).toHaveLength(1)
+  for (let time = 0; time < 2; time++) {
+    expect(await change('owner', EMPLOYEE.tech2, 'Theo@example.com')).toEqual({ ok: true, invited: false })
+  }
+  expect(await account(USER.tech2)).toEqual({ email: 'theo@example.com' })
+  expect(await sessions()).toEqual([])
+
+  desk.switches.set({ email: 'fail' })
+  expect(await change('owner', EMPLOYEE.both, 'bea@example.com')).toMatch(/^502 /)
+  expect(await change('owner', EMPLOYEE.both, 'bea@example.com')).toEqual({ ok: true, invited: true })
+  expect(await account(USER.both)).toEqual({ email: 'both@example.com' })
+  expect(await change('owner', EMPLOYEE.contractor, 'nobody@example.com')).toEqual({ ok: true, invited: true })
+  expect(await account(USER.contractor)).toEqual({ email: 'contractor@example.com' })
 })

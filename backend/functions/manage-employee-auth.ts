@@ -1,12 +1,29 @@
-import { hashPassword } from '../server/passwords.ts'
+import type { PGlite } from '@electric-sql/pglite'
+import { passwordLink } from '../server/password-links.ts'
+import { hashPassword, passwordFault } from '../server/passwords.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import type { Business } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import { sendMail } from './lib/mail.ts'
 import { ownerOf } from './lib/owner.ts'
-import { find } from './lib/rows.ts'
+import { find, rowOf } from './lib/rows.ts'
 
-const SHORTEST_PASSWORD = 8
+const INVITATION_HOURS = 7 * 24
+
+interface Person {
+  id: string
+  business_id: string
+  email: string
+  is_active: boolean
+}
+
+interface Account {
+  id: string
+  password_hash: string | null
+}
+
+const accountOf = async (db: PGlite, email: string) =>
+  (await find<Account>(db, 'auth.users', 'lower(email) = $1', [email]))[0]
 
 async function ownEmployee(call: Call): Promise<{ business: Business; email: string }> {
   const business = await ownerOf(call)
@@ -19,39 +36,82 @@ async function ownEmployee(call: Call): Promise<{ business: Business; email: str
   return { business, email }
 }
 
-async function invite(call: Call) {
-  const { business, email } = await ownEmployee(call)
+async function sendInvitation(call: Call, business: Business, email: string): Promise<void> {
   await call.db.query('insert into auth.users (email) values ($1) on conflict do nothing', [email])
+  const account = await accountOf(call.db, email)
+  const link = await passwordLink(call.db, account!.id, `${call.origin}/reset-password/`, INVITATION_HOURS)
   await sendMail(call, business, {
     to: email,
     subject: `${business.name} invited you to Tovrena`,
-    body: [`You can now sign in for ${business.name}.`, `Choose your password: ${call.origin}/reset-password/`],
+    body: [`You can now sign in for ${business.name}.`, `Choose your password: ${link}`],
   })
+}
+
+async function invite(call: Call) {
+  const { business, email } = await ownEmployee(call)
+  await sendInvitation(call, business, email)
   return { ok: true }
 }
+
+const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
+  (await find(db, 'employees', 'lower(email) = $1 and business_id <> $2', [email, business.business_id])).length > 0
 
 async function setPassword(call: Call) {
   const { business, email } = await ownEmployee(call)
   const { password } = call.body
-  if (typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
-    throw new Refusal(400, `The password needs at least ${SHORTEST_PASSWORD} characters.`)
-  }
+  const fault = passwordFault(password)
+  if (fault) throw new Refusal(400, fault)
   // One account opens every business the person works for, so no single Owner may take it over.
-  const elsewhere = await find(call.db, 'employees', 'lower(email) = $1 and business_id <> $2', [
-    email,
-    business.business_id,
-  ])
-  if (elsewhere.length) {
+  if (await worksElsewhere(call.db, email, business)) {
     throw new Refusal(400, 'This person also works for another business. Send them a password reset instead.')
   }
   await call.db.query(
     `with account as (
         insert into auth.users (email, password_hash) values ($1, $2)
         on conflict (lower(email)) do update set password_hash = excluded.password_hash returning id
+      ), links as (
+        delete from auth.password_links where user_id in (select id from account)
       ) delete from auth.sessions where user_id in (select id from account)`,
-    [email, await hashPassword(password)],
+    [email, await hashPassword(String(password))],
   )
   return { ok: true }
 }
 
-export default byAction({ invite, set_password: setPassword }) satisfies ServerFunction
+/**
+ * Gives a person another address, and their account with it, else they could not sign in any more. An account that is not
+ * this business's alone stays as it is, and the new address is invited. Answers whether it was.
+ */
+async function changeEmail(call: Call) {
+  const business = await ownerOf(call)
+  const email = mailAddress(call.body.email).toLowerCase()
+  const person = await rowOf<Person>(call.db, 'employees', call.body.employeeId)
+  if (person.business_id !== business.business_id) throw new Refusal(404, 'Not found.')
+  const before = person.email.toLowerCase()
+  // A repeated request finds everything done.
+  if (before === email) return { ok: true, invited: false }
+  const sameAddress = 'business_id = $1 and lower(email) = $2'
+  if ((await find(call.db, 'employees', sameAddress, [business.business_id, email])).length) {
+    throw new Refusal(409, 'Somebody on your team has this email address already.')
+  }
+
+  const account = await accountOf(call.db, before)
+  const isOwn = account?.password_hash && !(await worksElsewhere(call.db, before, business))
+  const moves = isOwn && !(await accountOf(call.db, email))
+  // An invitation that can't be sent leaves the person the address that works.
+  if (!moves && person.is_active) await sendInvitation(call, business, email)
+  await call.db.transaction(async (tx) => {
+    await tx.query('update employees set email = $2 where id = $1', [person.id, email])
+    if (!moves) return
+    await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
+    await tx.query('delete from auth.sessions where user_id = $1', [account.id])
+    // Whoever reads the old address must not get in by a link that is still under way.
+    await tx.query('delete from auth.password_links where user_id = $1', [account.id])
+  })
+  return { ok: true, invited: !moves && person.is_active }
+}
+
+export default byAction<{ ok: boolean; invited?: boolean }>({
+  invite,
+  set_password: setPassword,
+  change_email: changeEmail,
+}) satisfies ServerFunction

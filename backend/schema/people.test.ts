@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { EMPLOYEE } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
 
 let staff: Staff
@@ -114,5 +115,22 @@ describe('contacts of a company', () => {
     )
     await expect(staff.value(staff.who('tech'), save, [company, '[]'])).rejects.toThrow('You may not do this.')
     expect(await contacts(company)).toEqual([ann])
+  })
+})
+
+describe('mail, role and whether somebody is active', () => {
+  const change = (who: 'owner' | 'manager', person: keyof typeof EMPLOYEE, columns: string) =>
+    staff.rows(staff.who(who), `update employees set ${columns} where id = $1 returning id`, [EMPLOYEE[person]])
+
+  it.each(["email = 'x@example.com'", "role = 'Manager'", 'is_active = false'])(
+    'are the Owner’s: %s',
+    async (columns) => {
+      await expect(change('manager', 'tech', columns)).rejects.toThrow('You may not do this.')
+      expect(await change('owner', 'tech', columns)).toHaveLength(1)
+    },
+  )
+
+  it.each(["role = 'Manager'", 'is_active = false'])('the last active Owner keeps: %s', async (columns) => {
+    await expect(change('owner', 'owner', columns)).rejects.toThrow('A business needs at least one active Owner.')
   })
 })

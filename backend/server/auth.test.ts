@@ -88,4 +88,23 @@ describe('asking for a new password', () => {
     await ask('Tech@example.com')
     expect((await ask('tech@example.com')).error).toMatchObject({ status: 429 })
   })
+
+  it('sets the password by the mailed link, once, and ends the sessions', async () => {
+    const client = server.client()
+    await client.auth.signInWithPassword({ email: 'contractor@example.com', password: PASSWORD })
+    await ask('contractor@example.com')
+    const link = /http\S+/.exec((await mails('contractor@example.com'))[0]!.body)![0]
+    expect(await (await fetch(link)).text()).toContain('contractor@example.com')
+    const token = new URL(link).searchParams.get('token')!
+    const set = async (password: string) => {
+      const body = new URLSearchParams({ token, password })
+      return (await fetch(`${server.origin}/reset-password/`, { method: 'POST', body })).status
+    }
+    expect(await set('short')).toBe(400)
+    expect(await set('my-own-password')).toBe(200)
+    expect(await set('another-password')).toBe(410)
+    expect((await client.auth.getUser()).error).not.toBeNull()
+    const again = { email: 'contractor@example.com', password: 'my-own-password' }
+    expect((await client.auth.signInWithPassword(again)).error).toBeNull()
+  })
 })

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { PGlite } from '@electric-sql/pglite'
 import { type Answer, Failure, readFields } from './http.ts'
+import { passwordLink } from './password-links.ts'
 import { passwordMatches } from './passwords.ts'
 import type { Backend } from './server.ts'
 import { bearerOf, sessionOf } from './tokens.ts'
@@ -9,6 +10,7 @@ import { bearerOf, sessionOf } from './tokens.ts'
 const SESSION_SECONDS = 3600
 const RECOVER_LIMIT = 3
 const RECOVER_WINDOW = 10 * 60_000
+const RESET_HOURS = 1
 
 interface User {
   id: string
@@ -113,11 +115,14 @@ async function recover(backend: Backend, db: PGlite, email: string, redirect: st
   if (recent.length >= RECOVER_LIMIT)
     throw new Failure(429, 'Too many reset e-mails were asked for. Try again later.', 'over_email_send_rate_limit')
   backend.recoveries.set(email, [...recent, Date.now()])
-  await db.query(
-    `insert into app.outbox (kind, to_address, subject, body)
-     select 'email', email, 'Reset your password', $2 from auth.users where lower(email) = $1`,
-    [email, `Choose a new password here: ${resetPage(backend, redirect)}`],
-  )
+  const { rows } = await db.query<{ id: string }>('select id from auth.users where lower(email) = $1', [email])
+  if (rows[0]) {
+    const link = await passwordLink(db, rows[0].id, resetPage(backend, redirect), RESET_HOURS)
+    await db.query(
+      `insert into app.outbox (kind, to_address, subject, body) values ('email', $1, 'Reset your password', $2)`,
+      [email, `Choose a new password here: ${link}`],
+    )
+  }
   return { status: 200, body: {} }
 }
 

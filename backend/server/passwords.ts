@@ -1,6 +1,13 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 
 const KEY_BYTES = 32
+const SHORTEST_PASSWORD = 8
+
+/** What is wrong with a password that somebody chose; empty when nothing is. */
+export function passwordFault(password: unknown): string {
+  const isLongEnough = typeof password === 'string' && password.length >= SHORTEST_PASSWORD
+  return isLongEnough ? '' : `The password needs at least ${SHORTEST_PASSWORD} characters.`
+}
 
 function derive(password: string, salt: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) =>

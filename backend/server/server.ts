@@ -11,6 +11,7 @@ import { Realtime } from './realtime.ts'
 import { isDatabaseError } from './rest/failures.ts'
 import { rest } from './rest/rest.ts'
 import { maps } from './stand-ins/maps.ts'
+import { newPassword } from './stand-ins/new-password.ts'
 import { PUBLIC_PAGES, publicPage, script } from './stand-ins/pages.ts'
 import { vehicles } from './stand-ins/vehicles.ts'
 import { storage } from './storage.ts'
@@ -65,6 +66,7 @@ const SERVICES: Record<string, Service> = {
   '/local/vpic/api/vehicles/': { answer: vehicles, error: plainError },
   '/local/maps/': { answer: maps, error: plainError },
   '/local/': { answer: script, error: plainError },
+  '/reset-password/': { answer: newPassword, error: plainError },
   ...Object.fromEntries(Object.keys(PUBLIC_PAGES).map((start) => [start, { answer: publicPage, error: plainError }])),
 }
 

@@ -15,6 +15,13 @@ create table auth.sessions (
   created_at timestamptz not null default now()
 );
 
+-- Links in mails that let a person choose a password, once.
+create table auth.password_links (
+  token_hash text primary key,
+  user_id uuid not null references auth.users on delete cascade,
+  expires_at timestamptz not null
+);
+
 create table storage.objects (
   bucket text not null,
   path text not null,

@@ -27,8 +27,8 @@ create function app.guard_people() returns trigger
 language plpgsql as $$
 begin
   if app.by_client() and not app.is_owner() then
-    perform app.require(new.role = old.role
-      and (old.role <> 'Owner' or (new.is_active = old.is_active and lower(new.email) = lower(old.email))));
+    perform app.require(
+      new.role = old.role and new.is_active = old.is_active and lower(new.email) = lower(old.email));
   end if;
   if old.role = 'Owner' and old.is_active and (new.role <> 'Owner' or not new.is_active) then
     -- Two Owners who switch each other off must not both succeed.

@@ -12,10 +12,9 @@ export const PUBLIC_PAGES: Record<string, string> = {
   '/inspection/': 'Inspection report',
   '/legal/': 'Terms and privacy',
   '/download/': 'Get the app',
-  '/reset-password/': 'New password',
 }
 
-function escaped(text: string): string {
+export function escaped(text: string): string {
   return text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`)
 }
 

@@ -1,0 +1,64 @@
+import type { IncomingMessage } from 'node:http'
+import { type Answer, Failure, readBody } from '../http.ts'
+import { emailOfLink, setPasswordByLink } from '../password-links.ts'
+import { passwordFault } from '../passwords.ts'
+import type { Backend } from '../server.ts'
+import { escaped } from './pages.ts'
+
+const USED_UP = 'This link was used already or is too old. Ask for a new one on the sign-in page.'
+
+/** `/reset-password/`: where invitations and reset mails lead. The hosted service has a page of its own for it. */
+export async function newPassword(backend: Backend, req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
+  const db = await backend.data.open
+  if (req.method === 'GET') {
+    const token = url.searchParams.get('token') ?? ''
+    const email = await emailOfLink(db, token)
+    return email ? page(form(token, email)) : page(`<p>${USED_UP}</p>${SIGN_IN}`, 410)
+  }
+  if (req.method !== 'POST') throw new Failure(405, 'This page is opened or sent.')
+  const fields = new URLSearchParams((await readBody(req)).toString('utf8'))
+  const [token, password] = [fields.get('token') ?? '', fields.get('password') ?? '']
+  const email = await emailOfLink(db, token)
+  const fault = passwordFault(password)
+  if (email && fault) return page(form(token, email, fault), 400)
+  if (!email || !(await setPasswordByLink(db, token, password))) return page(`<p>${USED_UP}</p>${SIGN_IN}`, 410)
+  return page(`<p role="status">Your password is set.</p>${SIGN_IN}`)
+}
+
+const SIGN_IN = '<p><a href="/app/">Sign in</a></p>'
+
+const form = (token: string, email: string, fault = '') => `<form method="post" action="/reset-password/">
+  <input type="hidden" name="token" value="${escaped(token)}">
+  <input type="hidden" name="username" autocomplete="username" value="${escaped(email)}">
+  <p>For ${escaped(email)}</p>
+  <label for="password">New password</label>
+  <input id="password" name="password" type="password" autocomplete="new-password" required autofocus>
+  <p role="alert">${fault}</p>
+  <button>Set password</button>
+</form>`
+
+const page = (content: string, status = 200): Answer => ({
+  status,
+  headers: {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'",
+    // The address holds the way into an account.
+    'Referrer-Policy': 'no-referrer',
+    'Cache-Control': 'no-store',
+  },
+  body: `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>New password</title>
+<style>
+  :root { color-scheme: light dark; font: 1rem/1.5 system-ui, sans-serif }
+  body { max-width: 22rem; margin: 12vh auto; padding: 0 1rem }
+  label, input, button { display: block; box-sizing: border-box; width: 100%; font: inherit }
+  input, button { min-height: 2.75rem; margin-top: .25rem; padding: 0 .75rem }
+</style>
+<h1>New password</h1>
+${content}
+</html>
+`,
+})

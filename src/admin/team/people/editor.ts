@@ -1,0 +1,135 @@
+import './people.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
+import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
+import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { sameAddress } from '../../../shared/sign-in/account.ts'
+import { whileBusy } from '../../../shared/ui/busy.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { doLogout } from '../../core/log-out.ts'
+import { errorsOf, formOf, isLastOwner } from './form.ts'
+import { personFields } from './person-fields.ts'
+import { payOf } from './reads.ts'
+import { noteResource, type Resource, resourceFields } from './resources.ts'
+import { type Entry, isUnsaved, savePerson, switchActive } from './writes.ts'
+
+function entryOf(person?: EmployeeRecord): Entry {
+  const stored = formOf(person, person && payOf(person.id))
+  return {
+    id: person?.id ?? crypto.randomUUID(),
+    form: { ...stored },
+    stored,
+    isNew: !person,
+    password: '',
+  }
+}
+
+/** Adds a person, or changes a known one: details, role, usual pay and sign-in. */
+export function editPerson(person?: EmployeeRecord): void {
+  if (!isOwnerRole()) return
+  let entry = entryOf(person)
+  let resource: Resource | null = null
+  if (!person) entry.form.role = entry.stored.role = 'Technician'
+
+  const sheet = TovrenaEditSheet.open({
+    title: person ? 'Edit Employee' : 'Add Employee',
+    initialFocus: person ? undefined : '#pe-first',
+    body: () => html`
+      ${entry.isNew ? kindChoice() : nothing}
+      ${resource ? resourceFields(resource) : personFields(entry, () => sheet.redraw())} ${wayOut()}
+    `,
+    foot: () => html`
+      <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
+      ${saveButton('+ Add Another Employee', another)} ${saveButton('Save', save, 'btn-primary')}
+    `,
+    validate: () =>
+      resource
+        ? { 'pe-resource': resource.name.trim() ? '' : 'Please enter a resource name.' }
+        : errorsOf(entry.form, entry.id, EMPLOYEES),
+    isDirty: () => (resource ? resource.name !== '' : isUnsaved(entry)),
+  })
+
+  function saveButton(label: string, onSave: () => Promise<unknown>, className = ''): TemplateResult {
+    const press = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => sheet.submit(onSave))
+    return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
+  }
+
+  async function save(): Promise<boolean> {
+    if (resource) {
+      noteResource(resource)
+      return true
+    }
+    const { email, role } = entry.stored
+    const isMe = entry.id === myEmployee()?.id
+    if (isMe && !sameAddress(email, entry.form.email.trim()) && !(await mayLeave(entry.form.email))) return false
+    showToast(await savePerson(entry), 'success')
+    // This page still has the rights, and the session, of before.
+    if (isMe && !sameAddress(email, entry.stored.email)) doLogout()
+    else if (isMe && role !== entry.stored.role) location.reload()
+    return true
+  }
+
+  async function another(): Promise<boolean> {
+    if (await save()) {
+      entry = entryOf()
+      resource = null
+      sheet.setTitle('Add Employee')
+      sheet.redraw()
+      TovrenaEditSheet.clearFieldErrors(sheet.body)
+      setTimeout(() => sheet.body.querySelector<HTMLElement>('#pe-first')?.focus())
+    }
+    return false
+  }
+
+  function kindChoice(): TemplateResult {
+    return segmented({
+      label: 'Kind',
+      segments: [
+        { value: 'employee', label: 'Employee' },
+        { value: 'resource', label: 'Resource' },
+      ],
+      value: resource ? 'resource' : 'employee',
+      onPick: (kind) => {
+        resource = kind === 'resource' ? { name: '', type: 'Van', notes: '' } : null
+        sheet.redraw()
+      },
+    })
+  }
+
+  function wayOut(): TemplateResult | typeof nothing {
+    const known = findEmployee(entry.id)
+    if (!known?.active || isLastOwner(known.id, EMPLOYEES)) return nothing
+    return html`<div class="es-danger-zone">
+      <button type="button" class="btn btn-danger-text" @click=${() => deactivate(known)}>Deactivate employee</button>
+    </div>`
+  }
+
+  async function deactivate(known: EmployeeRecord): Promise<void> {
+    const name = employeeFullName(known)
+    const sure = await TovrenaEditSheet.confirm({
+      title: `Deactivate ${name}?`,
+      message: 'You can activate them again any time.',
+      confirmLabel: 'Deactivate',
+      danger: true,
+    })
+    if (!sure) return
+    try {
+      await switchActive(known.id, false)
+      sheet.close('deactivated')
+      showToast(`${name} is deactivated.`, 'success')
+      if (known.id === myEmployee()?.id) doLogout()
+    } catch (error) {
+      sheet.setError(`${name} was not deactivated. ${messageOf(error)}`)
+    }
+  }
+}
+
+const mayLeave = (email: string) =>
+  TovrenaEditSheet.confirm({
+    title: 'Change your own email?',
+    message: `You will be signed out, and sign in as ${email.trim()} from then on.`,
+    confirmLabel: 'Change email',
+  })

@@ -1,0 +1,77 @@
+import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
+import { employeeFullName } from '../../../shared/business/records/employee.ts'
+import { payFault } from '../../../shared/rules/pay-field.ts'
+import { isMailAddress } from '../../../shared/rules/text.ts'
+import type { Pay } from './reads.ts'
+
+/** The form of one person, as plain data. */
+
+export interface PersonForm {
+  firstName: string
+  lastName: string
+  phone: string
+  email: string
+  role: string
+  notes: string
+  photo: string | null
+  /** In cents. Null means "not set". */
+  rate: number | null
+  commission: number | null
+}
+
+export function formOf(person?: EmployeeRecord, pay?: Pay): PersonForm {
+  const { firstName = '', lastName = '', phone = '', email = '', role = '', notes = '', photo = null } = person ?? {}
+  const rate = pay?.hourly_rate ?? null
+  return {
+    ...{ firstName, lastName, phone, email, role, notes, photo },
+    rate: rate === null ? null : Math.round(rate * 100),
+    commission: pay?.commission_pct ?? null,
+  }
+}
+
+export const columnsOf = (form: PersonForm) => ({
+  first_name: form.firstName.trim(),
+  last_name: form.lastName.trim(),
+  phone: form.phone.trim() || null,
+  role: form.role,
+  notes: form.notes.trim() || null,
+  photo_url: form.photo,
+})
+
+export const payColumnsOf = ({ rate, commission }: Pick<PersonForm, 'rate' | 'commission'>): Pay => ({
+  hourly_rate: rate === null ? null : rate / 100,
+  commission_pct: commission,
+})
+
+/** Only what the person touched, so that two who edit somebody don't undo each other. Null when that is nothing. */
+export function changesOf<Columns extends object>(before: Columns, now: Columns): Partial<Columns> | null {
+  const changes = Object.entries(now).filter(([key, value]) => value !== before[key as keyof Columns])
+  return changes.length ? (Object.fromEntries(changes) as Partial<Columns>) : null
+}
+
+const INCOMPLETE = 'Please complete first name, last name, email, and role.'
+
+/** What is wrong, by the id of the field; `team` is everybody who was ever in it. */
+export function errorsOf(form: PersonForm, id: string, team: readonly EmployeeRecord[]): Record<string, string> {
+  const email = form.email.trim().toLowerCase()
+  const other = team.find((person) => person.id !== id && person.email.toLowerCase() === email)
+  const missing = (text: string) => (text.trim() ? '' : INCOMPLETE)
+  return {
+    'pe-first': missing(form.firstName),
+    'pe-last': missing(form.lastName),
+    'pe-email':
+      missing(email) ||
+      (isMailAddress(email) ? '' : 'Enter a valid email address.') ||
+      (other ? `${employeeFullName(other)} has this email address${other.active ? '' : ' and is disabled'}.` : ''),
+    'pe-role': missing(form.role) || (isLastOwner(id, team) && form.role !== 'Owner' ? ONE_OWNER : ''),
+    'pe-rate': payFault('rate', form.rate === null ? null : form.rate / 100),
+    'pe-commission': payFault('commission', form.commission),
+  }
+}
+
+const ONE_OWNER = 'A business needs at least one active Owner.'
+
+export function isLastOwner(id: string, team: readonly EmployeeRecord[]): boolean {
+  const owners = team.filter(({ active, role }) => active && role === 'Owner')
+  return owners.length === 1 && owners[0]?.id === id
+}

@@ -1,0 +1,5 @@
+import { provideView } from '../../core/views.ts'
+
+export function install(): void {
+  provideView('employees', async () => (await import('./list.ts')).peopleView)
+}

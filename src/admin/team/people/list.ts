@@ -1,0 +1,143 @@
+import './people.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { formatClock } from '../../../shared/business/formats.ts'
+import { employeeFace } from '../../../shared/business/job-view.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import { isOwnerRole } from '../../../shared/business/person.ts'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
+import { EMPLOYEES, JOBS } from '../../../shared/business/store.ts'
+import { today } from '../../../shared/business/today.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { percentText } from '../../../shared/rules/typed-amount.ts'
+import { weekStartDate } from '../../../shared/rules/week.ts'
+import { avatar } from '../../../shared/ui/avatar.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { whileBusy } from '../../../shared/ui/busy.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { filters } from '../../../shared/ui/filters.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { noticeBar } from '../../../shared/ui/notice.ts'
+import { pageHead } from '../../../shared/ui/page-head.ts'
+import { stats } from '../../../shared/ui/stat.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { isOpenable, redraw, switchView, type View } from '../../core/views.ts'
+import { editPerson } from './editor.ts'
+import { byRole, contactLine, type Hours, jobsOfWeek } from './figures.ts'
+import { openPerson } from './profile.ts'
+import { hoursNow, payOf, readTeamFigures, someFiguresMissing } from './reads.ts'
+import { switchActive } from './writes.ts'
+
+/** The people of the business, with what they clocked and who is working now. */
+export const peopleView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void readTeamFigures(),
+}
+
+let shown: 'active' | 'inactive' = 'active'
+
+const GROUPS: Record<string, string> = { Owner: 'Owners', Manager: 'Managers', Technician: 'Technicians' }
+
+function view(): TemplateResult {
+  const hours = hoursNow()
+  const people = EMPLOYEES.filter(({ active }) => active === (shown === 'active'))
+  const week = jobsOfWeek(JOBS, weekStartDate(today(), currentPrefs.cal.week_start))
+  const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => job.assignedEmployeeIds.includes(id)).length
+  return html`${pageHead({
+    title: 'Employees',
+    actions: isOwnerRole()
+      ? html`<button type="button" class="btn btn-primary" @click=${() => editPerson()}>${icon('plus')}Add Employee</button>`
+      : nothing,
+    filters: filters({
+      label: 'Which people',
+      filters: [
+        { value: 'active', label: 'Enabled' },
+        { value: 'inactive', label: 'Disabled' },
+      ],
+      value: shown,
+      onPick: (value) => {
+        shown = value
+        redraw()
+      },
+    }),
+  })}
+    <div class="pp">
+      ${someFiguresMissing() ? missing() : nothing} ${counters(hours)}
+      ${byRole(people).map(
+        ([role, members]) => html`<section class="pp-group" aria-label=${GROUPS[role] ?? role}>
+          <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
+          <div class="pp-cards">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
+        </section>`,
+      )}
+      ${people.length ? nothing : emptyState({ icon: 'team', title: shown === 'active' ? 'No enabled employees.' : 'No disabled employees.' })}
+    </div>`
+}
+
+const missing = () =>
+  noticeBar({
+    tone: 'warn',
+    text: 'Pay or hours could not be loaded.',
+    action: { label: 'Try again', onPress: readTeamFigures },
+  })
+
+function counters(hours: ((id: string) => Hours) | null): TemplateResult {
+  const working = EMPLOYEES.filter(({ active }) => active).map(({ id }) => hours?.(id))
+  const thisWeek = working.reduce((sum, own) => sum + (own?.week ?? 0), 0)
+  return stats([
+    { label: 'Total Employees', value: EMPLOYEES.length },
+    { label: 'On the clock', value: hours ? working.filter((own) => own?.since).length : '—' },
+    { label: 'Total Hours This Week', value: hours ? thisWeek.toFixed(1) : '—' },
+    ...(isOpenable('timesheets') ? [{ label: 'Commission and pay this week', value: timesheets() }] : []),
+  ])
+}
+
+const timesheets = () =>
+  html`<button type="button" class="btn btn-text" @click=${() => switchView('timesheets')}>Open Timesheets</button>`
+
+function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: number): TemplateResult {
+  const name = employeeFullName(person)
+  const pay = payOf(person.id)
+  const { hourly_rate: rate = null, commission_pct: percent = null } = pay ?? {}
+  const unknown = pay ? 'N/A' : '—'
+  return html`<article class="card pp-card" aria-label=${name}>
+    <header>
+      ${avatar({ ...employeeFace(person), size: 'lg' })}
+      <div>
+        <h3>${name}</h3>
+        <p class="pp-badges">${badge(person.role)} ${onTheClock(hours)}</p>
+        <p class="row-sub">${contactLine(person)}</p>
+      </div>
+    </header>
+    <dl>
+      ${figure('Hourly Rate', rate === null ? unknown : html`${fmt(rate)}/hr`)}
+      ${figure('Commission', percent === null ? unknown : `${percentText(percent)}%`)}
+      ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours?.week ?? '—')}
+    </dl>
+    <footer>
+      <button type="button" class="btn" @click=${() => openPerson(person.id)}>View profile</button>
+      ${isOwnerRole() ? ownerButtons(person) : nothing}
+    </footer>
+  </article>`
+}
+
+const figure = (label: string, value: unknown) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`
+
+function onTheClock(hours: Hours | undefined) {
+  if (!hours?.since) return nothing
+  const since = `Clocked in at ${formatClock(new Date(hours.since))}`
+  return html`<span title=${since}>${badge(html`${icon('clock', 'sm')}On the clock`, 'ok')}</span>`
+}
+
+function ownerButtons(person: EmployeeRecord): TemplateResult {
+  const activate = (event: Event) =>
+    whileBusy(event.currentTarget as HTMLElement, async () => {
+      try {
+        await switchActive(person.id, true)
+        showToast(`${employeeFullName(person)} can sign in again.`, 'success')
+      } catch (error) {
+        showToast(`${employeeFullName(person)} was not activated. ${messageOf(error)}`, 'error')
+      }
+    })
+  return html`<button type="button" class="btn" @click=${() => editPerson(person)}>Edit</button>
+    ${person.active ? nothing : html`<button type="button" class="btn" @click=${activate}>Activate</button>`}`
+}

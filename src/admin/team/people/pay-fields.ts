@@ -1,0 +1,75 @@
+import { html, type TemplateResult } from 'lit-html'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { payFault } from '../../../shared/rules/pay-field.ts'
+import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
+import { setFieldError } from '../../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { formOf, payColumnsOf } from './form.ts'
+import { payOf } from './reads.ts'
+import { savePay } from './writes.ts'
+
+interface PayInputs {
+  id: string
+  rate: Typed
+  commission: Typed
+  /** Pay that nobody could read must not be overwritten. */
+  disabled: boolean
+  onRate: (cents: Typed) => void
+  onCommission: (percent: Typed) => void
+}
+
+/** The two fields of somebody's usual pay. Their ids are `<id>-rate` and `<id>-commission`. */
+export function payInputs({ id, rate, commission, disabled, onRate, onCommission }: PayInputs): TemplateResult {
+  const shared = { optional: true, placeholder: 'Not set', disabled }
+  return html`<div class="es-grid2">
+      ${moneyField({ ...shared, id: `${id}-rate`, label: 'Hourly rate', cents: rate, onInput: onRate })}
+      ${percentField({ ...shared, id: `${id}-commission`, label: 'Commission %', percent: commission, onInput: onCommission })}
+    </div>
+    <p class="fld-help">
+      ${disabled ? 'The pay could not be loaded, so it can’t be changed now. ' : ''}Commission % is used on jobs they do
+      alone. Jobs with 2 or more people are set on each job.
+    </p>`
+}
+
+/** The same fields where each change is stored at once. */
+export class PayFields {
+  private typed: { rate?: Typed; commission?: Typed } = {}
+
+  constructor(private readonly id: string) {}
+
+  draw(): TemplateResult {
+    const stored = payOf(this.id)
+    return html`<div class="es-part" @change=${(event: Event) => this.save(event.target as HTMLInputElement)}>
+      ${payInputs({
+        id: 'pp',
+        ...formOf(undefined, stored),
+        ...this.typed,
+        disabled: !stored,
+        onRate: (cents) => {
+          this.typed.rate = cents
+        },
+        onCommission: (percent) => {
+          this.typed.commission = percent
+        },
+      })}
+    </div>`
+  }
+
+  private async save(input: HTMLInputElement): Promise<void> {
+    const key = input.id === 'pp-rate' ? 'rate' : 'commission'
+    const value = this.typed[key]
+    if (value === undefined) return
+    const columns = payColumnsOf({ rate: null, commission: null, [key]: value })
+    const column = key === 'rate' ? 'hourly_rate' : 'commission_pct'
+    const fault = payFault(key, columns[column])
+    setFieldError(input, fault)
+    if (fault) return
+    try {
+      await savePay(this.id, { [column]: columns[column] })
+      // What was typed meanwhile is stored by its own change.
+      if (this.typed[key] === value) delete this.typed[key]
+    } catch (error) {
+      showToast(`Pay not saved: ${messageOf(error)}`, 'error')
+    }
+  }
+}

@@ -1,0 +1,128 @@
+import { html, type TemplateResult } from 'lit-html'
+import { employeeFace } from '../../../shared/business/job-view.ts'
+import { findEmployee } from '../../../shared/business/store.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { avatar } from '../../../shared/ui/avatar.ts'
+import { type FieldOptions, field } from '../../../shared/ui/edit-sheet.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { smallerJpeg } from '../../../shared/ui/picture.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { payInputs } from './pay-fields.ts'
+import { payOf } from './reads.ts'
+import type { Entry } from './writes.ts'
+
+const ROLES = [
+  { value: 'Owner', label: 'Owner', sub: 'Full access, all features' },
+  { value: 'Manager', label: 'Manager', sub: 'Day to day operations, no delete' },
+  { value: 'Technician', label: 'Technician', sub: 'Own jobs only, mobile app access' },
+  { value: 'Contractor', label: 'Contractor', sub: 'Limited access, own jobs only' },
+]
+
+type TextKey = 'firstName' | 'lastName' | 'phone' | 'email' | 'notes'
+
+export function personFields(entry: Entry, redraw: () => void): TemplateResult {
+  const { form } = entry
+  const text = (key: TextKey, id: string, options: Omit<FieldOptions, 'id'>) =>
+    field({
+      ...options,
+      id,
+      value: form[key],
+      attrs: { autocomplete: 'off', ...options.attrs },
+      onInput: (value) => {
+        form[key] = value
+      },
+    })
+  return html`
+    <div class="es-grid2">
+      ${text('firstName', 'pe-first', { label: 'First Name' })} ${text('lastName', 'pe-last', { label: 'Last Name' })}
+    </div>
+    <div class="es-grid2">
+      ${text('phone', 'pe-phone', { label: 'Phone Number', optional: true, type: 'tel' })}
+      ${text('email', 'pe-email', { label: 'Email', type: 'email' })}
+    </div>
+    <div class="fld">
+      <span class="fld-label">Role</span>
+      ${segmented({
+        id: 'pe-role',
+        label: 'Role',
+        className: 'pp-roles',
+        segments: ROLES,
+        value: form.role,
+        onPick: (role) => {
+          form.role = role
+          redraw()
+        },
+      })}
+      <p class="fld-err" role="alert"></p>
+    </div>
+    ${payInputs({
+      id: 'pe',
+      rate: form.rate,
+      commission: form.commission,
+      disabled: !entry.isNew && !payOf(entry.id),
+      onRate: (cents) => {
+        form.rate = cents
+      },
+      onCommission: (percent) => {
+        form.commission = percent
+      },
+    })}
+    ${passwordField(entry)} ${photoField(entry, redraw)}
+    ${text('notes', 'pe-notes', { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000 } })}
+  `
+}
+
+function passwordField(entry: Entry): TemplateResult {
+  return field({
+    id: 'pe-password',
+    label: 'Login Password',
+    optional: true,
+    type: 'password',
+    value: entry.password,
+    help: entry.isNew
+      ? 'Leave blank to email them an invite to create their own password.'
+      : 'Sets or resets their real sign-in. Leave blank to keep current.',
+    attrs: { placeholder: 'Min. 8 characters', autocomplete: 'new-password' },
+    onInput: (value) => {
+      entry.password = value.trim()
+    },
+  })
+}
+
+const PHOTO_PIXELS = 512
+
+function photoField(entry: Entry, redraw: () => void): TemplateResult {
+  const { id, form } = entry
+  const known = findEmployee(id)
+  const face = known ? employeeFace(known) : { name: '', letters: '?' }
+  const pick = async (event: Event) => {
+    const input = event.currentTarget as HTMLInputElement
+    const [file] = input.files ?? []
+    input.value = ''
+    if (!file) return
+    try {
+      entry.picture = await smallerJpeg(file, { longest: PHOTO_PIXELS })
+      form.photo = URL.createObjectURL(entry.picture)
+      redraw()
+    } catch (error) {
+      showToast(messageOf(error), 'error')
+    }
+  }
+  const remove = () => {
+    entry.picture = undefined
+    form.photo = null
+    redraw()
+  }
+  return html`<div class="fld">
+    <span class="fld-label">Photo</span>
+    <div class="pp-photo">
+      ${avatar({ ...face, photo: form.photo, size: 'lg' })}
+      <label class="btn">
+        ${icon('camera')}${form.photo ? 'Change photo' : 'Choose photo'}
+        <input type="file" class="sr-only" id="pe-photo" accept="image/*" @change=${pick} />
+      </label>
+      ${form.photo ? html`<button type="button" class="btn btn-text" @click=${remove}>Remove photo</button>` : ''}
+    </div>
+  </div>`
+}
