@@ -20,6 +20,7 @@ import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
 import * as shops from './shops/index.ts'
+import * as team from './team/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
 // Each area brings its views, its screens for the others, and its alerts.
@@ -27,6 +28,7 @@ calendar.install()
 jobs.install()
 estimates.install()
 collect.install()
+team.install()
 teamSchedule.install()
 customers.install()
 giftCards.install()
