@@ -12,6 +12,7 @@ const VIEWS = [
   'customers',
   'payments',
   'schedule',
+  'mileage',
   'giftcards',
   'discounts',
   'campaigns',

@@ -119,7 +119,7 @@ function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
         rows: trips,
         keyOf: (trip) => trip,
         columns: [
-          { label: 'Date', cell: ({ date }) => dateText(date) },
+          { label: 'Date', cell: ({ date }) => html`<span class="mi-date">${dateText(date)}</span>` },
           { label: 'From', cell: ({ from }) => from },
           { label: 'To', cell: ({ to }) => to },
           { label: 'Business purpose', cell: ({ purpose }) => purpose },
