@@ -1,15 +1,14 @@
 import './job-pay.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { assignable, employeeFace } from '../../shared/business/job-view.ts'
+import { employeeFace, teamChoices } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
 import { isManagerRole } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { activeEmployees, changed, EMPLOYEES } from '../../shared/business/store.ts'
+import { changed, findEmployee } from '../../shared/business/store.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { roundPay, toCents } from '../../shared/rules/cents.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay.ts'
 import { payFault } from '../../shared/rules/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay-rows.ts'
@@ -96,7 +95,8 @@ class JobPayCard {
       this.rows = rows
       this.failed = ''
     } catch (error) {
-      if (!isCurrent()) return
+      // What was read before stays, with what somebody may be typing there.
+      if (!isCurrent() || this.rows) return
       this.failed = messageOf(error)
     }
     changed()
@@ -117,7 +117,7 @@ class JobPayCard {
         ${isShared ? this.tipChoice(job) : nothing}
       </div>
       <div>
-        <h4 id="jpay-sold">Sold by</h4>
+        <h4>Sold by</h4>
         ${this.sellerPicker(rows)}
       </div>
       ${rows.job.sold_by_ids.map((id) => this.seller(id, rows, job))}
@@ -159,7 +159,12 @@ class JobPayCard {
     </section>`
   }
 
-  private field(employeeId: string, column: PayColumn, { jobPay }: JobPayRows, help?: string): TemplateResult {
+  private field(
+    employeeId: string,
+    column: PayColumn,
+    { jobPay }: JobPayRows,
+    help?: string | TemplateResult,
+  ): TemplateResult {
     const { label, kind } = FIELDS[column]
     const id = `jpay-${column}-${employeeId}`
     const stored = known(payRow(jobPay, this.job.id, employeeId)?.[column])
@@ -225,11 +230,7 @@ class JobPayCard {
     const box = document.createElement('div')
     const picker = TovrenaAssignPicker.mount(box, {
       idp: 'jpay-sellers',
-      people: activeEmployees().map(assignable),
-      others: EMPLOYEES.filter(({ active }) => !active).map((person) => ({
-        ...assignable(person),
-        role: 'No longer active',
-      })),
+      ...teamChoices(),
       emptyLabel: 'Choose who sold this job',
       moreLabel: 'Add another seller',
       onChange: (sold_by_ids) =>
@@ -268,21 +269,19 @@ class JobPayCard {
   }
 }
 
-const employeeOf = (id: string) => EMPLOYEES.find((employee) => employee.id === id)
-
 function nameOf(id: string): string {
-  const employee = employeeOf(id)
+  const employee = findEmployee(id)
   return employee ? employeeFace(employee).name : 'Former team member'
 }
 
 function person(id: string): TemplateResult {
-  const employee = employeeOf(id)
+  const employee = findEmployee(id)
   return html`<h4 class="jpay-name">${employee ? avatar(employeeFace(employee)) : nothing}${nameOf(id)}</h4>`
 }
 
-function rateHelp({ usual }: JobPayRows, id: string): string {
+function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {
   const rate = known(usual.find(({ employee_id }) => employee_id === id)?.hourly_rate)
-  return rate === null ? 'No normal rate set.' : `Normal: ${formatMoney(rate)}/h. Blank uses it.`
+  return rate === null ? 'No normal rate set.' : html`Normal: ${fmt(rate)}/h. Blank uses it.`
 }
 
 function usualHelp({ pct, amount }: Commission): string | undefined {
