@@ -13,6 +13,7 @@ const VIEWS = [
   'payments',
   'employees',
   'schedule',
+  'mileage',
   'giftcards',
   'discounts',
   'campaigns',

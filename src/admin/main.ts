@@ -20,6 +20,7 @@ import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
 import * as shops from './shops/index.ts'
+import * as team from './team/index.ts'
 import * as people from './team/people/index.ts'
 import * as teamSchedule from './team-schedule/index.ts'
 
@@ -29,6 +30,7 @@ jobs.install()
 estimates.install()
 collect.install()
 people.install()
+team.install()
 teamSchedule.install()
 customers.install()
 giftCards.install()

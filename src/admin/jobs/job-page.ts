@@ -50,7 +50,7 @@ cardForms.schedule = {
   close: closeScheduleEditor,
 }
 
-const SECTIONS = { pay: '#jd-payments', schedule: '#jd-schedule' }
+const SECTIONS = { pay: '#jd-pay', schedule: '#jd-schedule' }
 
 let page: FullPage | null = null
 let jobId = ''

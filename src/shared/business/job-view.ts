@@ -7,7 +7,7 @@ import { fmtTime } from './formats.ts'
 import { currentPrefs } from './preferences.ts'
 import { type EmployeeRecord, employeeFullName, employeeInitials } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
-import { CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, findEmployee, SHOPS } from './store.ts'
+import { activeEmployees, CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, findEmployee, SHOPS } from './store.ts'
 
 /** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
 
@@ -77,6 +77,15 @@ export const assignable = (employee: EmployeeRecord) => ({
   ...employeeFace(employee),
   id: employee.id,
   role: employee.role,
+})
+
+/** Whom a picker offers, and who may still stand among the chosen. */
+export const teamChoices = () => ({
+  people: activeEmployees().map(assignable),
+  others: EMPLOYEES.filter(({ active }) => !active).map((person) => ({
+    ...assignable(person),
+    role: 'No longer active',
+  })),
 })
 
 /** Other jobs carry the calendar's first slot, only to have a place there. */

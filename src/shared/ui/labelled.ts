@@ -7,7 +7,7 @@ export interface LabelOptions {
   /** For fields that explain themselves to the eye. */
   hiddenLabel?: boolean
   optional?: boolean
-  help?: string
+  help?: string | TemplateResult
 }
 
 /** The frame of a form's field, for controls of their own kind: name, help, and the place of its error. */

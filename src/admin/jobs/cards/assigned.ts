@@ -1,9 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
-import { assignable } from '../../../shared/business/job-view.ts'
+import { teamChoices } from '../../../shared/business/job-view.ts'
 import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { activeEmployees, EMPLOYEES } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/assign-picker.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -21,11 +20,7 @@ function mount(job: JobRecord) {
   const box = document.createElement('div')
   const picker = TovrenaAssignPicker.mount(box, {
     idp: 'modal-assign',
-    people: activeEmployees().map(assignable),
-    others: EMPLOYEES.filter(({ active }) => !active).map((person) => ({
-      ...assignable(person),
-      role: 'No longer active',
-    })),
+    ...teamChoices(),
     selected: job.assignedEmployeeIds,
     disabled: !canDo('jobs', 'update'),
     onChange: (people) => assign(job, people),

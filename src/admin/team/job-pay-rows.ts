@@ -1,0 +1,86 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay-rows.ts'
+import { compareText } from '../../shared/rules/text.ts'
+
+/** What decides the pay of one job, read and written past the console's own collections. */
+
+export type Session = Pick<Row<'job_work_sessions'>, 'id' | 'employee_id' | 'started_at' | 'ended_at'> & {
+  job_id: string
+  commission_pct: number | null
+  source: string | null
+}
+
+export type PayColumn = 'hourly_rate' | 'commission_pct' | 'tip_amount' | 'sale_commission_pct'
+
+interface StoredJob extends PaidJob {
+  sold_by_ids: string[]
+}
+
+export interface JobPayRows {
+  job: StoredJob
+  lines: JobLine[]
+  sessions: Session[]
+  jobPay: JobPay[]
+  tips: Tip[]
+  /** What people usually get. */
+  usual: EmployeePay[]
+}
+
+const COLUMNS =
+  'id,status,source,sold_by_ids,tip_mode,price_override,discount_total,tax_total,fees_total,total,job_items(id,job_id,kind,service_id,name,qty,unit_price,job_item_commissions(commission_pct)),job_work_sessions(id,job_id,employee_id,started_at,ended_at,commission_pct,source),job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct),payments(job_id,amount,payment_type)'
+
+export async function readJobPay(jobId: string): Promise<JobPayRows> {
+  const [answer, usual] = await Promise.all([
+    db.from('jobs').select(COLUMNS).eq('id', jobId),
+    readAll((from, to) =>
+      db.from('employee_pay').select('employee_id,hourly_rate,commission_pct').order('employee_id').range(from, to),
+    ),
+  ])
+  const [row] = rowsOf(answer)
+  if (!row) throw new Error('The job is no longer here.')
+  const { job_items, job_work_sessions, job_pay, payments, ...job } = row
+  return {
+    job,
+    lines: job_items.map(({ job_item_commissions, ...line }) => ({
+      ...line,
+      commission_pct: line.kind === 'service' ? (job_item_commissions?.commission_pct ?? null) : null,
+    })),
+    sessions: job_work_sessions.sort((a, b) => compareText(a.started_at, b.started_at)),
+    jobPay: job_pay,
+    tips: payments.filter(({ payment_type }) => payment_type === 'Tip'),
+    usual,
+  }
+}
+
+type Times = Pick<Session, 'started_at' | 'ended_at'>
+
+export const storeTimes = (session: Session, times: Times) =>
+  changedSome(db.from('job_work_sessions').update(times).eq('id', session.id).select('id'))
+
+export const storeJob = (jobId: string, change: { tip_mode: string } | { sold_by_ids: string[] }) =>
+  changedSome(db.from('jobs').update(change).eq('id', jobId).select('id'))
+
+/** Sends the one value alone, so that the person's others on this job stay as they are. */
+export const storePay = (jobId: string, employeeId: string, column: PayColumn, value: number | null) =>
+  changedSome(
+    db
+      .from('job_pay')
+      .upsert(
+        { job_id: jobId, employee_id: employeeId, business_id: BUSINESS_ID, [column]: value },
+        { onConflict: 'job_id,employee_id' },
+      )
+      .select('employee_id'),
+  )
+
+class NotAllowed extends Error {}
+
+/** A write without the right to it is answered like a success in which nothing changed. */
+async function changedSome(write: PromiseLike<{ data: object[] | null; error: PostgrestError | null }>): Promise<void> {
+  if (rowsOf(await write).length === 0) throw new NotAllowed()
+}
+
+export const failureText = (error: unknown, what = 'Not saved') =>
+  error instanceof NotAllowed ? 'Not saved — you may not have permission.' : `${what}: ${messageOf(error)}`

@@ -1,0 +1,57 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { fromLocalInput, toLocalInput } from '../../shared/rules/clock-input.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { type JobPayRows, type Session, storeTimes } from './job-pay-rows.ts'
+
+type Save = (store: () => Promise<void>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
+
+/** When one person began and ended to work on a job, on the business's clock. */
+export function sessionFields(session: Session, save: Save): TemplateResult {
+  const field = (column: 'started_at' | 'ended_at', label: string) => {
+    const id = `jpay-${column}-${session.id}`
+    return html`<div class="fld">
+      <label for=${id}>${label}</label>
+      <input type="datetime-local" id=${id} name=${column} .value=${toLocalInput(session[column], TovrenaTZ.current())} />
+      <p class="fld-err" role="alert"></p>
+    </div>`
+  }
+  return html`<div class="jpay-times" @change=${(event: Event) => change(event.currentTarget as HTMLElement, session, save)}>
+    ${field('started_at', 'Started')}${field('ended_at', 'Ended')}
+    ${session.ended_at ? nothing : html`<p class="jpay-running">Still working</p>`}
+  </div>`
+}
+
+async function change(row: HTMLElement, session: Session, save: Save): Promise<void> {
+  const zone = TovrenaTZ.current()
+  const [start, end] = [...row.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
+  const putBack = () => {
+    start.value = toLocalInput(session.started_at, zone)
+    end.value = toLocalInput(session.ended_at, zone)
+  }
+  /** The field has no seconds: a time that nobody touched keeps its own. */
+  const read = ({ value }: HTMLInputElement, stored: string | null) =>
+    value === toLocalInput(stored, zone) ? stored : fromLocalInput(value, zone)
+  const started_at = read(start, session.started_at)
+  const ended_at = read(end, session.ended_at)
+
+  setFieldError(start, started_at ? '' : 'Add the start time.')
+  setFieldError(end, endFault(session, started_at, ended_at))
+  if (!started_at || (!ended_at && session.ended_at)) return putBack()
+  if (end.ariaInvalid === 'true') return
+  if (started_at === session.started_at && ended_at === session.ended_at) return
+  const times = { started_at, ended_at }
+  const isStored = await save(
+    () => storeTimes(session, times),
+    (rows) => {
+      rows.sessions = rows.sessions.map((other) => (other.id === session.id ? { ...other, ...times } : other))
+    },
+    'Time not saved',
+  )
+  if (!isStored) putBack()
+}
+
+function endFault(session: Session, start: string | null, end: string | null): string {
+  if (!end) return session.ended_at ? 'Add the end time.' : ''
+  return start && Date.parse(end) <= Date.parse(start) ? 'The end has to be after the start.' : ''
+}

@@ -1,0 +1,297 @@
+import './job-pay.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { employeeFace, teamChoices } from '../../shared/business/job-view.ts'
+import { fmt } from '../../shared/business/money.ts'
+import { isManagerRole } from '../../shared/business/person.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
+import { changed, findEmployee } from '../../shared/business/store.ts'
+import { InTurn } from '../../shared/platform/in-turn.ts'
+import { latest } from '../../shared/platform/latest.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { roundPay, toCents } from '../../shared/rules/cents.ts'
+import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay.ts'
+import { payFault } from '../../shared/rules/pay-field.ts'
+import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay-rows.ts'
+import { percentText } from '../../shared/rules/typed-amount.ts'
+import { moneyField, percentField, type Typed } from '../../shared/ui/amount-fields.ts'
+import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
+import { avatar } from '../../shared/ui/avatar.ts'
+import { card } from '../../shared/ui/card.ts'
+import { setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { failureText, type JobPayRows, type PayColumn, readJobPay, storeJob, storePay } from './job-pay-rows.ts'
+import { sessionFields } from './job-pay-times.ts'
+
+/** What each person earns on one job. Every change is stored at once. */
+
+let shown: JobPayCard | null = null
+
+export function jobPayCard(job: JobRecord): TemplateResult | typeof nothing {
+  if (!isManagerRole()) return nothing
+  if (shown?.job !== job) shown = new JobPayCard(job)
+  return shown.draw()
+}
+
+export function leaveJobPay(): void {
+  shown = null
+}
+
+const FIELDS = {
+  hourly_rate: { label: 'Job hourly rate', kind: 'rate' },
+  commission_pct: { label: 'Commission %', kind: 'commission' },
+  tip_amount: { label: 'Tip', kind: 'rate' },
+  sale_commission_pct: { label: 'Sale commission %', kind: 'commission' },
+} as const
+
+const TIP_MODES = [
+  { value: 'equal', label: 'Equal' },
+  { value: 'custom', label: 'Custom' },
+] as const
+
+class JobPayCard {
+  private rows: JobPayRows | null = null
+  private failed = ''
+  private status = ''
+  private readFor: unknown
+  /** What stands in a field and is not stored, by the field's id. */
+  private readonly typed = new Map<string, Typed>()
+  private readonly ask = latest()
+  private readonly writes = new InTurn<'all'>()
+  private sellers: { box: HTMLElement; picker: TovrenaAssignPicker.AssignPickerHandle<string> } | null = null
+
+  constructor(readonly job: JobRecord) {}
+
+  draw(): TemplateResult {
+    const { job, rows, failed, status } = this
+    // The job was read anew, perhaps because somebody began to work on it.
+    if (this.readFor !== job.items) {
+      this.readFor = job.items
+      void this.read()
+    }
+    return card(
+      {
+        id: 'jd-pay',
+        title: 'Pay',
+        level: 3,
+        sub: rows && !failed ? 'Only you and Managers see this.' : nothing,
+        actions: html`<span class="jp-saved" aria-live="polite">${status}</span>`,
+      },
+      failed
+        ? html`<p class="jp-quiet" role="alert">Pay could not be loaded: ${failed}</p>
+            <button type="button" class="btn" @click=${this.read}>Try again</button>`
+        : rows
+          ? this.content(rows)
+          : html`<p class="jp-quiet" role="status">Loading pay…</p>`,
+    )
+  }
+
+  private readonly read = async (): Promise<void> => {
+    const isCurrent = this.ask()
+    try {
+      // What was changed here a moment ago must be in the answer.
+      const rows = await this.writes.run('all', () => readJobPay(this.job.id))
+      if (!isCurrent()) return
+      this.rows = rows
+      this.failed = ''
+    } catch (error) {
+      // What was read before stays, with what somebody may be typing there.
+      if (!isCurrent() || this.rows) return
+      this.failed = messageOf(error)
+    }
+    changed()
+  }
+
+  private content(rows: JobPayRows): TemplateResult {
+    const team = uniq(this.job.assignedEmployeeIds)
+    const job: PaidJob = { ...rows.job, assigned_employee_ids: team }
+    const tips = tipShares(job, rows.tips, team, rows.jobPay)
+    const isShared = team.length > 1
+    return html`<div class="jpay">
+      ${team.length ? nothing : html`<p class="jp-quiet">Assign someone to set their pay.</p>`}
+      ${team.map((id) => this.person(id, rows, job, team, tips[id] ?? null))}
+      ${isShared ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}
+      <div class="jpay-tips">
+        <h4>Tips</h4>
+        <strong>${fmt(jobTipTotal(job, rows.tips))}</strong>
+        ${isShared ? this.tipChoice(job) : nothing}
+      </div>
+      <div>
+        <h4>Sold by</h4>
+        ${this.sellerPicker(rows)}
+      </div>
+      ${rows.job.sold_by_ids.map((id) => this.seller(id, rows, job))}
+    </div>`
+  }
+
+  private person(id: string, rows: JobPayRows, job: PaidJob, team: string[], tip: number | null): TemplateResult {
+    const sessions = rows.sessions.filter((session) => session.employee_id === id)
+    const worked = [...team, ...rows.sessions.filter(({ employee_id }) => team.includes(employee_id))]
+    const commission = jobCommission(job, rows.lines, worked, rows.jobPay, rows.usual, id)
+    const isAlone = team.length === 1
+    const usual = jobCommission(job, rows.lines, worked, [], rows.usual, id)
+    return html`<section class="jpay-person" aria-label=${nameOf(id)} aria-describedby=${isAlone ? nothing : 'jpay-shared'}>
+      ${person(id)}
+      ${
+        sessions.length
+          ? sessions.map((session) => sessionFields(session, this.save))
+          : html`<p class="jp-quiet">No time on this job yet. It starts when the job is In Progress.</p>`
+      }
+      <div class="jpay-fields">
+        ${this.field(id, 'hourly_rate', rows, rateHelp(rows, id))}
+        ${this.field(id, 'commission_pct', rows, isAlone ? usualHelp(usual) : undefined)}
+        ${!isAlone && job.tip_mode === 'custom' ? this.field(id, 'tip_amount', rows) : nothing}
+      </div>
+      <dl class="jpay-amounts">
+        <div><dt>Commission</dt><dd>${commissionText(commission)}</dd></div>
+        <div><dt>Tip</dt><dd>${amountText(tip)}</dd></div>
+      </dl>
+    </section>`
+  }
+
+  private seller(id: string, rows: JobPayRows, job: PaidJob): TemplateResult {
+    return html`<section class="jpay-person" aria-label="${nameOf(id)}, sale">
+      ${person(id)}
+      <div class="jpay-fields">${this.field(id, 'sale_commission_pct', rows)}</div>
+      <dl class="jpay-amounts">
+        <div><dt>Sale commission</dt><dd>${amountText(saleCommission(job, rows.lines, rows.jobPay, id))}</dd></div>
+      </dl>
+    </section>`
+  }
+
+  private field(
+    employeeId: string,
+    column: PayColumn,
+    { jobPay }: JobPayRows,
+    help?: string | TemplateResult,
+  ): TemplateResult {
+    const { label, kind } = FIELDS[column]
+    const id = `jpay-${column}-${employeeId}`
+    const stored = known(payRow(jobPay, this.job.id, employeeId)?.[column])
+    const onInput = (value: Typed) => this.typed.set(id, value)
+    const shared = { id, label, help, placeholder: 'Not set', onInput }
+    const typed = this.typed.get(id)
+    return html`<div @change=${(event: Event) => this.savePay(event.target as HTMLInputElement, employeeId, column)}>
+      ${
+        kind === 'rate'
+          ? moneyField({ ...shared, cents: typed === undefined ? stored && toCents(stored) : typed })
+          : percentField({ ...shared, percent: typed === undefined ? stored : typed })
+      }
+    </div>`
+  }
+
+  private async savePay(input: HTMLInputElement, employeeId: string, column: PayColumn): Promise<void> {
+    const typed = this.typed.get(input.id)
+    if (typed === undefined) return
+    const { kind } = FIELDS[column]
+    const value = typed === null ? null : roundPay(kind === 'rate' ? typed / 100 : typed)
+    const fault = payFault(kind, value)
+    setFieldError(input, fault)
+    if (fault) return
+    const isStored = await this.save(
+      () => storePay(this.job.id, employeeId, column, value),
+      (rows) => {
+        const row = payRow(rows.jobPay, this.job.id, employeeId) ?? { job_id: this.job.id, employee_id: employeeId }
+        rows.jobPay = [...rows.jobPay.filter((other) => other !== row), { ...row, [column]: value }]
+        // What was typed meanwhile is stored by its own change.
+        if (this.typed.get(input.id) === typed) this.typed.delete(input.id)
+      },
+    )
+    if (!isStored) setFieldError(input, 'Not saved')
+  }
+
+  private tipChoice(job: PaidJob): TemplateResult {
+    const choose = (tip_mode: string) =>
+      this.save(
+        () => storeJob(this.job.id, { tip_mode }),
+        (rows) => {
+          rows.job = { ...rows.job, tip_mode }
+        },
+      )
+    return html`${segmented({
+      label: 'Split tips',
+      segments: TIP_MODES,
+      value: TIP_MODES.find(({ value }) => value === job.tip_mode)?.value,
+      onPick: choose,
+    })}
+    ${job.tip_mode ? nothing : html`<p class="fld-help">Choose how to split the tips. Until then each share is not set.</p>`}`
+  }
+
+  /** Outlives redraws, so that its list stays open while people are chosen. */
+  private sellerPicker({ job }: JobPayRows): HTMLElement {
+    this.sellers ??= this.mountSellers()
+    const { box, picker } = this.sellers
+    // While a choice is on its way the picker is ahead of what is stored.
+    if (!this.writes.isBusy('all') && picker.get().join() !== job.sold_by_ids.join()) picker.set(job.sold_by_ids)
+    return box
+  }
+
+  private mountSellers() {
+    const box = document.createElement('div')
+    const picker = TovrenaAssignPicker.mount(box, {
+      idp: 'jpay-sellers',
+      ...teamChoices(),
+      emptyLabel: 'Choose who sold this job',
+      moreLabel: 'Add another seller',
+      onChange: (sold_by_ids) =>
+        this.save(
+          () => storeJob(this.job.id, { sold_by_ids }),
+          (rows) => {
+            rows.job = { ...rows.job, sold_by_ids }
+          },
+        ),
+    })
+    return { box, picker }
+  }
+
+  /** Answers whether it is stored. Later changes wait, so that the last one counts. */
+  private readonly save = async (
+    store: () => Promise<void>,
+    take: (rows: JobPayRows) => void,
+    failed?: string,
+  ): Promise<boolean> => {
+    this.say('Saving…')
+    try {
+      await this.writes.run('all', store)
+      if (this.rows) take(this.rows)
+      this.say('Saved')
+      return true
+    } catch (error) {
+      if (shown === this) showToast(failureText(error, failed), 'error')
+      this.say('')
+      return false
+    }
+  }
+
+  private say(status: string): void {
+    this.status = status
+    changed()
+  }
+}
+
+function nameOf(id: string): string {
+  const employee = findEmployee(id)
+  return employee ? employeeFace(employee).name : 'Former team member'
+}
+
+function person(id: string): TemplateResult {
+  const employee = findEmployee(id)
+  return html`<h4 class="jpay-name">${employee ? avatar(employeeFace(employee)) : nothing}${nameOf(id)}</h4>`
+}
+
+function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {
+  const rate = known(usual.find(({ employee_id }) => employee_id === id)?.hourly_rate)
+  return rate === null ? 'No normal rate set.' : html`Normal: ${fmt(rate)}/h. Blank uses it.`
+}
+
+function usualHelp({ pct, amount }: Commission): string | undefined {
+  if (pct !== null) return `Usual: ${percentText(pct)}%. Blank uses it.`
+  return amount === null ? undefined : 'Usual: by service. Blank uses it.'
+}
+
+const NOT_SET = html`<span class="jp-quiet">Not set</span>`
+
+const amountText = (amount: number | null) => (amount === null ? NOT_SET : fmt(amount))
+
+const commissionText = ({ amount, pct }: Commission) =>
+  html`${amountText(amount)}${amount === null || pct === null ? nothing : html` <small>${percentText(pct)}%</small>`}`

@@ -1,0 +1,153 @@
+import './mileage.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
+import { latest } from '../../shared/platform/latest.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { saveFile } from '../../shared/platform/save-file.ts'
+import { type Day, dateOfDay } from '../../shared/rules/days.ts'
+import { formatListDate, formatNumber } from '../../shared/rules/locale.ts'
+import { MILEAGE_PERIODS, type MileagePeriod, mileagePeriod } from '../../shared/rules/mileage-period.ts'
+import { logCsv, type MileageLogRow, totals } from '../../shared/rules/miles.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { dataTable } from '../../shared/ui/data-table.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { filters } from '../../shared/ui/filters.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { placeholderRows } from '../../shared/ui/placeholder.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { redraw, type View } from '../core/views.ts'
+import { type MileageLog, readMileage } from './mileage-log.ts'
+
+/** The company's business miles for taxes. */
+export const mileageView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void load('this-month'),
+}
+
+let period: MileagePeriod = 'this-month'
+/** What was shown last; the file holds the same. */
+let log: MileageLog | null = null
+let state: 'loading' | 'ready' | { failed: string } = 'loading'
+const ask = latest()
+
+async function load(chosen: MileagePeriod): Promise<void> {
+  const isCurrent = ask()
+  period = chosen
+  state = 'loading'
+  redraw()
+  const { from, to } = mileagePeriod(period, TovrenaTZ.today())
+  try {
+    const found = await readMileage(from, to)
+    if (!isCurrent()) return
+    log = found
+    state = 'ready'
+  } catch (error) {
+    if (!isCurrent()) return
+    state = { failed: messageOf(error) }
+  }
+  redraw()
+}
+
+function view(): TemplateResult {
+  return html`${pageHead({
+    title: 'Mileage',
+    actions: html`<button type="button" class="btn" id="mi-csv" ?disabled=${state !== 'ready'} @click=${exportCsv}>
+      ${icon('download')}Export CSV
+    </button>`,
+    filters: html`${filters({
+      id: 'mi-period',
+      label: 'Period',
+      value: period,
+      onPick: load,
+      filters: Object.entries(MILEAGE_PERIODS).map(([value, label]) => ({ value: value as MileagePeriod, label })),
+    })}
+    <strong id="mi-total" aria-live="polite">${log && state === 'ready' ? totalText(log) : nothing}</strong>`,
+  })}
+    <p class="mi-help">Your company's business miles for taxes: every trip once, even when two detailers rode together.</p>
+    <div id="mi-body">${body()}</div>`
+}
+
+function body(): unknown {
+  if (state === 'loading') return placeholderRows('Loading…')
+  if (state !== 'ready') {
+    return html`<div role="alert">
+      ${emptyState({
+        icon: 'warn',
+        title: `Couldn't load the trips: ${state.failed}`,
+        button: { label: 'Try again', onPress: again },
+      })}
+    </div>`
+  }
+  // A year of trips is long, and the view is drawn anew with every change of the business.
+  return guard([log], () => log && trips(log))
+}
+
+const again = () => load(period)
+
+/** Always with its year: the log is kept for long. */
+const dateText = (day: Day) => formatListDate(dateOfDay(day), Number.NaN)
+
+const milesText = (miles: number) => formatNumber(miles, 1)
+
+function totalText({ trips }: MileageLog): string {
+  const { miles, trips: count } = totals(trips)
+  return `${milesText(miles)} mi · ${count} ${count === 1 ? 'trip' : 'trips'}`
+}
+
+function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
+  if (!trips.length) {
+    return emptyState({
+      icon: 'miles',
+      title: 'No trips in this period.',
+      hint: 'Trips are recorded when the team sends On my way.',
+    })
+  }
+  return html`${
+    lacksJobs
+      ? noticeBar({
+          tone: 'warn',
+          text: 'Some job details didn\'t load; those trips show "Job". Try again.',
+          action: { label: 'Try again', onPress: again },
+        })
+      : nothing
+  }
+    <div class="card" id="mi-table">
+      ${dataTable({
+        label: 'Trips',
+        rows: trips,
+        keyOf: (trip) => trip,
+        columns: [
+          { label: 'Date', cell: ({ date }) => html`<span class="mi-date">${dateText(date)}</span>` },
+          { label: 'From', cell: ({ from }) => from },
+          { label: 'To', cell: ({ to }) => to },
+          { label: 'Business purpose', cell: ({ purpose }) => purpose },
+          { label: 'Miles', isFigure: true, cell: miles },
+        ],
+      })}
+    </div>
+    <p class="mi-help">
+      Miles are Google's driving distance from where On my way was sent, and from the last job back to your main shop.
+      "—" = sent without location.
+    </p>`
+}
+
+const ODD = "These miles don't fit the drive time"
+
+const miles = ({ miles, check }: MileageLogRow) =>
+  html`${
+    check
+      ? html`<span class="badge badge-warn" title=${ODD}>check<span class="sr-only">: ${ODD}</span></span> `
+      : nothing
+  }${miles === null ? '—' : milesText(miles)}`
+
+async function exportCsv(): Promise<void> {
+  if (!log) return
+  try {
+    await saveFile(`mileage-${log.from}-to-${log.to}.csv`, logCsv(log.trips), 'text/csv')
+  } catch (error) {
+    console.error('[mileage] not exported:', error)
+    showToast('Export failed', 'error')
+  }
+}

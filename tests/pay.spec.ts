@@ -1,0 +1,173 @@
+import { readFile } from 'node:fs/promises'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { openJob } from './console.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+const payCard = (page: Page) => page.getByRole('region', { name: 'Pay', exact: true })
+const tessa = (page: Page) => payCard(page).getByRole('region', { name: 'Tessa Ruiz', exact: true })
+const theo = (page: Page) => payCard(page).getByRole('region', { name: 'Theo Grant', exact: true })
+
+async function openPay(page: Page, person = 'owner'): Promise<void> {
+  await signIn(page, person)
+  await openJob(page, JOB.paidByCard)
+  await expect(tessa(page)).toBeVisible()
+}
+
+async function type(field: ReturnType<Page['getByLabel']>, value: string): Promise<void> {
+  await field.fill(value)
+  await field.blur()
+}
+
+test('a manager shares out what a job brought, and it is still so after a reload', async ({ page, owner }) => {
+  await openPay(page, 'manager')
+  await expect(tessa(page)).toContainText(/Commission\s*\$60.48\s*12%\s*Tip\s*\$20.00/)
+  await expect(theo(page)).toContainText(/Commission\s*Not set/)
+  await payCard(page).getByRole('radio', { name: 'Custom' }).click()
+  await expect(theo(page)).toContainText(/Tip\s*Not set/)
+  await type(tessa(page).getByLabel('Tip'), '25.5')
+  await type(theo(page).getByLabel('Tip'), '14.50')
+  await type(theo(page).getByLabel('Commission %'), '8')
+  await type(theo(page).getByLabel('Job hourly rate'), '31')
+  await payCard(page).getByRole('button', { name: 'Choose who sold this job' }).click()
+  await payCard(page)
+    .getByRole('option', { name: /Tessa Ruiz/ })
+    .click()
+  await payCard(page).getByRole('button', { name: 'Done' }).click()
+  const sale = payCard(page).getByRole('region', { name: 'Tessa Ruiz, sale' })
+  await type(sale.getByLabel('Sale commission %'), '5')
+  await expect(sale).toContainText('$25.20')
+
+  await page.reload()
+  await openJob(page, JOB.paidByCard)
+  await expect(theo(page)).toContainText(/Commission\s*\$40.32\s*8%\s*Tip\s*\$14.50/)
+  await expect(theo(page).getByLabel('Job hourly rate')).toHaveValue('31.00')
+  await expect(sale).toContainText('$25.20')
+  // The same row holds both: neither change took the other's column along.
+  const { data } = await owner.from('job_pay').select('*').match({ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech })
+  expect(data).toMatchObject([{ commission_pct: 12, tip_amount: 25.5, sale_commission_pct: 5, hourly_rate: null }])
+})
+
+test('what can’t be stored is said at its field, and a blank is not 0', async ({ page, owner }) => {
+  await openPay(page)
+  const percent = theo(page).getByLabel('Commission %')
+  const stored = async () => {
+    const rows = owner.from('job_pay').select('commission_pct')
+    return (await rows.match({ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech2 })).data?.[0]?.commission_pct
+  }
+  await type(percent, '12.345')
+  await expect(percent).toHaveValue('12.35')
+  await expect.poll(stored).toBe(12.35)
+  await type(percent, '101')
+  await expect(theo(page)).toContainText('A percent goes from 0 to 100.')
+  expect(await stored()).toBe(12.35)
+  await type(percent, '')
+  await expect.poll(stored).toBe(null)
+  await expect(theo(page)).toContainText(/Commission\s*Not set/)
+
+  // The right was taken away meanwhile: the back end answers without an error, but changes nothing.
+  await page.route(/\/rest\/v1\/(job_pay|jobs)\?/, (route) =>
+    route.request().method() === 'GET' ? route.continue() : route.fulfill({ json: [] }),
+  )
+  await type(percent, '20')
+  await expect(page.getByText('Not saved — you may not have permission.')).toBeVisible()
+  await expect(percent).toHaveValue('20')
+  await expect(percent).toHaveAttribute('aria-invalid', 'true')
+  const [chosen, other] = (await payCard(page).getByRole('radio', { name: 'Custom' }).isChecked())
+    ? ['Custom', 'Equal']
+    : ['Equal', 'Custom']
+  await payCard(page).getByRole('radio', { name: other }).click()
+  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
+  await expect(payCard(page).getByRole('radio', { name: chosen })).toBeChecked()
+})
+
+test.describe('on a device in another time zone', () => {
+  test.use({ timezoneId: 'Asia/Tokyo' })
+
+  test('the times of work are the business’s, and those that nobody touched keep their seconds', async ({
+    page,
+    owner,
+  }) => {
+    const session = { job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech2 }
+    const times = async () => (await owner.from('job_work_sessions').select('started_at,ended_at').match(session)).data
+    const before = { started_at: '2026-11-01T13:00:42+00:00', ended_at: '2026-11-01T15:00:00+00:00' }
+    await owner.from('job_work_sessions').update(before).match(session)
+    await openPay(page)
+    const [start, end] = [theo(page).getByLabel('Started'), theo(page).getByLabel('Ended')]
+    await expect(start).toHaveValue('2026-11-01T08:00')
+    await end.fill('2026-11-01T07:30')
+    await expect(theo(page)).toContainText('The end has to be after the start.')
+    await end.fill('')
+    await expect(theo(page)).toContainText('Add the end time.')
+    await expect(end).toHaveValue('2026-11-01T10:00')
+    expect(await times()).toEqual([before])
+    await end.fill('2026-11-01T11:15')
+    await expect(payCard(page).getByText('Saved', { exact: true })).toBeVisible()
+    expect(await times()).toEqual([{ ...before, ended_at: '2026-11-01T16:15:00+00:00' }])
+  })
+})
+
+test('a rate typed right before the page is closed is not lost', async ({ page, owner }) => {
+  await openPay(page)
+  await theo(page).getByLabel('Job hourly rate').selectText()
+  await page.keyboard.type('27')
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const rate = async () => {
+    const rows = owner.from('job_pay').select('hourly_rate')
+    return (await rows.match({ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech2 })).data?.[0]?.hourly_rate
+  }
+  await expect.poll(rate).toBe(27)
+})
+
+async function openMileage(page: Page): Promise<void> {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await page.getByRole('tab', { name: 'Mileage' }).click()
+}
+
+test('the company’s miles are a table and a file for taxes', async ({ page }) => {
+  await openMileage(page)
+  const now = new Date()
+  // The demo business's last drive was three days ago.
+  const year = new Date(now.getTime() - 3 * 86_400_000).getFullYear()
+  await page.getByRole('button', { name: year === now.getFullYear() ? 'This year' : 'Last year' }).click()
+  const trips = page.getByRole('table', { name: 'Trips' })
+  await expect(trips).toContainText('back to the shop')
+  const rows = (await trips.getByRole('row').count()) - 1
+  await expect(page.locator('#mi-total')).toHaveText(new RegExp(`^[\\d.]+ mi · ${rows} trips?$`))
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Export CSV' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toBe(`mileage-${year}-01-01-to-${year}-12-31.csv`)
+  const lines = (await readFile(await file.path(), 'utf8')).split('\n')
+  expect(lines[0]).toBe('Date,From,To,Business purpose,Miles')
+  expect(lines).toHaveLength(rows + 1)
+})
+
+test('only the period chosen last is shown, and a failed read is told', async ({ page }) => {
+  await openMileage(page)
+  let answerYear = () => {}
+  const held = new Promise<void>((resolve) => {
+    answerYear = resolve
+  })
+  const year = new Date().getFullYear()
+  await page.route(`**/drive_legs?*day=gte.${year}-01-01&day=lte.${year}-12-31*`, async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.route(`**/drive_legs?*day=gte.${year - 1}-01-01&*`, (route) => route.fulfill({ json: [] }))
+  await page.getByRole('button', { name: 'This year' }).click()
+  await page.getByRole('button', { name: 'Last year' }).click()
+  await expect(page.getByText('No trips in this period.')).toBeVisible()
+  const late = page.waitForResponse(/drive_legs/)
+  answerYear()
+  await late
+  await expect(page.locator('#mi-total')).toHaveText('0.0 mi · 0 trips')
+
+  await page.route('**/drive_legs?*', (route) => route.abort())
+  await page.getByRole('button', { name: 'Last month' }).click()
+  await expect(page.getByRole('alert').filter({ hasText: "Couldn't load the trips:" })).toBeVisible()
+  await page.unroute('**/drive_legs?*')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByText("Couldn't load the trips:")).toHaveCount(0)
+})
