@@ -89,7 +89,7 @@ export default defineConfig(({ mode }) => {
                 test: (id) => !id.includes('/patterns/'),
                 tags: ['$initial'],
                 entriesAware: true,
-                entriesAwareMergeThreshold: 30_000,
+                entriesAwareMergeThreshold: 20_000,
               },
             ],
           },

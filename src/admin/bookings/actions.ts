@@ -4,7 +4,8 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { dismissBooking } from './booking-status.ts'
-import { convertBooking } from './convert-booking.ts'
+
+const loadConversion = () => import('./convert-booking.ts')
 
 /** What the buttons of a request do, and what the person is told about it. */
 
@@ -15,6 +16,7 @@ export const isUnderWay = (request: BookingRequest) => underWay.has(request)
 export function convert(request: BookingRequest): Promise<void> {
   return once(request, async () => {
     try {
+      const { convertBooking } = await loadConversion()
       const { job, problems } = await convertBooking(request)
       for (const problem of problems) showToast(problem, 'error')
       showToast(`Job #${job.jobNumber} created from booking.`, 'success')

@@ -5,7 +5,7 @@ import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed } from '../../shared/business/store.ts'
-import { legacyName, packageLabel } from '../../shared/rules/catalog.ts'
+import { legacyName, packageLabel } from '../../shared/rules/catalog-names.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 

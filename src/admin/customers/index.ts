@@ -1,8 +1,12 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
+import { loadPageParts } from '../core/page-parts.ts'
 import { provideView } from '../core/views.ts'
 
-const profile = onDemand(() => import('./profile/profile.ts'))
+const profile = onDemand(async () => {
+  await loadPageParts()
+  return import('./profile/profile.ts')
+})
 const form = onDemand(() => import('./form.ts'))
 const vehicles = onDemand(() => import('../../shared/vehicles/screen.ts'))
 

@@ -5,11 +5,10 @@ import type { Row } from '../../shared/platform/database.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { provideAlerts } from '../core/alerts.ts'
 import { whenEntered } from '../core/entry.ts'
-import { provideJobCard } from '../core/job-page-cards.ts'
+import { providePageParts } from '../core/page-parts.ts'
 import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
-import { isShown, refreshExtras, renderJobCustomerExtras } from './job-extras.ts'
-import { invoicesCard } from './link-activity.ts'
 import { handleIncomingPaymentEvent, readMissedPayments } from './payment-events.ts'
+import { isShown } from './shown-job.ts'
 
 /** What customers do on the page of their invoice: they open it, pay, sign and write. */
 export function install(): void {
@@ -19,8 +18,7 @@ export function install(): void {
     ids: () => UNREAD_COMMENTS.map(({ id }) => id),
     cards: commentAlerts,
   })
-  provideJobCard({ order: 60, draw: invoicesCard })
-  provideJobCard({ order: 70, draw: renderJobCustomerExtras })
+  providePageParts(() => import('./page-parts.ts'))
   whenEntered(() => {
     onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent, readMissedPayments)
     onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment, loadUnreadComments)
@@ -35,5 +33,5 @@ function handleComment({ invoice_id, author, author_name }: Row<'invoice_comment
     showToast(`New comment from ${author_name || 'a customer'}${about}`, 'success')
     if (!open) void loadUnreadComments()
   }
-  if (open) void refreshExtras(job)
+  if (open) void import('./job-extras.ts').then(({ refreshExtras }) => refreshExtras(job))
 }

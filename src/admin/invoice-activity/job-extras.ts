@@ -8,6 +8,7 @@ import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { isSignature } from '../../shared/rules/signature.ts'
 import { card } from '../../shared/ui/card.ts'
+import { isShown } from './shown-job.ts'
 
 /** On the job page: the customer's signature and what they wrote on the pages of their invoices. */
 
@@ -41,9 +42,6 @@ export function renderJobCustomerExtras(job: JobRecord): TemplateResult | typeof
     ${sent.length ? commentsCard(comments, failed) : nothing}
   </div>`
 }
-
-/** Whether the job page shows this job. */
-export const isShown = (job: JobRecord) => document.querySelector(`[data-extras-of="${job.id}"]`) !== null
 
 const sentInvoices = (job: JobRecord) => job.invoiceHistory.flatMap(({ id, sentAt }) => (id && sentAt ? [id] : []))
 

@@ -1,8 +1,12 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
+import { loadPageParts } from '../core/page-parts.ts'
 import { provideView } from '../core/views.ts'
 
-const jobPage = onDemand(() => import('./job-page.ts'))
+const jobPage = onDemand(async () => {
+  await loadPageParts()
+  return import('./job-page.ts')
+})
 const statusPicker = onDemand(() => import('./status-picker.ts'))
 const jobsList = onDemand(() => import('./jobs-list.ts'))
 

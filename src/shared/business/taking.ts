@@ -1,7 +1,7 @@
 import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
-import { vehicleTypes } from '../rules/catalog.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
+import { vehicleTypes } from '../rules/catalog-names.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, replaceAll } from './collections.ts'
