@@ -170,6 +170,28 @@ test('an inspection goes on where it was when the phone ended the app', async ({
   expect(await storedRow(owner)).toMatchObject({ photos: [expect.stringMatching(/\.jpg$/)] })
 })
 
+test('what waits on a phone is joined with what was stored meanwhile, here or elsewhere', async ({ page, owner }) => {
+  await openTeamApp(page)
+  const first = await startNorasJob(page)
+  // The row is made, but the phone never hears of it.
+  await page.route(/job_inspections/, async (route) => {
+    if (route.request().method() === 'POST') await route.fetch()
+    await route.abort()
+  })
+  await first.locator('#insp-photos').setInputFiles(photo())
+  await expect.poll(() => storedRow(owner)).toMatchObject({ completed_at: null })
+  await fillIn(first)
+  await page.goto('about:blank')
+  const elsewhere = { marks: [{ id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: 'Roof', photo: null }] }
+  expect((await owner.from('job_inspections').update(elsewhere).eq('job_id', JOB.todayConfirmed)).error).toBeNull()
+  await page.unroute(/job_inspections/)
+  await page.goto('/technician/?b=demo')
+  const sheet = await startNorasJob(page)
+  await expect(sheet.getByRole('radio', { name: 'OK', checked: true })).toHaveCount(6)
+  await expect(sheet.getByRole('button', { name: /^Photo \d$/ })).toHaveCount(1)
+  await expect(sheet.getByText('Roof')).toBeVisible()
+})
+
 test('photos that another device never sent have to be taken again', async ({ page, owner }) => {
   const mark = { id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: '', photo: 'failed:a' }
   const draft = { job_id: JOB.todayConfirmed, phase: 'before', marks: [mark], photos: ['pending:b'] }

@@ -81,6 +81,20 @@ export function empty(phase: Phase): InspectionRecord {
   }
 }
 
+/** An unfinished record that went on in two places: nothing that either of them holds gets lost. */
+export function joined(stored: InspectionRecord, own: InspectionRecord): InspectionRecord {
+  const marks = new Map([...stored.marks, ...own.marks].map((mark) => [mark.id, mark]))
+  return {
+    ...stored,
+    marks: [...marks.values()],
+    checklist: { ...stored.checklist, ...own.checklist },
+    photos: [...new Set([...stored.photos, ...own.photos])],
+    customer_present: Boolean(own.signature_png) || (stored.customer_present && own.customer_present),
+    signature_png: own.signature_png ?? stored.signature_png,
+    signed_name: own.signed_name || stored.signed_name,
+  }
+}
+
 export const isPlaceholder = (photo: PhotoEntry | null | undefined) => /^(pending|failed):/.test(photo ?? '')
 
 type Fillable = 'marks' | 'checklist' | 'photos' | 'customer_present' | 'signature_png'

@@ -9,13 +9,14 @@ import { changed, findJob } from '../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
-import { empty, type InspectionRecord, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
+import { empty, type InspectionRecord, joined, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
 import { OwnList } from '../own-list.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
- * in turn. What is not saved yet stays on the device and is gone on with, unless the row was changed elsewhere meanwhile.
+ * in turn. What is not saved yet stays on the device and is gone on with; what the row got meanwhile, from another device
+ * or by a saving whose answer was lost, is joined with it.
  */
 export interface Draft {
   id: string
@@ -95,7 +96,12 @@ async function read(jobId: string, phase: Phase): Promise<Draft> {
   if (own?.base === base) return own
   const record = row ? inspectionFromRow(row) : empty(phase)
   const draft = { id, jobId, phase, record, base, tried: own?.tried ?? [] }
-  end(draft)
+  if (row && own && !row.completed_at) {
+    takePhotos(record)
+    takePhotos(own.record)
+    draft.record = joined(record, own.record)
+    keepDraft(draft)
+  } else end(draft)
   return draft
 }
 
