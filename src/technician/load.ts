@@ -92,7 +92,7 @@ export const loadWeek = oneAtATime(async () => {
   await taking.take('employees', asked.employees, taking.takeEmployees)
   await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
   const noEvents = await taking.take('events', asked.events, takeEvents)
-  const noJobs = await taking.take('jobs', asked.jobs.then(withHeldJobs), takeJobs)
+  const noJobs = await taking.take('jobs', inTime(asked.jobs.then(withHeldJobs)), takeJobs)
   setState(noJobs && isFirst ? 'failed' : 'ready')
   tellReady()
   if (isFirst) void sendUnsent()

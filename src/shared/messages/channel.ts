@@ -2,6 +2,7 @@ import type { TemplateResult } from 'lit-html'
 import { OwnRows } from '../business/own-rows.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
+import { answerIn } from '../platform/within.ts'
 import { nameLetters } from '../rules/conversations.ts'
 import type { MenuItem } from '../ui/menu.ts'
 import { showToast } from '../ui/toast.ts'
@@ -48,6 +49,8 @@ export interface Choice {
 /** Conversations answer at most this many at once, newest first. */
 export const MOST_LISTED = 300
 const PAGE_ROWS = 100
+/** Later news would wait for an answer that does not come. */
+const LIMIT_MS = 30_000
 
 /**
  * One tab of the message center: its conversations and their messages. What makes texts and team chat different stands in
@@ -112,7 +115,7 @@ export abstract class Channel<Message extends StoredMessage = StoredMessage> {
   readonly load = oneAtATime(async () => {
     this.state = this.state === 'ready' ? 'ready' : 'loading'
     try {
-      this.listed = await this.readList()
+      this.listed = await answerIn(LIMIT_MS, this.readList())
       this.state = 'ready'
     } finally {
       // What was read before still stands.

@@ -2,6 +2,7 @@ import { BUSINESS_ID, db } from '../business/backend.ts'
 import { myEmployee } from '../business/person.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { messageOf } from '../platform/rows.ts'
+import { answerIn } from '../platform/within.ts'
 import { withoutSent } from '../rules/conversations.ts'
 import { smallerJpeg } from '../ui/picture.ts'
 import type { Outgoing } from './channel.ts'
@@ -13,6 +14,8 @@ import type { Outgoing } from './channel.ts'
 
 export const BUCKET = 'message-photos'
 const NOTE_KEY = 'tv-mms-note-seen'
+const LIMIT_MS = 30_000
+const PHOTO_LIMIT_MS = 180_000
 
 interface Attached {
   url: string
@@ -73,11 +76,11 @@ export async function sendDraft(draft: Draft, send: (message: Outgoing) => Promi
   if (draft.isSending || (!body && !photo)) return
   draft.isSending = true
   try {
-    if (photo) await store(photo)
+    if (photo) await answerIn(PHOTO_LIMIT_MS, store(photo))
     if (draft.tried?.text !== body || draft.tried.photo !== photo) {
       draft.tried = { id: crypto.randomUUID(), text: body, photo }
     }
-    await send({ id: draft.tried.id, body, photo })
+    await answerIn(LIMIT_MS, send({ id: draft.tried.id, body, photo }))
     draft.tried = undefined
     draft.text = withoutSent(draft.text, typed)
     if (draft.photo === photo) draft.photo = null

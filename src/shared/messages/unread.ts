@@ -3,16 +3,18 @@ import { onStir } from '../business/feeds.ts'
 import { canDo } from '../business/person.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
+import { within } from '../platform/within.ts'
 
 /** How many messages the signed-in person has not read, for the dot in the menus. */
 
 /** Several messages that arrive together are one question. */
 const PAUSE_MS = 300
+const LIMIT_MS = 30_000
 let isSoon = false
 
 const counted = { texts: 0, chats: 0 }
 let show: (unread: number) => void = () => undefined
-let center: { reload: () => unknown } | null = null
+let center: { reload: () => Promise<void> } | null = null
 
 /** The app says where its dots are; from then on they follow every message. */
 export function followMessages(showUnread: (unread: number) => void): void {
@@ -44,8 +46,9 @@ export function tellUnread({ texts = counted.texts, chats = counted.chats }: Par
 }
 
 export const refreshUnread = oneAtATime(async () => {
-  if (center) {
-    await center.reload()
+  const open = center
+  if (open) {
+    await within(LIMIT_MS, () => open.reload())
     return
   }
   const [texts, chats] = await Promise.all([
@@ -56,7 +59,7 @@ export const refreshUnread = oneAtATime(async () => {
 })
 
 async function answerOf(question: PromiseLike<{ data: number | null; error: unknown }>): Promise<number | undefined> {
-  const { data, error } = await question
-  if (error) console.warn('[msgcenter] unread messages not counted:', messageOf(error))
-  return data ?? undefined
+  const answer = await within(LIMIT_MS, async () => question)
+  if (!answer || answer.error) console.warn('[msgcenter] unread messages not counted:', messageOf(answer?.error))
+  return answer?.data ?? undefined
 }
