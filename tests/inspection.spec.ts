@@ -154,16 +154,17 @@ test('what was done without a signal is saved once there is one, also when the s
 test('an inspection goes on where it was when the phone ended the app', async ({ page, owner }) => {
   await openTeamApp(page)
   const first = await startNorasJob(page)
-  const unreachable = /job_inspections|inspection-photos/
+  const unreachable = /v1\/job_inspections|inspection-photos/
   await page.route(unreachable, (route) => route.abort())
   await fillIn(first)
   await first.locator('#insp-photos').setInputFiles(photo())
   await expect(first.getByRole('button', { name: /^Photo 1, Failed/ })).toBeVisible()
   await page.goto('about:blank')
-  await page.unroute(unreachable)
   await page.goto('/technician/?b=demo')
   const sheet = await startNorasJob(page)
   await expect(sheet.getByRole('radio', { name: 'OK', checked: true })).toHaveCount(6)
+  await page.unroute(unreachable)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
   await sheet.getByRole('button', COMPLETE).click()
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()

@@ -57,6 +57,12 @@ test('at twice the text size nothing overlaps in the Team app', async ({ page })
   await jobCard(page, 'Nora Whitfield').click()
   await openInspection(page)
   await expectRoom(page, 'inspection')
+  await page.reload()
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: /^Message/ }).click()
+  await page.getByRole('button', { name: /^Nora Whitfield/ }).click()
+  await expect(page.getByRole('region', { name: /^Messages with/ })).toBeVisible()
+  await expectRoom(page, 'conversation')
 })
 
 test('at twice the text size nothing overlaps in what people know of themselves and of customers', async ({ page }) => {

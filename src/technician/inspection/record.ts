@@ -8,7 +8,7 @@ import type { JobInspection, JobRecord } from '../../shared/business/records/job
 import { changed, findJob } from '../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
-import { rowsOf } from '../../shared/platform/rows.ts'
+import { isRefusal, rowsOf } from '../../shared/platform/rows.ts'
 import { empty, type InspectionRecord, joined, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
 import { OwnList } from '../own-list.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
@@ -89,10 +89,13 @@ const stored = (jobId: string, phase: Phase) =>
 async function read(jobId: string, phase: Phase): Promise<Draft> {
   const id = idOf(jobId, phase)
   const asked = now()
-  const [row] = rowsOf(await stored(jobId, phase))
+  const answer = await stored(jobId, phase)
+  const own = unsaved.entries.find((draft) => draft.id === id)
+  // What was begun here goes on without a signal.
+  if (own && answer.error && !isRefusal(answer.error)) return own
+  const [row] = rowsOf(answer)
   const base = row ? JSON.stringify(row) : null
   if (row) tellJob(row, asked)
-  const own = unsaved.entries.find((draft) => draft.id === id)
   if (own?.base === base) return own
   const record = row ? inspectionFromRow(row) : empty(phase)
   const draft = { id, jobId, phase, record, base, tried: own?.tried ?? [] }
