@@ -237,6 +237,20 @@ test('a record that another device completed closes the sheet, and the job goes 
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
 })
 
+test('nobody has to look at what another device completed before they start the job', async ({ page, owner }) => {
+  await openTeamApp(page)
+  await jobCard(page, 'Nora Whitfield').click()
+  await expect(jobPage(page).getByText('Not started')).toHaveCount(2)
+  await page.waitForLoadState('networkidle')
+  const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
+  expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
+  const start = jobPage(page).getByRole('button', { name: 'Start Job' })
+  await start.click()
+  await expect(page.getByText('This inspection was already completed.')).toBeVisible()
+  await start.click()
+  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+})
+
 test('a completion whose answer got lost counts once', async ({ page, local, owner }) => {
   await openTeamApp(page)
   const sheet = await startNorasJob(page)

@@ -69,6 +69,8 @@ class Sheet {
     try {
       const { draft, lost } = await openDraft(this.jobId, this.phase)
       if (open !== this) return
+      // Whoever wants to start the job need not look at it first.
+      if (draft.record.completed_at && this.onDone) return this.endElsewhere()
       this.draft = draft
       if (!draft.record.completed_at) this.form = this.fill(draft)
       if (lost) this.message = lostText(lost)

@@ -6,6 +6,7 @@ import { findCustomer } from '../../../shared/business/store.ts'
 import { fieldsOf } from '../../../shared/customers/entry-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { getOrCreateCustomerProfile } from '../../customers/book.ts'
+import { sendUnsent } from '../../unsent.ts'
 import { leaveNotes } from '../notes.ts'
 import { customerColumns, customerFormOf, jobColumns, missingFields, nameOf, vehicleColumns } from './customer-form.ts'
 import { logChanges } from './log.ts'
@@ -44,6 +45,8 @@ export function openCustomerSheet(job: JobRecord): void {
     `,
     validate: () => missingFields(form, job),
     onSave: async () => {
+      // Older notes that still wait on the phone would overwrite these.
+      await sendUnsent()
       const ofCustomer = customerColumns(opened, form, isCompany)
       const ofVehicle = vehicleColumns(opened, form)
       const ofJob = jobColumns(opened, form, customer?.address)
