@@ -182,32 +182,3 @@ it('counts an open shift until now, and none that began before yesterday', () =>
   expect(on(at('10-28', '01:00'))).toMatchObject({ shiftMin: 180, hourly: { amount: 60 }, h: { open: true } })
   expect(on(at('10-29', '01:00'))).toMatchObject({ shiftMin: 0, h: { open: false, missing: ['open'] } })
 })
-
-it('is fast enough to draw forty people within a frame', () => {
-  const people = Array.from({ length: 40 }, (_, i) => `p${i}`)
-  const of = <T>(make: (id: string, n: number) => T[]) => people.flatMap(make)
-  const days = [...weekOf('2026-10-26').days].slice(0, 5).map((day) => day.slice(5))
-  const many: WeekRows = {
-    ...rows,
-    emps: people.map((id) => ({ id })),
-    empPay: people.map((employee_id) => ({ employee_id, hourly_rate: 20 })),
-    entries: of((id) => days.map((day) => shift(`${id} ${day}`, id, 20, at(day, '08:00'), at(day, '16:30')))),
-    jobs: of((id, n) =>
-      days.flatMap((day) => [1, 2].map((k) => job(`${id} ${day} ${k}`, day, 200, [id, people[(n + 1) % 40]!]))),
-    ),
-    items: of((id) =>
-      days.flatMap((day) => [1, 2, 1, 2].map((k) => ({ job_id: `${id} ${day} ${k}`, unit_price: 100 }))),
-    ),
-    jobPay: of((id) =>
-      days.flatMap((day) => [1, 2].map((k) => ({ job_id: `${id} ${day} ${k}`, employee_id: id, commission_pct: 5 }))),
-    ),
-    sessions: of((id) =>
-      days.flatMap((day) => [1, 2].map((k) => session(`${id} ${day} ${k}`, id, day, '09:00', '11:00'))),
-    ),
-    legs: of((id) => days.flatMap((day) => [1, 2].map((k) => drive(id, `${id} ${day} ${k}`, day, '08:30', 20, 5)))),
-  }
-  for (let i = 0; i < 5; i++) weekCards(many, ON, now)
-  const begun = performance.now()
-  weekCards(many, ON, now)
-  console.log(performance.now() - begun)
-})

@@ -211,12 +211,14 @@ function indexOf(rows: WeekRows) {
     sessions: groupBy(rows.sessions, ofPerson),
     legs: groupBy(rows.legs, ofPerson),
     payOfPerson: groupBy(rows.jobPay, ofPerson),
+    jobs: groupBy(activeJobs, (job) => job.assigned_employee_ids),
     jobsDone: groupBy(paidJobs, (job) => job.assigned_employee_ids),
     jobsSold: groupBy(paidJobs, (job) => job.sold_by_ids),
     itemsOfJob: groupBy(rows.items, ofJob),
     payOfJob: groupBy(rows.jobPay, ofJob),
     tipsOfJob: groupBy(rows.tips, ofJob),
     sessionsOfJob: groupBy(rows.sessions, ofJob),
+    legsOfJob: groupBy(rows.legs, ofJob),
   }
 }
 
@@ -247,6 +249,7 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
   }
   const jobs = index.jobsDone.of(e.id)
   const earned = earnedOnJobs(e.id, rows, index, prefs)
+  const drives = drivesOf(e.id, index)
   return {
     e,
     week,
@@ -256,8 +259,8 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     perEntry: shifts.perEntry,
     shiftMin: shifts.shiftMin,
     lunchMin: shifts.lunchMin,
-    driving: sharedDriving(rows.legs, index.activeJobs, e.id, week).minutes,
-    miles: drivingWeek(rows.legs, index.activeJobs, e.id, week),
+    driving: sharedDriving(drives.legs, drives.jobs, e.id, week).minutes,
+    miles: drivingWeek(drives.legs, drives.jobs, e.id, week),
     jobMin: jobMinutes(sessions, week, now),
     jobs: jobs.length,
     revenue: roundPay(jobs.reduce((sum, job) => sum + (known(job.total) ?? 0), 0)),
@@ -271,6 +274,13 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     estimates,
     notSetNames: [],
   }
+}
+
+/** The person's own drives, and those of others to jobs on which both were. */
+function drivesOf(employeeId: string, index: Index) {
+  const jobs = index.jobs.of(employeeId)
+  const withOthers = jobs.flatMap((job) => index.legsOfJob.of(job.id)).filter((leg) => leg.employee_id !== employeeId)
+  return { jobs, legs: [...index.legs.of(employeeId), ...withOthers] }
 }
 
 function totalOf(figures: readonly Figure[]): Figure {

@@ -2,6 +2,8 @@ import { type Day, isDay } from './days.ts'
 
 /** Wall time in a time zone and back. One formatter per zone is kept: making one costs far more than using it. */
 
+const DAY_MS = 86_400_000
+
 const formatters = new Map<string, Intl.DateTimeFormat | null>()
 
 function formatterOf(zone: string): Intl.DateTimeFormat | null {
@@ -38,6 +40,32 @@ export interface WallTime {
 
 /** The calendar day and time of day that a clock in the zone shows at an instant. The zone must be valid. */
 export function wallTime(at: Date | number, zone: string): WallTime {
+  const time = Number(at)
+  const midnight = Math.floor(time / DAY_MS) * DAY_MS
+  const offset = offsetAtMidnight(midnight, zone)
+  if (offset !== offsetAtMidnight(midnight + DAY_MS, zone)) return lookUp(time, zone)
+  const shown = new Date(time + offset)
+  return { day: shown.toISOString().slice(0, 10), minutes: shown.getUTCHours() * 60 + shown.getUTCMinutes() }
+}
+
+/**
+ * Formatting takes so long that the shifts of a large team could not be drawn in time. On days without a clock change
+ * the offset at their midnights (UTC) says it all.
+ */
+const offsets = new Map<string, number>()
+
+function offsetAtMidnight(midnight: number, zone: string): number {
+  const key = `${zone} ${midnight}`
+  let offset = offsets.get(key)
+  if (offset === undefined) {
+    const { day, minutes } = lookUp(midnight, zone)
+    offset = Date.parse(`${day}T00:00:00Z`) + minutes * 60_000 - midnight
+    offsets.set(key, offset)
+  }
+  return offset
+}
+
+function lookUp(at: number, zone: string): WallTime {
   const parts: Record<string, string> = {}
   for (const part of formatterOf(zone)?.formatToParts(at) ?? []) parts[part.type] = part.value
   return {
