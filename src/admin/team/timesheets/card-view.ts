@@ -1,0 +1,203 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { employeeFace } from '../../../shared/business/job-view.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { findEmployee } from '../../../shared/business/store.ts'
+import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
+import { hm } from '../../../shared/rules/miles.ts'
+import { known } from '../../../shared/rules/pay-rows.ts'
+import { shiftMinutes } from '../../../shared/rules/pay-shifts.ts'
+import { dayOf } from '../../../shared/rules/time.ts'
+import {
+  awaitsApproval,
+  type CountedJob,
+  type DayEstimate,
+  type Figure,
+  memberName,
+  type TimesheetCard,
+  type WeekShift,
+} from '../../../shared/rules/timesheet-card.ts'
+import { avatar } from '../../../shared/ui/avatar.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { redraw } from '../../core/views.ts'
+import { clock, hoursOf, joined, money } from './format.ts'
+import { reportArea } from './report.ts'
+import { openShiftSheet } from './shift-sheet.ts'
+import { state } from './week.ts'
+
+/** One person's week: figures, what is reported of it, and in the detail the shifts and jobs behind it. */
+export function timesheetCard(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
+  const isOpen = state.open.has(card.e.id)
+  return html`<li class="card ts-card">
+    ${head(card, isOpen)} ${figures(card, showsRevenue)} ${reportArea(card)}
+    <div class="ts-detail" id="ts-d-${card.e.id}" ?hidden=${!isOpen}>${isOpen ? detail(card, showsRevenue) : nothing}</div>
+  </li>`
+}
+
+function head(card: TimesheetCard, isOpen: boolean): TemplateResult {
+  const { e, ep } = card
+  const employee = findEmployee(e.id)
+  const rate = known(ep?.hourly_rate)
+  const percent = known(ep?.commission_pct)
+  const pay = [
+    ...(rate === null ? [] : [html`${money(rate)}/h`]),
+    ...(percent === null ? [] : [`${percent}% commission`]),
+  ]
+  const toggle = () => {
+    if (!state.open.delete(e.id)) state.open.add(e.id)
+    redraw()
+  }
+  return html`<button
+    type="button"
+    class="ts-head"
+    aria-expanded=${isOpen}
+    aria-controls="ts-d-${e.id}"
+    @click=${toggle}
+  >
+    ${employee ? avatar(employeeFace(employee)) : nothing}
+    <span class="ts-who">
+      <span class="sr-only">Shifts and jobs: </span><strong>${memberName(e)}</strong>
+      <span class="row-sub">${pay.length ? joined(pay) : 'No pay set'}</span>
+      ${badges(card)} ${miles(card)}
+    </span>
+    ${icon(isOpen ? 'chev' : 'chevr')}
+  </button>`
+}
+
+function badges({ e, h, estimates }: TimesheetCard): TemplateResult | typeof nothing {
+  const shown = [
+    e.is_active === false && badge('Deactivated'),
+    h.open && badge('On the clock', 'ok'),
+    (h.estimated.length > 0 || estimates.length > 0) && badge('Estimated', 'accent'),
+    h.missing.length > 0 && badge('Missing clock-out', 'warn'),
+    h.long.length > 0 && badge('Check shift', 'warn'),
+  ].filter((mark) => mark !== false)
+  return shown.length ? html`<span class="ts-badges">${shown}</span>` : nothing
+}
+
+function miles({ miles }: TimesheetCard): TemplateResult | typeof nothing {
+  const { legs, noLocation, missingOmw } = miles
+  if (!legs && !missingOmw.length) return nothing
+  const driven = `${miles.miles.toFixed(1)} mi${noLocation ? ` (${noLocation} without location)` : ''}`
+  const missing = html`<span class="ts-warn">No On my way: ${missingOmw.map((number) => `#${number}`).join(', ')}</span>`
+  return html`<span class="row-sub"
+    >${joined([...(legs ? [driven] : []), ...(missingOmw.length ? [missing] : [])])}</span
+  >`
+}
+
+const NOT_SET = html`<em>Not set</em>`
+
+function amount({ amount, notSet, na }: Figure): unknown {
+  if (na) return '—'
+  if (amount === null) return NOT_SET
+  return notSet ? html`${money(amount)} <em>+ not set</em>` : money(amount)
+}
+
+function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
+  const figure = (label: string, value: unknown, note: unknown = nothing) =>
+    html`<div><dt>${label}</dt><dd>${value}${note}</dd></div>`
+  return html`<dl class="ts-figures">
+      ${figure('Shift', hm(card.shiftMin))} ${figure('Lunch', hm(card.lunchMin))}
+      ${figure('Driving', hm(card.driving))} ${figure('Job time', hm(card.jobMin))} ${figure('Jobs', card.jobs)}
+      ${showsRevenue ? figure('Revenue', money(card.revenue)) : nothing}
+    </dl>
+    <dl class="ts-figures ts-pay">
+      ${figure('Hourly pay', amount(card.hourly), rateLine(card))}
+      ${card.commOn ? [figure('Commission', amount(card.commission)), figure('Sale commission', amount(card.sale))] : nothing}
+      ${figure('Tips', amount(card.tips))}
+      <div class="ts-total"><dt>Total</dt><dd>${amount(card.total)}</dd></div>
+    </dl>`
+}
+
+/** "5h × $18.00 · 3h × $15.00": rates of shifts first, then those of jobs. */
+function rateLine({ hourlyParts, shiftRates }: TimesheetCard): TemplateResult | typeof nothing {
+  const rank = (rate: number | null) => (rate === null ? 2 : shiftRates.includes(rate) ? 0 : 1)
+  const parts = hourlyParts.filter(({ minutes }) => minutes > 0).sort((a, b) => rank(a.rate) - rank(b.rate))
+  if (!parts.length) return nothing
+  const told = parts.map(({ rate, minutes }) => html`${hoursOf(minutes)} × ${rate === null ? 'not set' : money(rate)}`)
+  return html`<small>${joined(told)}</small>`
+}
+
+function detail(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
+  const days = card.week.days.flatMap((day) => {
+    const shifts = card.entries.filter((shift) => dayOf(shift.clock_in) === day)
+    const estimate = card.estimates.find((estimate) => estimate.day === day)
+    return shifts.length || estimate ? [dayOfWork(card, day, shifts, estimate)] : []
+  })
+  return html`${days.length ? days : html`<p class="row-sub">No shifts this week.</p>`}
+    <button type="button" class="btn btn-text ts-add" @click=${() => openShiftSheet(card.e)}>
+      ${icon('plus')} Add shift
+    </button>
+    ${
+      card.jobsOut.length
+        ? html`<h3>Jobs</h3>
+            ${rows(card.jobsOut.map((job) => jobLine(job, showsRevenue)))}`
+        : nothing
+    }`
+}
+
+function dayOfWork(card: TimesheetCard, day: Day, shifts: readonly WeekShift[], estimate?: DayEstimate) {
+  const worked = shifts.reduce((sum, { id }) => sum + (card.perEntry[id]?.worked ?? 0), 0)
+  return html`<h3>${shortDayLabel(day)} <span class="row-sub">${hm(worked)} worked</span></h3>
+    ${rows([shifts.map((shift) => shiftRow(card, shift)), estimate ? estimateRow(card, estimate) : nothing])}`
+}
+
+const estimatedTag = (hint: string) => html`<span title=${hint}>${badge('Estimated', 'accent')}</span>`
+
+function shiftRow(card: TimesheetCard, shift: WeekShift): TemplateResult {
+  const waits = awaitsApproval(shift)
+  const breaks = (state.loaded?.breaks ?? []).filter(({ time_entry_id }) => time_entry_id === shift.id)
+  const { lunch } = card.perEntry[shift.id] ?? shiftMinutes(shift, breaks, new Date().toISOString())
+  const correction = state.loaded?.edited.get(shift.id)
+  const isMissing = card.h.missing.includes(shift.id)
+  const end = shift.clock_out
+    ? clock(shift.clock_out)
+    : isMissing
+      ? html`<span class="ts-warn">missing<span class="sr-only"> clock-out</span></span>`
+      : 'now'
+  return row({
+    id: `ts-s-${shift.id}`,
+    title: html`<span class="sr-only">${waits ? 'Review estimated shift: ' : 'Edit shift: '}</span>${clock(shift.clock_in)}
+      – ${end}`,
+    sub: lunch ? `Lunch ${hm(lunch)}` : undefined,
+    end: html`<span class="ts-badges"
+      >${waits ? estimatedTag('Closed from the last activity of that day. Not paid until approved.') : nothing}
+      ${correction ? html`<span title="Changed by ${correction.by_email || 'a manager'}">${badge('Edited')}</span>` : nothing}
+      ${waits ? 'Review' : nothing}</span
+    >`,
+    onOpen: () => openShiftSheet(card.e, { shift }),
+  })
+}
+
+function estimateRow(card: TimesheetCard, estimate: DayEstimate): TemplateResult {
+  return row({
+    id: `ts-e-${card.e.id}-${estimate.day}`,
+    title: html`<span class="sr-only">Review estimated shift: </span>${clock(estimate.start)} – ${clock(estimate.end)}`,
+    sub: 'No clock-in · from their activity',
+    end: html`<span class="ts-badges"
+      >${estimatedTag('No clock-in that day: first to last activity (trips, work on jobs). Not paid until approved.')}
+      Review</span
+    >`,
+    onOpen: () => openShiftSheet(card.e, { estimate }),
+  })
+}
+
+function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: boolean): TemplateResult {
+  const { openJob } = screens
+  const earned = [
+    showsRevenue && html`Revenue ${money(job.total ?? 0)}`,
+    commission && commission.amount !== null && html`Commission ${money(commission.amount)}`,
+    commission?.reason === 'not set' && !imported && 'Commission not set',
+    tip !== null && html`Tip ${money(tip)}`,
+    tip === null && !imported && 'Tip not set',
+  ].filter(Boolean)
+  return row({
+    group: `Job #${job.job_number}`,
+    title: html`#${job.job_number} · ${shortDayLabel(job.service_date ?? '')} · ${job.status}`,
+    sub: earned.length ? joined(earned) : undefined,
+    actions: openJob
+      ? html`<button type="button" class="btn btn-text" @click=${() => openJob(job.id, 'pay')}>Pay</button>`
+      : undefined,
+  })
+}

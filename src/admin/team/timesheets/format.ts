@@ -1,0 +1,49 @@
+import { html } from 'lit-html'
+import { labelOf } from '../../../shared/rules/clock.ts'
+import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
+import { formatMoney } from '../../../shared/rules/locale.ts'
+import * as TovrenaTZ from '../../../shared/rules/tz.ts'
+import { instantOf } from '../../../shared/rules/zones.ts'
+
+/**
+ * Days, times and hours of timesheets. They are the business's, wherever the console is open, and always written in one
+ * way, as people compare them with reported pay.
+ */
+
+/** "8:05 AM" */
+export function clock(instant: string | null | undefined): string {
+  return instant ? labelOf(TovrenaTZ.now(null, Date.parse(instant)).minutes) : '—'
+}
+
+/** "Nov 25, 8:05 AM" */
+export function stamp(instant: string): string {
+  const day = shortDayLabel(TovrenaTZ.today(null, Date.parse(instant)))
+  return `${day.slice(day.indexOf(' ') + 1)}, ${clock(instant)}`
+}
+
+/** "Mon, Nov 24 – Sun, Nov 30" */
+export const weekLabel = ({ start, end }: { start: Day; end: Day }) => `${shortDayLabel(start)} – ${shortDayLabel(end)}`
+
+/** "7.5h" */
+export const hoursOf = (minutes: number) => `${Number((minutes / 60).toFixed(2))}h`
+
+/** What a time field holds: "17:05". */
+export function timeField(instant: string | null | undefined): string {
+  if (!instant) return ''
+  const { minutes } = TovrenaTZ.now(null, Date.parse(instant))
+  return `${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
+}
+
+/** The instant at which the business's clock shows what date and time field hold. */
+export function toIso(day: Day, time: string): string {
+  const [hours, minutes] = time.split(':').map(Number)
+  const at = instantOf(day, Number(hours) * 60 + Number(minutes), TovrenaTZ.current())
+  if (!at) throw new Error('Enter the date and the time.')
+  return at.toISOString()
+}
+
+/** Pay is no price: whoever works on timesheets sees it, also without the right to see prices. */
+export const money = (amount: unknown) => html`<span class="money">${formatMoney(amount)}</span>`
+
+/** "Revenue $150.00 · Tip $12.50" */
+export const joined = (parts: readonly unknown[]) => parts.map((part, i) => (i ? html` · ${part}` : part))

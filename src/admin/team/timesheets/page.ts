@@ -1,0 +1,108 @@
+import './timesheets.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { addDays } from '../../../shared/rules/days.ts'
+import { weekOf } from '../../../shared/rules/time.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { noticeBar } from '../../../shared/ui/notice.ts'
+import { pageHead } from '../../../shared/ui/page-head.ts'
+import { placeholderRows } from '../../../shared/ui/placeholder.ts'
+import type { View } from '../../core/views.ts'
+import { timesheetCard } from './card-view.ts'
+import { weekLabel } from './format.ts'
+import { company, notSetPanel, serviceTime, stillInProgress } from './panels.ts'
+import { canSeeRevenue, exportCsv, knowsAllPay, reportAll } from './report.ts'
+import { currentCards, isShown, refresh, showWeek, state, thisWeek } from './week.ts'
+
+/** What each person did in a week and is owed for it. */
+export const timesheetsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void refresh(),
+}
+
+function view(): TemplateResult {
+  return html`${pageHead({
+    title: 'Timesheets',
+    actions: knowsAllPay() ? actions() : nothing,
+    filters: weekBar(),
+  })}
+    <p class="ts-help">
+      Hours and what each person is owed for the week (Monday–Sunday). Blank pay is "Not set" and stays out of the total.
+      Information only — pay your team as usual.
+    </p>
+    <p class="ts-help" id="ts-note">
+      ${currentPrefs.team.track_hours ? nothing : 'Hours are not being tracked (Preferences → Team). Past hours are still shown.'}
+    </p>
+    ${
+      knowsAllPay()
+        ? nothing
+        : noticeBar({
+            tone: 'warn',
+            text: "You can't see every job, so pay is not complete here. Somebody who sees all jobs can report and export it.",
+          })
+    }
+    ${isShown() ? week() : html`<div id="ts-list">${state.failed ? failure() : placeholderRows('Loading…')}</div>`}`
+}
+
+function actions(): TemplateResult {
+  return html`<button type="button" class="btn" id="ts-report-all" ?disabled=${!isShown()} @click=${reportAll}>
+      Report all
+    </button>
+    <button
+      type="button"
+      class="btn"
+      id="ts-csv"
+      ?disabled=${!state.loaded || !(isShown() || state.failed)}
+      @click=${exportCsv}
+    >
+      ${icon('download')} Export CSV
+    </button>`
+}
+
+function weekBar(): TemplateResult {
+  const week = state.week ?? thisWeek()
+  const go = (days: number) => () => showWeek(weekOf(addDays(week.start, days)))
+  return html`<div class="ts-week">
+    <button type="button" class="btn btn-icon" id="ts-prev" aria-label="Previous week" @click=${go(-7)}>
+      ${icon('chevl')}
+    </button>
+    <strong id="ts-week-label" aria-live="polite">${weekLabel(week)}</strong>
+    <button type="button" class="btn btn-icon" id="ts-next" aria-label="Next week" @click=${go(7)}>
+      ${icon('chevr')}
+    </button>
+    ${
+      week.start === thisWeek().start
+        ? nothing
+        : html`<button type="button" class="btn btn-text" id="ts-this-week" @click=${() => showWeek(thisWeek())}>
+            This week
+          </button>`
+    }
+  </div>`
+}
+
+const failure = () =>
+  emptyState({
+    icon: 'warn',
+    title: 'Could not load the timesheet. Try again.',
+    button: { label: 'Try again', onPress: () => showWeek(state.week ?? thisWeek()) },
+  })
+
+function week(): TemplateResult {
+  const loaded = state.loaded!
+  const { cards, notSet } = currentCards()
+  const showsRevenue = canSeeRevenue()
+  return html`<div id="ts-top">
+      ${stillInProgress(loaded)} ${company(loaded, showsRevenue)} ${notSetPanel(loaded, cards, notSet)}
+    </div>
+    <ul id="ts-list">
+      ${repeat(
+        cards,
+        (card) => card.e.id,
+        (card) => timesheetCard(card, showsRevenue),
+      )}
+    </ul>
+    ${cards.length ? nothing : emptyState({ icon: 'team', title: 'No active employees.' })}
+    <div id="ts-bottom">${serviceTime(loaded)}</div>`
+}

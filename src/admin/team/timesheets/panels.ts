@@ -1,0 +1,147 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { screens } from '../../../shared/business/screens.ts'
+import { roundPay } from '../../../shared/rules/cents.ts'
+import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
+import { hm } from '../../../shared/rules/miles.ts'
+import { moneyJob } from '../../../shared/rules/pay-jobs.ts'
+import type { NotSetItem } from '../../../shared/rules/pay-not-set.ts'
+import { known } from '../../../shared/rules/pay-rows.ts'
+import { serviceDurations } from '../../../shared/rules/service-time.ts'
+import { dayOf } from '../../../shared/rules/time.ts'
+import { awaitsApproval, memberName, notSetName, type TimesheetCard } from '../../../shared/rules/timesheet-card.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { dataTable } from '../../../shared/ui/data-table.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { redraw } from '../../core/views.ts'
+import { clock, money } from './format.ts'
+import { state } from './week.ts'
+import type { LoadedWeek } from './week-rows.ts'
+
+/** What stands around the people's cards: what needs a decision, and the company's week. */
+
+type Part = TemplateResult | typeof nothing
+
+/** Leads to the Pay card of a job. */
+function jobButton(label: string, jobId: string): Part {
+  const { openJob } = screens
+  if (!openJob) return nothing
+  return html`<button type="button" class="btn btn-text" @click=${() => openJob(jobId, 'pay')}>${label}</button>`
+}
+
+export function stillInProgress({ alerts }: LoadedWeek): Part {
+  if (!alerts.length) return nothing
+  return card(
+    {
+      id: 'ts-alerts',
+      title: 'Still In Progress',
+      sub: 'Move the job out of In Progress and correct the times on its Pay section.',
+    },
+    rows(
+      alerts.map(({ job_id, jobs, created_at }) => {
+        const since = jobs?.start_time || created_at
+        return row({
+          lead: 'clock',
+          title: html`Job #${jobs?.job_number}`,
+          sub: `is still In Progress · started ${shortDayLabel(dayOf(since))}, ${clock(since)}`,
+          actions: jobButton('Open job', job_id),
+          group: `Job #${jobs?.job_number}`,
+        })
+      }),
+    ),
+  )
+}
+
+const sum = (amounts: readonly { total?: unknown; amount?: unknown }[]) =>
+  roundPay(amounts.reduce((all, { total, amount }) => all + (known((total ?? amount) as string) ?? 0), 0))
+
+export function company({ week, jobs, tips }: LoadedWeek, showsRevenue: boolean): TemplateResult {
+  const done = jobs.filter(moneyJob)
+  const ids = new Set(done.map(({ id }) => id))
+  const given = sum(tips.filter(({ job_id }) => ids.has(job_id ?? '')))
+  const tipsLine = html`<p class="ts-tips">
+    Tips this week <strong>${money(given)}</strong> <span class="row-sub">Kept apart from revenue</span>
+  </p>`
+  if (!showsRevenue) return card({ id: 'ts-company', label: 'Company' }, tipsLine)
+  const on = (day: Day) => done.filter(({ service_date }) => service_date?.slice(0, 10) === day)
+  const tile = (label: string, value: number) => html`<div><dt>${label}</dt><dd>${money(value)}</dd></div>`
+  return card(
+    { id: 'ts-company', title: 'Revenue without tips' },
+    html`<dl class="ts-figures ts-days">
+        ${week.days.map((day) => tile(`${shortDayLabel(day).slice(0, 3)} ${Number(day.slice(8))}`, sum(on(day))))}
+        ${tile('Week', sum(done))}
+      </dl>
+      ${tipsLine}`,
+  )
+}
+
+export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[], items: readonly NotSetItem[]): Part {
+  if (!items.length) return nothing
+  const numbers = new Map(loaded.jobs.map((job) => [job.id, job.job_number]))
+  return card(
+    { id: 'ts-notset', title: `Pay not set · ${items.length}` },
+    rows(
+      items.map((item) => {
+        const person = cards.find(({ e }) => e.id === item.employee_id)?.e
+        const name = notSetName(item, numbers.get(item.job_id ?? ''))
+        return row({
+          title: person ? memberName(person) : 'Former team member',
+          sub:
+            item.type === 'rate'
+              ? `${name} · set it on the shift (Edit). New shifts take it from Employees → Pay`
+              : name,
+          group: name,
+          actions: item.job_id
+            ? jobButton('Set on the job', item.job_id)
+            : item.type === 'estimate' && person
+              ? html`<button type="button" class="btn btn-text" @click=${() => showShift(loaded, item)}>Review shift</button>`
+              : undefined,
+        })
+      }),
+    ),
+  )
+}
+
+/** Expands the person's card and brings the shift that waits for approval into view. */
+function showShift({ entries }: LoadedWeek, { employee_id, entry_day }: NotSetItem): void {
+  state.open.add(employee_id)
+  redraw()
+  const shift = entries.find(
+    (shift) => shift.employee_id === employee_id && awaitsApproval(shift) && dayOf(shift.clock_in) === entry_day,
+  )
+  const target =
+    document.getElementById(`ts-s-${shift?.id}`) ??
+    document.getElementById(`ts-e-${employee_id}-${entry_day}`) ??
+    document.getElementById(`ts-d-${employee_id}`)
+  if (!target) return
+  target.scrollIntoView({ block: 'center' })
+  target.focus({ preventScroll: true })
+  target.classList.add('ts-flash')
+  setTimeout(() => target.classList.remove('ts-flash'), 1600)
+}
+
+export function serviceTime({ sessions, jobs, items }: LoadedWeek): Part {
+  const services = serviceDurations(sessions, jobs, items)
+  if (!services.length) return nothing
+  return card(
+    {
+      id: 'ts-services',
+      title: 'Service time',
+      sub: "Real time on finished jobs this week, from the team's work sessions.",
+    },
+    dataTable({
+      label: 'Service time',
+      rows: services,
+      keyOf: ({ service_id }) => service_id,
+      columns: [
+        { label: 'Service', cell: ({ name }) => name },
+        { label: 'Jobs', isFigure: true, cell: ({ jobs }) => jobs },
+        {
+          label: 'Set duration',
+          isFigure: true,
+          cell: ({ configuredMinutes }) => (configuredMinutes === null ? 'Not set' : hm(configuredMinutes)),
+        },
+        { label: 'Real average', isFigure: true, cell: ({ avgMinutes }) => hm(avgMinutes) },
+      ],
+    }),
+  )
+}

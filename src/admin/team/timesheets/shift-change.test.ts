@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { changesOf, type ShiftForm } from './shift-change.ts'
+
+const stored = { clock_in: '2026-10-26T12:00:41Z', clock_out: '2026-10-26T20:30:07Z', hourly_rate: '18.00' }
+const opened: ShiftForm = { date: '2026-10-26', in: '08:00', out: '16:30', rate: 1800 }
+const long = { ...stored, clock_out: '2026-10-27T21:00:07Z' }
+
+it.each<[string, Partial<ShiftForm>, object, typeof stored?]>([
+  ['nothing', {}, {}],
+  ['only the rate', { rate: 2050 }, { hourly_rate: 20.5 }],
+  ['only the rate of a shift longer than a day', { rate: null, out: '17:00' }, { hourly_rate: null }, long],
+  ['the clock-out', { out: '17:00' }, { clock_in: stored.clock_in, clock_out: '2026-10-26T21:00:00.000Z' }],
+  ['the clock-in', { in: '07:45' }, { clock_in: '2026-10-26T11:45:00.000Z', clock_out: stored.clock_out }],
+  ['the day', { date: '2026-10-27' }, { clock_in: '2026-10-27T12:00:00.000Z', clock_out: '2026-10-27T20:30:00.000Z' }],
+  [
+    'a clock-out after midnight',
+    { in: '22:00', out: '01:30' },
+    { clock_in: '2026-10-27T02:00:00.000Z', clock_out: '2026-10-27T05:30:00.000Z' },
+  ],
+  ['a clock-out taken away', { out: '' }, { clock_in: stored.clock_in, clock_out: null }],
+  ['a shift of no length', { out: '08:00' }, { clock_in: stored.clock_in, clock_out: stored.clock_in }],
+  [
+    'the night the clocks go back',
+    { date: '2026-10-31', in: '22:00', out: '01:30' },
+    { clock_in: '2026-11-01T02:00:00.000Z', clock_out: '2026-11-01T05:30:00.000Z' },
+  ],
+])('sends %s', (_, change, expected, shift = stored) => {
+  expect(changesOf({ ...opened, ...change }, opened, shift)).toEqual(expected)
+})
