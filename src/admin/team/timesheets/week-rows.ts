@@ -56,7 +56,7 @@ type WeekJobRow = Omit<WeekJob, 'assigned_employee_ids' | 'sold_by_ids'> & {
   sold_by_ids: (string | null)[] | null
   job_items: (JobLine & { job_item_commissions: { commission_pct: Numeric } | null })[]
   job_pay: JobPay[]
-  payments: Tip[]
+  payments: (Tip & { payment_type: string | null })[]
   job_work_sessions: (WorkSession & { id: string })[]
 }
 
@@ -75,7 +75,7 @@ const JOB = [
   'tax_total,fees_total,source,location_type,end_time',
   'job_items(id,job_id,kind,service_id,name,qty,unit_price,duration_minutes,job_item_commissions(commission_pct))',
   JOB_PAY,
-  'payments(job_id,amount)',
+  'payments(job_id,amount,payment_type)',
   `job_work_sessions(${SESSION})`,
 ].join()
 
@@ -103,7 +103,6 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
       db
         .from('jobs')
         .select(JOB)
-        .eq('payments.payment_type', 'Tip')
         .gte('service_date', week.start)
         .lte('service_date', week.end)
         .order('service_date')
@@ -186,7 +185,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
       ...jobs.flatMap((job) => job.job_pay),
       ...[...elsewhere].flatMap(([id, pay]) => (ofThisWeek.has(id) ? [] : pay)),
     ],
-    tips: jobs.flatMap((job) => job.payments),
+    tips: jobs.flatMap((job) => job.payments).filter(({ payment_type }) => payment_type === 'Tip'),
     sessions,
     legs,
     alerts,
