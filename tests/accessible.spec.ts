@@ -114,6 +114,10 @@ for (const theme of ['light', 'dark'] as const) {
       await page.waitForLoadState('networkidle')
       expect.soft(await faults(page), name).toEqual([])
     }
+    await page.getByRole('button', { name: 'Employees', exact: true }).first().click()
+    await page.getByRole('tab', { name: 'Timesheets' }).click()
+    await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
+    expect.soft(await faults(page), 'Timesheets').toEqual([])
     for (const [name, open] of SHEETS) {
       await open(page)
       await expect(page.getByRole('dialog').last()).toBeVisible()

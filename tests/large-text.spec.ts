@@ -16,6 +16,7 @@ const VIEWS = [
   'mileage',
   'giftcards',
   'discounts',
+  'timesheets',
   'campaigns',
   'activity',
   'analytics',

@@ -96,6 +96,23 @@ describe('the clock', () => {
     ])
   })
 
+  it('refuses a second open shift in words, also when a corrected one becomes open', async () => {
+    const manager = staff.who('manager')
+    const add = (id: string, out: string | null) =>
+      staff.rows(
+        manager,
+        `insert into time_entries (id, business_id, employee_id, clock_in, clock_out)
+          values ($1, 'demo', $2, '2026-01-07 13:00Z', $3) on conflict (id) do update set clock_out = excluded.clock_out`,
+        [id, EMPLOYEE.owner, out],
+      )
+    const [first, second] = [seedId(99, 21), seedId(99, 22)]
+    await add(first, null)
+    await add(first, null)
+    await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
+    await add(second, '2026-01-07 14:00Z')
+    await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
+  })
+
   it('saves a day estimate once and a pay sheet in versions', async () => {
     const manager = staff.who('manager')
     const estimate = `select shift_estimate_save($1, '2026-01-06 13:00Z', '2026-01-06 20:00Z')`

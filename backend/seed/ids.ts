@@ -158,7 +158,7 @@ export const REDEMPTION = named(18, ['partial', 'used', 'void', 'deposit'])
 
 export const EVENT = named(19, ['meeting', 'timeOff', 'closed', 'consultation', 'show'])
 
-export const SHIFT = named(20, ['leftOpen', 'estimated', 'corrected'])
+export const SHIFT = named(20, ['leftOpen', 'estimated', 'corrected', 'today'])
 
 export const PAYMENT = named(21, ['card', 'cancelledDeposit', 'cancelledRefund'])
 

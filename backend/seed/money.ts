@@ -343,5 +343,12 @@ async function seedPayments(
     where p.job_id = jobs.id and payment_type = 'Deposit') where id = any ($1)`,
     [[JOB.giftDeposit, JOB.cancelled, JOB.nextWeek]],
   )
-  await insert(db, 'job_pay', own([{ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech, commission_pct: 12 }]))
+  await insert(
+    db,
+    'job_pay',
+    own([
+      { job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech, commission_pct: 12 },
+      { job_id: JOB.fleetUnpaid, employee_id: EMPLOYEE.manager, sale_commission_pct: 5 },
+    ]),
+  )
 }

@@ -1,7 +1,7 @@
 import { weekdayOf } from '../../src/shared/rules/days.ts'
 import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
 import { type CatalogEntry, CERAMIC, CHILD_SEAT, demoAddon, demoService, FLEET_WASH } from './catalog.ts'
-import { CONTACT, type CUSTOMER, type EMPLOYEE, JOB, SHOP, seedId, type VEHICLE } from './ids.ts'
+import { CONTACT, type CUSTOMER, EMPLOYEE, JOB, SHOP, seedId, type VEHICLE } from './ids.ts'
 import type { PlaceName } from './places.ts'
 import type { Calendar, Row } from './rows.ts'
 
@@ -105,7 +105,7 @@ const NOTABLE_JOBS: Plan[] = [
       { vehicle: 'fleet2', entry: FLEET_WASH },
       { vehicle: 'fleet3', entry: FLEET_WASH },
     ],
-    more: { title: 'Monthly fleet wash' },
+    more: { title: 'Monthly fleet wash', sold_by_ids: [EMPLOYEE.manager] },
   },
   {
     id: JOB.paidByCard,

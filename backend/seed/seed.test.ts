@@ -109,7 +109,7 @@ it.each(['2026-06-15T04:00:30Z', '2026-03-08T15:00:00Z', '2026-11-02T04:59:00Z',
     try {
       await seed(copy, 'demo', new Date(moment))
       const { rows } = await copy.query('select id from time_entries where clock_out is null')
-      expect(rows).toHaveLength(1)
+      expect(rows).toHaveLength(2)
     } finally {
       await copy.close()
     }

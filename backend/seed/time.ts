@@ -1,6 +1,9 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
 import { daysBetween, weekdayOf, weekStartOf } from '../../src/shared/rules/days.ts'
 import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
+import { reportSnapshot } from '../../src/shared/rules/pay-sheet.ts'
+import { weekOf } from '../../src/shared/rules/time.ts'
+import { weekCards } from '../../src/shared/rules/timesheet-card.ts'
 import { EMPLOYEE, JOB, SHIFT, seedId } from './ids.ts'
 import { PLACES } from './places.ts'
 import type { Plan } from './plan.ts'
@@ -12,33 +15,45 @@ type Clocked = keyof typeof RATES
 
 const own = (rows: Row[]) => rows.map((row) => ({ business_id: DEMO_ID, ...row }))
 
-/** Shifts from 7:45 to 4:30 with half an hour for lunch, on every working day since last week's Monday. */
+/** The week on screen and those before it, as far as people look back. */
+const WEEKS = 4
+
+/** Shifts from 7:45 to 4:30 with half an hour for lunch, on every working day and on those with jobs. */
 export async function seedTime(db: Database, calendar: Calendar, plans: readonly Plan[]): Promise<void> {
   const thisMonday = daysBetween(calendar.today, weekStartOf(calendar.today, 'mon'))
   const shifts: Row[] = []
   const lunches: Row[] = []
-  const add = (person: Clocked, day: number, more: Row = {}) => {
+  const add = (person: keyof typeof EMPLOYEE, day: number, more: Row = {}) => {
     const id = String(more.id ?? seedId(20, 101 + shifts.length))
     shifts.push({
       id,
       employee_id: EMPLOYEE[person],
       clock_in: calendar.at(day, 7.75),
       clock_out: calendar.at(day, 16.5),
-      hourly_rate: RATES[person],
+      hourly_rate: person in RATES ? RATES[person as Clocked] : null,
       ...more,
     })
     lunches.push({ time_entry_id: id, start_at: calendar.at(day, 12), end_at: calendar.at(day, 12.5) })
   }
-  for (let day = thisMonday - 7; day < 0; day++) {
-    if ([0, 6].includes(weekdayOf(calendar.day(day)))) continue
-    const early = day < thisMonday
-    add('manager', day)
+  const hasJob = (person: keyof typeof EMPLOYEE, day: number) =>
+    plans.some((plan) => plan.day === day && plan.status === 'Completed' && plan.people?.includes(person))
+  for (let day = thisMonday - 7 * (WEEKS - 1); day < 0; day++) {
+    const isWorkday = ![0, 6].includes(weekdayOf(calendar.day(day)))
+    if (isWorkday) add('manager', day)
     if (day === thisMonday - 6) add('tech', day, { id: SHIFT.corrected, clock_out: calendar.at(day, 17) })
-    else add('tech', day, early ? { approved_at: calendar.past(thisMonday, 9) } : {})
+    else if (isWorkday || hasJob('tech', day)) add('tech', day)
     if (day === thisMonday - 5) {
       add('tech2', day, { id: SHIFT.estimated, clock_out: calendar.at(day, 16), estimated: true })
-    } else if (day < -1) add('tech2', day)
+    } else if (day < -1 && (isWorkday || hasJob('tech2', day))) add('tech2', day)
+    // Once he forgot to clock in.
+    if (hasJob('contractor', day) && day !== thisMonday - 3) add('contractor', day, { clock_out: calendar.at(day, 18) })
   }
+  shifts.push({
+    id: SHIFT.today,
+    employee_id: EMPLOYEE.contractor,
+    clock_in: calendar.past(0, 7.75),
+    clock_out: null,
+  })
   // Clocked in yesterday and never out.
   shifts.push({
     id: SHIFT.leftOpen,
@@ -67,7 +82,7 @@ export async function seedTime(db: Database, calendar: Calendar, plans: readonly
   )
   await seedWork(db, calendar, plans)
   await seedDrives(db, calendar)
-  await seedPayReport(db, calendar, thisMonday - 7, shifts, plans)
+  await seedPayReport(db, calendar, thisMonday - 7)
 }
 
 /** Who worked on a job, and how long. */
@@ -92,86 +107,78 @@ async function seedWork(db: Database, calendar: Calendar, plans: readonly Plan[]
   )
 }
 
+/** A drive to most finished jobs, as long as the way from the main shop; one without location, one with odd miles. */
 async function seedDrives(db: Database, calendar: Calendar): Promise<void> {
   const { mainShop, delgado } = PLACES
-  const leg = (person: Clocked, day: number, hour: number, more: Row): Row => ({
-    employee_id: EMPLOYEE[person],
-    day: calendar.day(day),
-    sent_at: calendar.past(day, hour),
-    ...more,
-  })
+  await db.query(
+    `insert into drive_legs (business_id, employee_id, job_id, kind, day, sent_at, minutes, miles, from_lat, from_lng, to_text)
+    select business_id, assigned_to, id, 'omw', service_date, start_time - interval '25 minutes', 6 + way * 2,
+      case id when $1 then null else way * case job_number % 23 when 0 then 10 else 1 end end,
+      $2, $3, service_address
+    from jobs, lateral (select round((1.3 * sqrt(((lat - $2) * 69) ^ 2 + ((lng - $3) * 53) ^ 2))::numeric, 1) as way) drive
+    where status = 'Completed' and source = 'team' and location_type = 'field' and lat is not null
+      and service_date >= $4 and job_number % 8 <> 0`,
+    [JOB.pastDue, mainShop.lat, mainShop.lng, calendar.day(-28)],
+  )
   await insert(
     db,
     'drive_legs',
     own([
-      leg('tech', -3, 8.6, {
-        job_id: JOB.paidByCard,
-        kind: 'omw',
-        minutes: 14,
-        miles: 4.2,
-        from_lat: mainShop.lat,
-        from_lng: mainShop.lng,
-        to_text: delgado.address,
-      }),
-      leg('tech', -3, 12.6, {
+      {
+        employee_id: EMPLOYEE.tech,
         job_id: JOB.paidByCard,
         kind: 'return',
+        day: calendar.day(-3),
+        sent_at: calendar.past(-3, 12.6),
         minutes: 16,
         miles: 4.2,
         from_lat: delgado.lat,
         from_lng: delgado.lng,
         to_text: mainShop.address,
-      }),
-      leg('tech2', -12, 8.5, { job_id: JOB.pastDue, kind: 'omw', minutes: 20, to_text: PLACES.ruth.address }),
+      },
     ]),
   )
 }
 
-/** Last week's sheet of one technician, as it was reported on Monday. */
-async function seedPayReport(
-  db: Database,
-  calendar: Calendar,
-  monday: number,
-  shifts: readonly Row[],
-  plans: readonly Plan[],
-): Promise<void> {
-  const inWeek = (day: number | undefined) => day !== undefined && day >= monday && day < monday + 7
-  const minutes = shifts
-    .filter((shift) => shift.employee_id === EMPLOYEE.tech && String(shift.clock_in) < calendar.at(monday + 7, 0))
-    .reduce(
-      (sum, shift) => sum + (Date.parse(String(shift.clock_out)) - Date.parse(String(shift.clock_in))) / 60_000,
-      0,
-    )
-  const lunch = 5 * 30
-  const jobs = plans.filter((plan) => plan.status === 'Completed' && inWeek(plan.day) && plan.people?.includes('tech'))
-  const sold = jobs.flatMap((plan) => plan.lines).reduce((sum, line) => sum + line.entry.price, 0)
-  const hourly = Math.round(((minutes - lunch) / 60) * RATES.tech * 100) / 100
-  const commission = Math.round(sold * 10) / 100
+/** Last week's sheet of one technician, as the console reported it on Monday. */
+async function seedPayReport(db: Database, calendar: Calendar, monday: number): Promise<void> {
+  const week = weekOf(calendar.day(monday))
+  const read = async <T>(sql: string): Promise<T[]> => {
+    const { rows } = await db.query<{ row: T }>(`select to_json(found) as row from (${sql}) found`)
+    return rows.map(({ row }) => row)
+  }
+  const mine = `employee_id = '${EMPLOYEE.tech}'`
+  const jobs = `select * from jobs where service_date between '${week.start}' and '${week.end}'`
+  const ofJobs = `job_id in (select id from (${jobs}) jobs)`
+  const { cards } = weekCards(
+    {
+      week,
+      emps: await read(`select * from employees where id = '${EMPLOYEE.tech}'`),
+      empPay: await read('select * from employee_pay'),
+      entries: await read(`select * from time_entries where ${mine} order by clock_in`),
+      breaks: await read('select * from time_breaks'),
+      jobs: await read(jobs),
+      items: await read(`select item.*, commission_pct from job_items item
+        left join job_item_commissions on job_item_id = item.id where ${ofJobs}`),
+      jobPay: await read('select * from job_pay'),
+      tips: await read(`select * from payments where payment_type = 'Tip' and ${ofJobs}`),
+      sessions: await read('select * from job_work_sessions'),
+      legs: await read(`select * from drive_legs where day between '${week.start}' and '${week.end}'`),
+    },
+    { track_hours: true, calculate_commissions: true },
+    calendar.now.toISOString(),
+  )
   await insert(
     db,
     'pay_reports',
-    own([
-      {
-        employee_id: EMPLOYEE.tech,
-        week_start: calendar.day(monday),
+    own(
+      cards.map((card) => ({
+        employee_id: card.e.id,
+        week_start: week.start,
         reported_at: calendar.past(monday + 7, 9),
         reported_by: 'owner@example.com',
-        data: {
-          week_start: calendar.day(monday),
-          week_end: calendar.day(monday + 6),
-          shift_minutes: minutes,
-          lunch_minutes: lunch,
-          driving_minutes: 0,
-          job_minutes: jobs.length * 159,
-          jobs: jobs.length,
-          hourly: { amount: hourly, parts: [{ rate: RATES.tech, minutes: minutes - lunch }] },
-          commission,
-          sale_commission: 0,
-          tips: 0,
-          total: Math.round((hourly + commission) * 100) / 100,
-          not_set: [],
-        },
-      },
-    ]),
+        data: reportSnapshot(card, false),
+      })),
+    ),
   )
 }

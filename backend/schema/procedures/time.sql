@@ -26,6 +26,18 @@ create trigger e_settle before update on public.time_entries for each row
 when (app.by_client() and (new.clock_in, new.clock_out) is distinct from (old.clock_in, old.clock_out))
 execute function app.settle_corrected_shift();
 
+-- Whoever is on the clock can't begin another shift: told in words before the index refuses it.
+create function app.refuse_second_open_shift() returns trigger
+language plpgsql as $$
+begin
+  if exists (select from time_entries where employee_id = new.employee_id and clock_out is null and id <> new.id) then
+    perform app.refuse('This person has another shift without a clock-out. Add its clock-out first.');
+  end if;
+  return new;
+end $$;
+create trigger d_one_open before insert or update on public.time_entries for each row
+when (app.by_client() and new.clock_out is null) execute function app.refuse_second_open_shift();
+
 create function app.log_shift(p_kind text, p_action text, p_before time_entries, p_after time_entries) returns void
 language sql security definer set search_path = public, pg_temp
 as $$

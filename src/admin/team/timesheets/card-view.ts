@@ -97,7 +97,8 @@ function amount({ amount, notSet, na }: Figure): unknown {
 function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
   const figure = (label: string, value: unknown, note: unknown = nothing) =>
     html`<div><dt>${label}</dt><dd>${value}${note}</dd></div>`
-  return html`<dl class="ts-figures">
+  return html`<div class="ts-sums">
+    <dl class="ts-figures">
       ${figure('Shift', hm(card.shiftMin))} ${figure('Lunch', hm(card.lunchMin))}
       ${figure('Driving', hm(card.driving))} ${figure('Job time', hm(card.jobMin))} ${figure('Jobs', card.jobs)}
       ${showsRevenue ? figure('Revenue', money(card.revenue)) : nothing}
@@ -107,7 +108,8 @@ function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
       ${card.commOn ? [figure('Commission', amount(card.commission)), figure('Sale commission', amount(card.sale))] : nothing}
       ${figure('Tips', amount(card.tips))}
       <div class="ts-total"><dt>Total</dt><dd>${amount(card.total)}</dd></div>
-    </dl>`
+    </dl>
+  </div>`
 }
 
 /** "5h × $18.00 · 3h × $15.00": rates of shifts first, then those of jobs. */

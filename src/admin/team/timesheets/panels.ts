@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { screens } from '../../../shared/business/screens.ts'
+import { packageLabel } from '../../../shared/rules/catalog-names.ts'
 import { roundPay } from '../../../shared/rules/cents.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
 import { hm } from '../../../shared/rules/miles.ts'
@@ -133,14 +134,14 @@ export function serviceTime({ sessions, jobs, items }: LoadedWeek): Part {
       rows: services,
       keyOf: ({ service_id }) => service_id,
       columns: [
-        { label: 'Service', cell: ({ name }) => name },
+        { label: 'Service', cell: ({ name }) => packageLabel(name) },
         { label: 'Jobs', isFigure: true, cell: ({ jobs }) => jobs },
+        { label: 'Real average', isFigure: true, cell: ({ avgMinutes }) => hm(avgMinutes) },
         {
           label: 'Set duration',
           isFigure: true,
           cell: ({ configuredMinutes }) => (configuredMinutes === null ? 'Not set' : hm(configuredMinutes)),
         },
-        { label: 'Real average', isFigure: true, cell: ({ avgMinutes }) => hm(avgMinutes) },
       ],
     }),
   )

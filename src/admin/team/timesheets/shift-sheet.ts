@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { insertOnce } from '../../../shared/business/new-rows.ts'
 import { changedRows, messageOf } from '../../../shared/platform/rows.ts'
 import { shortDayLabel } from '../../../shared/rules/days.ts'
 import { known } from '../../../shared/rules/pay-rows.ts'
@@ -120,9 +121,11 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
     }
     if (!shift) {
       const rate = form.rate === null ? {} : { hourly_rate: form.rate / 100 }
-      const row = { id, business_id: BUSINESS_ID, employee_id: person.id, ...timesOf(form, opened), ...rate }
-      // When only the answer was lost, the next try writes what the form says by then.
-      await changedRows(db.from('time_entries').upsert(row).select('id'))
+      const values = { ...timesOf(form, opened), ...rate }
+      const row = { id, business_id: BUSINESS_ID, employee_id: person.id, ...values }
+      const isNew = await insertOnce(db.from('time_entries').insert(row))
+      // Only the answer was lost the first time; since then the form may have changed.
+      if (!isNew) await changedRows(db.from('time_entries').update(values).eq('id', id).select('id'))
       return 'Shift saved.'
     }
     const changes = changesOf(form, opened, shift)

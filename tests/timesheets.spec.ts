@@ -1,0 +1,170 @@
+import { readFile } from 'node:fs/promises'
+import { EMPLOYEE, SHIFT } from '../backend/seed/ids.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+import { goToOwn, openTeamApp } from './team.ts'
+
+const card = (page: Page, name: string) => page.locator('.ts-card').filter({ hasText: `Shifts and jobs: ${name}` })
+const figure = (page: Page, name: string, label: string) =>
+  card(page, name).locator('dl > div').filter({ hasText: label }).locator('dd')
+const total = async (page: Page, name: string) =>
+  Number((await figure(page, name, 'Total').innerText()).match(/\$([\d,.]+)/)![1]!.replace(',', ''))
+const sheet = (page: Page, name: string) => page.getByRole('dialog', { name })
+const toast = (page: Page, text: string) => page.locator('.toast').filter({ hasText: text })
+
+async function openTimesheets(page: Page, person = 'owner'): Promise<void> {
+  await signIn(page, person)
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await page
+    .getByRole('tab', { name: 'Timesheets' })
+    .or(page.getByRole('heading', { name: 'Timesheets' }))
+    .first()
+    .click()
+}
+
+async function openLastWeek(page: Page, person = 'owner'): Promise<void> {
+  await openTimesheets(page, person)
+  await page.getByRole('button', { name: 'Previous week' }).click()
+  await expect(card(page, 'Theo Grant')).toBeVisible()
+}
+
+test('an estimated shift is approved, reported, corrected and reported again; the person reads the same', async ({
+  page,
+  otherDevice,
+  owner,
+}) => {
+  await openLastWeek(page)
+  await expect(card(page, 'Tessa Ruiz')).toContainText('Reported')
+  await expect(card(page, 'Tessa Ruiz').getByRole('button', { name: 'Report pay' })).toBeDisabled()
+
+  const before = await total(page, 'Theo Grant')
+  await expect(figure(page, 'Theo Grant', 'Total')).toContainText('+ not set')
+  const open = page.locator('#ts-notset').getByRole('group', { name: /^Estimated shift/ })
+  await open.filter({ hasText: 'Theo Grant' }).getByRole('button', { name: 'Review shift' }).click()
+  await card(page, 'Theo Grant')
+    .getByRole('button', { name: /^Review estimated shift/ })
+    .click()
+  await page.getByRole('button', { name: 'Approve shift' }).click()
+  await expect(toast(page, 'Shift approved.')).toBeVisible()
+  // 7:45 to 4:00 less half an hour, at $20.
+  await expect.poll(() => total(page, 'Theo Grant')).toBe(before + 155)
+
+  await card(page, 'Theo Grant').getByRole('button', { name: 'Report pay' }).click()
+  await expect(toast(page, 'Pay reported. Theo sees it in the Team app.')).toBeVisible()
+  await expect(card(page, 'Theo Grant').getByRole('button', { name: 'Report pay' })).toBeDisabled()
+
+  await card(page, 'Theo Grant')
+    .getByRole('button', { name: /^Edit shift/ })
+    .first()
+    .click()
+  await sheet(page, 'Edit shift').getByLabel('Clock out').fill('17:00')
+  await page.getByRole('button', { name: 'Save shift' }).click()
+  await expect.poll(() => total(page, 'Theo Grant')).toBe(before + 165)
+  await expect(card(page, 'Theo Grant')).toContainText('Changed since reported · Theo still sees the')
+  await expect(card(page, 'Theo Grant').getByTitle('Changed by owner@example.com')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Report all' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
+  await expect(toast(page, 'Pay reported for')).toBeVisible()
+
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Export CSV' }).click()
+  const csv = await readFile(await (await download).path(), 'utf8')
+  const sum = (before + 165).toFixed(2)
+  expect(csv).toMatch(new RegExp(`^Theo Grant,.*,${sum},0$`, 'm'))
+
+  const { data } = await owner.from('pay_reports').select('version').eq('employee_id', EMPLOYEE.tech2)
+  expect(data).toEqual([{ version: 2 }])
+  const phone = await otherDevice()
+  await openTeamApp(phone, 'tech2')
+  await goToOwn(phone, 'My pay')
+  await expect(phone.locator('#mypay-root')).toContainText(`$${sum}`)
+})
+
+test('a shift added while the answer is lost exists once, as it was typed last', async ({ page, owner, local }) => {
+  await openLastWeek(page)
+  await page.getByRole('button', { name: 'Shifts and jobs: Bea Sandoval' }).click()
+  await page.getByRole('button', { name: 'Add shift' }).click()
+  const form = sheet(page, 'Add shift')
+  await form.getByRole('button', { name: 'Save shift' }).click()
+  await expect(form).toContainText('Add the clock-out time too.')
+  await form.getByLabel('Clock in').fill('22:00')
+  await form.getByLabel('Clock out').fill('01:30')
+  await form.getByLabel('Hourly rate').fill('abc')
+  await form.getByRole('button', { name: 'Save shift' }).click()
+  await expect(form).toContainText('Enter the hourly rate as a number, or leave it blank.')
+  await form.getByLabel('Hourly rate').fill('24')
+
+  await local('switches', { 'rest:time_entries': 'lost!' })
+  await form.getByRole('button', { name: 'Save shift' }).click()
+  await expect(form.getByRole('alert').last()).toContainText('Could not save the shift:')
+  await local('switches', undefined, 'DELETE')
+  await form.getByLabel('Clock out').fill('02:00')
+  await form.getByRole('button', { name: 'Save shift' }).click()
+  await expect(figure(page, 'Bea Sandoval', 'Hourly pay')).toContainText('$96.00')
+  const { data } = await owner.from('time_entries').select('clock_in').eq('employee_id', EMPLOYEE.both)
+  expect(data).toHaveLength(1)
+
+  await card(page, 'Bea Sandoval')
+    .getByRole('button', { name: /^Edit shift/ })
+    .click()
+  await page.getByRole('button', { name: 'Delete shift' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete shift' }).click()
+  await expect(toast(page, 'Shift deleted.')).toBeVisible()
+  await expect(card(page, 'Bea Sandoval')).toContainText('No shifts this week.')
+})
+
+test('a new rate leaves the times of a shift as they are', async ({ page, owner }) => {
+  const times = async () => {
+    const { data } = await owner.from('time_entries').select('clock_in,clock_out').eq('id', SHIFT.corrected)
+    return data?.[0]
+  }
+  const { data } = await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected)
+  const begun = new Date(Date.parse(data![0]!.clock_in) + 17_000).toISOString()
+  await owner.from('time_entries').update({ clock_in: begun }).eq('id', SHIFT.corrected)
+  const before = await times()
+  await openLastWeek(page)
+  await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
+  await page.locator(`#ts-s-${SHIFT.corrected}`).click()
+  await sheet(page, 'Edit shift').getByLabel('Hourly rate').fill('30')
+  await page.getByRole('button', { name: 'Save shift' }).click()
+  await expect(figure(page, 'Tessa Ruiz', 'Hourly pay')).toContainText('× $30.00')
+  expect(await times()).toEqual(before)
+})
+
+test('a week that could not be read shows no pay, and a late answer never replaces a newer week', async ({
+  page,
+  local,
+}) => {
+  await openLastWeek(page)
+  const label = page.locator('#ts-week-label')
+  const lastWeek = await label.innerText()
+  const firstDay = lastWeek.replace(/^(\w+), \w+ (\d+).*/, '$1 $2')
+  await local('switches', { 'rest:job_alerts': '500' })
+  await page.getByRole('button', { name: 'Next week' }).click()
+  await expect(page.locator('#ts-list')).toContainText('Could not load the timesheet. Try again.')
+  await expect(page.getByRole('button', { name: 'Report all' })).toBeDisabled()
+  await local('switches', { 'rest:job_alerts': 'slow' })
+  const lateAnswer = page.waitForResponse(/job_alerts/)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await local('switches', undefined, 'DELETE')
+  await page.getByRole('button', { name: 'Previous week' }).click()
+  const revenue = page.locator('#ts-company')
+  await expect(revenue).toContainText(firstDay)
+  await lateAnswer
+  await expect(label).toHaveText(lastWeek)
+  await expect(revenue).toContainText(firstDay)
+})
+
+test('a manager who sees only some jobs reports no pay, and revenue needs its own right', async ({ page, owner }) => {
+  await openLastWeek(page, 'manager')
+  await expect(page.getByRole('button', { name: 'Report all' })).toBeVisible()
+  await expect(page.locator('#ts-company')).toContainText('Tips this week')
+  await expect(page.locator('#view-timesheets')).not.toContainText('Revenue')
+  const role_prefs = { Manager: { misc: { assigned_only: true, timesheet_revenue: true } } }
+  await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo')
+  await page.reload()
+  await expect(page.locator('#view-timesheets')).toContainText("You can't see every job")
+  await expect(page.locator('#ts-company')).toContainText('Revenue without tips')
+  await expect(page.getByRole('button', { name: /^(Report all|Export CSV)/ })).toHaveCount(0)
+  for (const button of await page.getByRole('button', { name: 'Report pay' }).all()) await expect(button).toBeDisabled()
+})
