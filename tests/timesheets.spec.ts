@@ -165,6 +165,5 @@ test('a manager who sees only some jobs reports no pay, and revenue needs its ow
   await page.reload()
   await expect(page.locator('#view-timesheets')).toContainText("You can't see every job")
   await expect(page.locator('#ts-company')).toContainText('Revenue without tips')
-  await expect(page.getByRole('button', { name: /^(Report all|Export CSV)/ })).toHaveCount(0)
-  for (const button of await page.getByRole('button', { name: 'Report pay' }).all()) await expect(button).toBeDisabled()
+  await expect(page.getByRole('button', { name: /^(Report all|Report pay|Export CSV)/ })).toHaveCount(0)
 })

@@ -115,12 +115,21 @@ describe('the clock', () => {
 
   it('saves a day estimate once and a pay sheet in versions', async () => {
     const manager = staff.who('manager')
-    const estimate = `select shift_estimate_save($1, '2026-01-06 13:00Z', '2026-01-06 20:00Z')`
-    await staff.value(manager, estimate, [EMPLOYEE.tech])
-    await staff.value(manager, estimate, [EMPLOYEE.tech])
+    for (const [start, end, id] of [
+      ['13:00Z', '20:00Z', seedId(99, 31)],
+      ['12:30Z', '21:00Z', seedId(99, 31)],
+      ['12:30Z', '21:00Z', null],
+    ]) {
+      const times = [`2026-01-06 ${start}`, `2026-01-06 ${end}`]
+      await staff.value(manager, 'select shift_estimate_save($1, $2, $3, $4)', [EMPLOYEE.tech, ...times, id])
+    }
     expect(
-      await staff.rows(null, `select approved_at is not null as approved from time_entries where source = 'estimate'`),
-    ).toEqual([{ approved: true }])
+      await staff.rows(
+        null,
+        `select approved_at is not null as approved, extract(epoch from clock_out - clock_in)::int / 60 as minutes
+          from time_entries where source = 'estimate'`,
+      ),
+    ).toEqual([{ approved: true, minutes: 510 }])
     const report = `select pay_report_save($1, '2026-01-05', $2)`
     await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 2}'])
     await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 3}'])

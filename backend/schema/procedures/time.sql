@@ -169,8 +169,11 @@ begin
   end if;
 end $$;
 
--- A shift worked out from the day's activity, for somebody who never clocked in.
-create function public.shift_estimate_save(p_employee uuid, p_start timestamptz, p_end timestamptz) returns void
+-- A shift worked out from the day's activity, for somebody who never clocked in. With the id that it gets, a second try
+-- after a lost answer corrects the shift instead of making another.
+create function public.shift_estimate_save(
+  p_employee uuid, p_start timestamptz, p_end timestamptz, p_id uuid default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -182,11 +185,14 @@ begin
     perform app.refuse('Not found.');
   elsif p_start is null or p_end is null or p_end < p_start then
     perform app.refuse('The clock-out must not be before the clock-in.');
-  elsif exists (select from time_entries where employee_id = p_employee and clock_in = p_start) then
+  end if;
+  update time_entries set clock_in = p_start, clock_out = p_end
+  where id = p_id and employee_id = p_employee and source = 'estimate';
+  if found or exists (select from time_entries where employee_id = p_employee and clock_in = p_start) then
     return;
   end if;
-  insert into time_entries (business_id, employee_id, clock_in, clock_out, source, approved_at)
-  values (app.business(), p_employee, p_start, p_end, 'estimate', now())
+  insert into time_entries (id, business_id, employee_id, clock_in, clock_out, source, approved_at)
+  values (coalesce(p_id, gen_random_uuid()), app.business(), p_employee, p_start, p_end, 'estimate', now())
   returning * into shift;
   perform app.log_shift('estimate', 'insert', null, shift);
 end $$;

@@ -1228,7 +1228,7 @@ export type Database = {
       set_active_business: { Args: { p_business: string | null }; Returns: undefined }
       set_past_due_prefs: { Args: { p: unknown }; Returns: undefined }
       shift_approve: { Args: { p_entry: string | null }; Returns: undefined }
-      shift_estimate_save: { Args: { p_employee: string | null; p_start: string | null; p_end: string | null }; Returns: undefined }
+      shift_estimate_save: { Args: { p_employee: string | null; p_start: string | null; p_end: string | null; p_id?: string | null }; Returns: undefined }
       shop_set_main: { Args: { p_shop: string | null }; Returns: undefined }
       sms_mark_read: { Args: { p_thread: string | null }; Returns: undefined }
       sms_set_block: { Args: { p_phone: string | null; p_on: boolean | null }; Returns: undefined }

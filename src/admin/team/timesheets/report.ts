@@ -42,16 +42,20 @@ export function reportArea(card: TimesheetCard): TemplateResult {
   const report = ({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => reportPay([card.e.id]))
   return html`<footer class="ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
-    <button
+    ${
+      knowsAllPay()
+        ? html`<button
       type="button"
       class="btn ${now === 'changed' ? 'btn-primary' : ''}"
       title=${now === 'same' ? 'Already reported. Nothing changed since.' : nothing}
       aria-label="Report pay of ${memberName(card.e)}"
-      ?disabled=${now === 'same' || !knowsAllPay()}
+      ?disabled=${now === 'same'}
       @click=${report}
     >
       Report pay
-    </button>
+    </button>`
+        : nothing
+    }
   </footer>`
 }
 

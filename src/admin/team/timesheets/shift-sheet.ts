@@ -115,6 +115,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
         p_employee: person.id,
         p_start: times.clock_in,
         p_end: times.clock_out!,
+        p_id: id,
       })
       if (error) throw error
       return 'Shift saved and approved.'
