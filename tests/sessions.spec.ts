@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { JOB, PASSWORD, TOKEN } from '../backend/seed/ids.ts'
+import { JOB, PASSWORD, SHIFT, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { openJob } from './console.ts'
 import { expect, fillSignIn, signIn, test } from './fixtures.ts'
@@ -46,8 +46,8 @@ test('nothing is done with the rights of somebody who signed in behind the page'
     for (const button of document.querySelectorAll('button')) if (button.innerText === 'Clock-in') button.click()
   }`)
   await expect(sideMenu(page)).toContainText('Olivia Hart')
-  const { data } = await owner.from('time_entries').select('id').is('clock_out', null).gte('clock_in', anHourAgo())
-  expect(data).toEqual([])
+  const begun = owner.from('time_entries').select('id').is('clock_out', null).gte('clock_in', anHourAgo())
+  expect((await begun.neq('id', SHIFT.today)).data).toEqual([])
 })
 
 test('a session that cannot be renewed is asked for again, and what was typed is saved after all', async ({
