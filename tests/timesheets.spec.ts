@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { EMPLOYEE, SHIFT } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
@@ -168,4 +168,17 @@ test('a manager who sees only some jobs reports no pay, and revenue needs its ow
   await expect(page.locator('#view-timesheets')).toContainText("You can't see every job")
   await expect(page.locator('#ts-company')).toContainText('Revenue without tips')
   await expect(page.getByRole('button', { name: /^(Report all|Report pay|Export CSV)/ })).toHaveCount(0)
+})
+
+test('what is set on the job counts as soon as the job is left', async ({ page, owner }) => {
+  const shared = { status: 'Completed', assigned_employee_ids: [EMPLOYEE.tech, EMPLOYEE.tech2], price_override: 200 }
+  await owner.from('jobs').update(shared).eq('id', JOB.todayConfirmed)
+  await openTimesheets(page)
+  const open = page.locator('#ts-notset').getByRole('group', { name: /Commission not set/ })
+  await open.filter({ hasText: 'Theo Grant' }).getByRole('button', { name: 'Set on the job' }).last().click()
+  const theo = page.getByRole('region', { name: 'Pay', exact: true }).getByRole('region', { name: 'Theo Grant' })
+  await theo.getByLabel('Commission %').fill('10')
+  await page.getByRole('button', { name: 'Close job' }).click()
+  // The customer has 10 % off.
+  await expect(figure(page, 'Theo Grant', 'Commission').first()).toContainText('$18.00')
 })

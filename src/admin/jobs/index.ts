@@ -12,7 +12,7 @@ const jobsList = onDemand(() => import('./jobs-list.ts'))
 
 /** The job page and the one way to change a job's status. */
 export function install(): void {
-  screens.openJob = async (id, section) => (await jobPage())?.openJob(id, section)
+  screens.openJob = async (...job) => (await jobPage())?.openJob(...job)
   screens.openStatusPicker = async (id) => (await statusPicker())?.openStatusPicker(id)
   provideView('jobs', async () => (await import('./jobs-list.ts')).jobsView)
   screens.openJobsOf = async (customerId) => (await jobsList())?.openJobsOf(customerId)

@@ -54,10 +54,12 @@ const SECTIONS = { pay: '#jd-pay', schedule: '#jd-schedule' }
 
 let page: FullPage | null = null
 let jobId = ''
+let whenLeft: (() => void) | undefined
 
-export function openJob(id: string, section?: keyof typeof SECTIONS): void {
+export function openJob(id: string, section?: keyof typeof SECTIONS, left?: () => void): void {
   if (jobId !== id) leaveJob()
   jobId = id
+  whenLeft = left ?? whenLeft
   page ??= openFullPage({
     className: 'jp',
     titleId: 'jd-title',
@@ -76,6 +78,8 @@ function forget(): void {
   page = null
   jobId = ''
   leaveJob()
+  whenLeft?.()
+  whenLeft = undefined
 }
 
 /** Escape closes an open editor before it closes the page. */

@@ -15,7 +15,7 @@ import { dataTable } from '../../../shared/ui/data-table.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { redraw } from '../../core/views.ts'
 import { clock, money } from './format.ts'
-import { state } from './week.ts'
+import { refresh, state } from './week.ts'
 import type { LoadedWeek } from './week-rows.ts'
 
 /** What stands around the people's cards: what needs a decision, and the company's week. */
@@ -26,7 +26,7 @@ type Part = TemplateResult | typeof nothing
 function jobButton(label: string, jobId: string): Part {
   const { openJob } = screens
   if (!openJob) return nothing
-  return html`<button type="button" class="btn btn-text" @click=${() => openJob(jobId, 'pay')}>${label}</button>`
+  return html`<button type="button" class="btn btn-text" @click=${() => openJob(jobId, 'pay', refresh)}>${label}</button>`
 }
 
 export function stillInProgress({ alerts }: LoadedWeek): Part {
