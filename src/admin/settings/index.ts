@@ -12,5 +12,14 @@ export function install(): void {
     if (isOwnerRole()) await (await hub())?.openPreferences(section)
   }
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
+  providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
+  providePane('job', async () => (await import('./panes/job.ts')).jobPane)
+  providePane('proposal', async () => (await import('./panes/documents.ts')).proposalPane)
+  providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)
+  providePane('pastdue', async () => (await import('./panes/past-due.ts')).pastDuePane)
+  providePane('customer', async () => (await import('./panes/documents.ts')).customerPane)
+  providePane('shop', async () => (await import('./panes/shop.ts')).shopPane)
+  providePane('forms', async () => (await import('./panes/forms.ts')).formsPane)
+  providePane('permissions', async () => (await import('./panes/permissions.ts')).permissionsPane)
   providePane('team', async () => (await import('./panes/team.ts')).teamPane)
 }

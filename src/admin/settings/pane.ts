@@ -54,10 +54,10 @@ export class PaneForm<D extends object> implements View {
     const error = this.check(draft)['']
     const save = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save())
     return html`<div class="pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
-      <div class="save-bar pane-save">
+      <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
         <p id="set-${this.key}-status" class=${isError ? 'is-error' : ''} role="status">${text}</p>
-        <div><button type="button" class="btn btn-primary" id="set-${this.key}-save" @click=${save}>${this.pane.saveLabel}</button></div>
+        <button type="button" class="btn btn-primary" id="set-${this.key}-save" @click=${save}>${this.pane.saveLabel}</button>
       </div>`
   }
 
