@@ -19,6 +19,7 @@ const VIEWS = [
   'campaigns',
   'activity',
   'analytics',
+  'preferences',
   'settings',
 ]
 

@@ -1,18 +1,16 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
-import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
 /** What a travel fee starts from when staff add one to a job. */
-export function travelFee(onSaved: () => void): TemplateResult {
+export function travelFee(): TemplateResult {
   const press = (event: Event) =>
-    whileBusy(event.currentTarget as HTMLElement, async () => {
-      if (await save(document.querySelector<HTMLInputElement>('#sh-fee')!)) onSaved()
-    })
+    whileBusy(event.currentTarget as HTMLElement, () => save(document.querySelector<HTMLInputElement>('#sh-fee')!))
   return html`<section class="sh-fee" aria-labelledby="sh-fee-title">
     <h3 class="card-title" id="sh-fee-title">Travel fee</h3>
     ${TovrenaEditSheet.field({
@@ -27,26 +25,19 @@ export function travelFee(onSaved: () => void): TemplateResult {
   </section>`
 }
 
-async function save(input: HTMLInputElement): Promise<boolean> {
+async function save(input: HTMLInputElement): Promise<void> {
   const typed = input.value.trim()
   const fee = typed ? round2(Number(typed)) : null
   // A number field gives an empty text for what it cannot read, which must not count as "none".
-  if (input.validity.badInput || (fee !== null && !(fee >= 0))) {
-    showToast('Enter an amount of $0 or more.', 'error')
-    return false
-  }
+  if (input.validity.badInput || (fee !== null && !(fee >= 0)))
+    return showToast('Enter an amount of $0 or more.', 'error')
   try {
     const write = db.from('business_settings').update({ travel_fee_default: fee }).eq('business_id', BUSINESS_ID)
-    if (!rowsOf(await write.select('business_id')).length) {
-      showToast('Only the Owner can change the travel fee.', 'error')
-      return false
-    }
+    await changedRows(write.select('business_id'))
   } catch (error) {
-    showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
-    return false
+    return showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
   }
   SHOP_PREFS.travel_fee_default = fee
   changed()
   showToast('Travel fee saved', 'success')
-  return true
 }
