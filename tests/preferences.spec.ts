@@ -101,7 +101,7 @@ test('templates and booking questions are written, put in order and taken away',
   await openPane(page, 'Custom Forms')
   await page.getByRole('button', { name: 'Add a question' }).click()
   await page.keyboard.type('Which colour?')
-  await page.getByLabel('Answer type').selectOption('choice')
+  await page.getByLabel('Answer type').last().selectOption('choice')
   await page.getByLabel('Options (one per line)').fill('Red\nred')
   await save(page, 'Custom Forms')
   await expect(page.getByText('A multiple-choice question needs at least 2 different options.')).toBeVisible()

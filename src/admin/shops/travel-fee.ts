@@ -4,6 +4,7 @@ import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
+import { card } from '../../shared/ui/card.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -11,8 +12,9 @@ import { showToast } from '../../shared/ui/toast.ts'
 export function travelFee(): TemplateResult {
   const press = (event: Event) =>
     whileBusy(event.currentTarget as HTMLElement, () => save(document.querySelector<HTMLInputElement>('#sh-fee')!))
-  return html`<section class="sh-fee" aria-labelledby="sh-fee-title">
-    <h3 class="card-title" id="sh-fee-title">Travel fee</h3>
+  return card(
+    { title: 'Travel fee' },
+    html`<div class="sh-fee">
     ${TovrenaEditSheet.field({
       id: 'sh-fee',
       label: 'Default travel fee ($)',
@@ -22,7 +24,8 @@ export function travelFee(): TemplateResult {
       attrs: { min: 0, step: 0.01, inputmode: 'decimal' },
     })}
     <button type="button" class="btn" @click=${press}>Save travel fee</button>
-  </section>`
+  </div>`,
+  )
 }
 
 async function save(input: HTMLInputElement): Promise<void> {
