@@ -46,7 +46,6 @@ pricing.install()
 discounts.install()
 shops.install()
 clock.install()
-campaigns.install()
 settings.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
