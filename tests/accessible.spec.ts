@@ -116,6 +116,7 @@ for (const theme of ['light', 'dark'] as const) {
     await signIn(page, 'owner')
     await page.getByRole('button', { name: 'Preferences', exact: true }).click()
     const cards = page.locator('#prefs-grid').getByRole('button')
+    await expect(cards.first()).toBeVisible()
     for (const card of await cards.all()) {
       const name = await card.innerText()
       await card.click()
