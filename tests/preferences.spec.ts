@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { INVOICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
@@ -115,11 +116,13 @@ test('reminders go through their procedure, and say whom the first run reaches',
   await owner.rpc('set_past_due_prefs', {
     p: { enabled: false, first_after_days: 1, every_days: 7, max_sends: 3, channel: 'email' },
   })
+  const due_by = new Date(Date.now() - 10 * 24 * 3600_000).toISOString().slice(0, 10)
+  await owner.from('invoices').update({ due_by }).eq('id', INVOICE.opened).throwOnError()
   await signIn(page, 'owner')
   await openPane(page, 'Past due reminders')
-  const { data: count } = await owner.rpc('past_due_backlog_count', { p_first_after_days: 0 })
-  await page.getByLabel('First reminder').fill('0')
-  if (count) await expect(page.locator('#pdp-backlog')).toContainText(`${count} invoice`)
+  await expect(page.locator('#pdp-backlog')).toContainText('1 invoice is past due right now')
+  await page.getByLabel('First reminder').fill('90')
+  await expect(page.locator('#pdp-backlog')).toBeEmpty()
   await page.getByLabel('Stop after').fill('11')
   await page.getByRole('switch', { name: 'Send past due reminders' }).click()
   await save(page, 'reminders')
@@ -129,7 +132,7 @@ test('reminders go through their procedure, and say whom the first run reaches',
   await save(page, 'reminders')
   await expect(page.getByText('Saved ✓ Reminders are on.')).toBeVisible()
   await expect(page.locator('#pdp-backlog')).toBeEmpty()
-  expect(await stored(owner, 'past_due_prefs')).toMatchObject({ enabled: true, first_after_days: 0, max_sends: 2 })
+  expect(await stored(owner, 'past_due_prefs')).toMatchObject({ enabled: true, first_after_days: 90, max_sends: 2 })
 })
 
 test('a right that is taken from Managers is gone from their console', async ({ page, otherDevice }) => {
