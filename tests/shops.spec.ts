@@ -65,6 +65,7 @@ test('a travel fee that cannot be read is no "none"; Managers change shops witho
   await fee.fill('40')
   await save.click()
   await expect(page.getByText('Travel fee saved')).toBeVisible()
+  await expect(fee).toHaveValue('40.00')
 
   const manager = await otherDevice()
   await signIn(manager, 'manager')

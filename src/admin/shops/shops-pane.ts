@@ -13,7 +13,7 @@ import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
 import { editShop } from './shop-editor.ts'
-import { travelFee } from './travel-fee.ts'
+import { forgetTypedFee, travelFee } from './travel-fee.ts'
 
 type Shop = Row<'shops'>
 
@@ -21,7 +21,10 @@ let failure = ''
 
 /** The shops of the business and its travel fee, for the Owner. */
 export const shopsPane: View = {
-  opened: read,
+  opened() {
+    forgetTypedFee()
+    read()
+  },
   draw: (host) => render(html`<div class="sh-pane">${shops()} ${travelFee()}</div>`, host),
 }
 
