@@ -17,6 +17,7 @@ const VIEWS = [
   'Campaigns',
   'Activity',
   'Analytics',
+  'Preferences',
   'Settings',
 ]
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
@@ -31,8 +32,6 @@ const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['refund', openRefund],
   ['new event', (page) => create(page, 'Event')],
   ['new customer', (page) => create(page, 'Customer')],
-  ['text messages', openTexting],
-  ['taxes and fees', openPrices],
   ['conversation', (page) => openConversation(page, CUSTOMER.priya)],
   ['new gift card', (page) => create(page, 'eGift Card')],
   ['gift card', openGiftCard],
@@ -80,18 +79,6 @@ async function openRefund(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Refund', exact: true }).click()
 }
 
-async function openTexting(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('button', { name: 'Text messages' }).click()
-  await expect(page.getByText('Automatic texts')).toBeVisible()
-}
-
-async function openPrices(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('button', { name: 'Taxes, fees & referrals' }).click()
-  await expect(page.getByText('Saved fees')).toBeVisible()
-}
-
 async function openPerson(page: Page, button: string): Promise<void> {
   await page.getByRole('button', { name: 'Employees', exact: true }).click()
   await page.getByRole('article', { name: 'Theo Grant' }).getByRole('button', { name: button }).click()
@@ -124,6 +111,22 @@ for (const theme of ['light', 'dark'] as const) {
       expect.soft(await faults(page), name).toEqual([])
       for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
       await expect(page.getByRole('dialog')).toHaveCount(0)
+    }
+  })
+
+  test(`everybody can read and use Preferences in the ${theme} theme`, async ({ page }) => {
+    test.slow()
+    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    await signIn(page, 'owner')
+    await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+    const cards = page.locator('#prefs-grid').getByRole('button')
+    await expect(cards.first()).toBeVisible()
+    for (const card of await cards.all()) {
+      const name = await card.innerText()
+      await card.click()
+      await expect(page.locator('.prefs-pane').getByRole('button').first()).toBeVisible()
+      expect.soft(await faults(page), name).toEqual([])
+      await page.getByRole('button', { name: 'Back to Preferences' }).click()
     }
   })
 

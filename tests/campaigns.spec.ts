@@ -1,4 +1,5 @@
 import { CUSTOMER } from '../backend/seed/ids.ts'
+import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 async function openCampaigns(page: Page): Promise<void> {
@@ -6,9 +7,8 @@ async function openCampaigns(page: Page): Promise<void> {
 }
 
 async function openTexting(page: Page) {
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('button', { name: 'Text messages' }).click()
-  return page.getByRole('dialog', { name: 'Text Messages' })
+  await openPane(page, 'Text Messages')
+  return page.locator('#settab-sms')
 }
 
 const message = (page: Page) => page.getByLabel('Message', { exact: true })
@@ -71,7 +71,7 @@ test('the texting account is connected, tested and turned off, on every screen a
   await signIn(page, 'harbor.owner')
   await openCampaigns(page)
   await page.getByRole('button', { name: 'Open Text Messages' }).click()
-  const pane = page.getByRole('dialog', { name: 'Text Messages' })
+  const pane = page.locator('#settab-sms')
   const connect = pane.getByRole('button', { name: 'Connect Twilio' })
   await connect.click()
   await expect(pane.getByRole('alert').filter({ hasText: 'Paste the Account SID' })).toBeVisible()
@@ -100,7 +100,7 @@ test('the texting account is connected, tested and turned off, on every screen a
   await expect(page.getByText('Test sent')).toBeVisible()
   expect(await local('outbox?kind=sms&to=%2B15551234567', undefined, 'GET')).toHaveLength(1)
 
-  await pane.getByRole('button', { name: 'Close' }).click()
+  await openCampaigns(page)
   await expect(page.getByText('Text messages are off.')).toBeHidden()
   await page.reload()
   await openTexting(page)

@@ -15,6 +15,13 @@ export async function openTeamSchedule(page: Page): Promise<void> {
   await expect(heading).toBeVisible()
 }
 
+/** A part of Preferences, by the name of its card. */
+export async function openPane(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+  const card = new RegExp(`^${name}\\b`)
+  await page.locator('#prefs-grid').getByRole('button', { name: card }).click()
+}
+
 export async function openJob(page: Page, id: string): Promise<void> {
   await page.goto(`/admin/?b=demo#job=${id}`)
 }

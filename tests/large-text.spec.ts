@@ -20,6 +20,7 @@ const VIEWS = [
   'campaigns',
   'activity',
   'analytics',
+  'preferences',
   'settings',
 ]
 
@@ -80,6 +81,25 @@ test('at twice the text size nothing overlaps in what people know of themselves 
   await expectRoom(page, 'Customers')
   await page.locator('#customers-list').getByRole('button').first().click()
   await expectRoom(page, 'customer')
+})
+
+test('at twice the text size nothing overlaps in the settings of the business', async ({ page }) => {
+  test.slow()
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, 'owner')
+  await expect(page.locator('#view-calendar')).toBeVisible()
+  await readLarge(page)
+  await page.evaluate(() => history.replaceState({ view: 'preferences' }, ''))
+  await page.reload()
+  const cards = page.locator('#prefs-grid').getByRole('button')
+  await expect(cards.first()).toBeVisible()
+  for (const card of await cards.all()) {
+    const name = await card.innerText()
+    await card.click()
+    await expect(page.locator('.prefs-pane').getByRole('button').first()).toBeVisible()
+    await expectRoom(page, name)
+    await page.getByRole('button', { name: 'Back to Preferences' }).click()
+  }
 })
 
 for (const [device, width, height] of [

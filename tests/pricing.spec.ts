@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { ADDON, CUSTOMER, JOB } from '../backend/seed/ids.ts'
-import { openJob } from './console.ts'
+import { openJob, openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 /** A taxable detail of $240 and $40 of untaxed pet hair; only jobs that staff make get their discounts by themselves. */
@@ -146,9 +146,8 @@ test('a Manager without pricing sees no amount, and changes only what they may',
 
 test('the Owner sets the tax of new jobs and the fees to choose from', async ({ page, owner }) => {
   await signIn(page, 'owner')
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('button', { name: 'Taxes, fees & referrals' }).click()
-  const settings = sheet(page, 'Taxes, fees & referrals')
+  await openPane(page, 'Taxes, fees & referrals')
+  const settings = page.locator('#settab-adjust')
   await settings.getByRole('switch', { name: 'Charge tax on new jobs' }).click()
   await settings.getByLabel('Default rate (%)').fill('88.75')
   await settings.getByRole('button', { name: 'Add a fee' }).click()
@@ -163,7 +162,7 @@ test('the Owner sets the tax of new jobs and the fees to choose from', async ({ 
   await expect(settings).toContainText('Enter a rate from 0 to 30%.')
   await settings.getByLabel('Default rate (%)').fill('8.875')
   await settings.getByRole('button', { name: 'Save' }).click()
-  await expect(settings).toHaveCount(0)
+  await expect(settings.getByText('Saved ✓')).toBeVisible()
   const stored = owner.from('business_settings').select('tax_prefs,referral_prefs').eq('business_id', 'demo')
   expect((await stored).data).toEqual([{ tax_prefs: { enabled: true, rate: 8.875, show_zero: false }, referral_prefs }])
 

@@ -1,9 +1,9 @@
+import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 async function openShops(page: Page) {
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('button', { name: 'Shops and travel fee' }).click()
-  return page.getByRole('dialog', { name: 'Shops', exact: true })
+  await openPane(page, 'Shops')
+  return page.locator('#settab-shops')
 }
 
 test('the first shop becomes the main one, and a second try adds no twin', async ({ page, local }) => {
@@ -51,16 +51,27 @@ test('a shop that moves loses its old place on the map, and the main shop change
   await expect(shops.getByRole('group').first()).toContainText('Main Street Shop')
 })
 
-test('the travel fee is the Owner’s; an amount that cannot be read is no "none"', async ({ page }) => {
-  await signIn(page, 'manager')
-  const shops = await openShops(page)
-  const fee = shops.getByLabel('Default travel fee')
-  const save = shops.getByRole('button', { name: 'Save travel fee' })
+test('a travel fee that cannot be read is no "none"; Managers change shops without seeing it', async ({
+  page,
+  otherDevice,
+}) => {
+  await signIn(page, 'owner')
+  const fee = (await openShops(page)).getByLabel('Default travel fee')
+  const save = page.getByRole('button', { name: 'Save travel fee' })
   await fee.fill('')
   await fee.pressSequentially('-')
   await save.click()
   await expect(page.getByText('Enter an amount of $0 or more.')).toBeVisible()
   await fee.fill('40')
   await save.click()
-  await expect(page.getByText('Only the Owner can change the travel fee.')).toBeVisible()
+  await expect(page.getByText('Travel fee saved')).toBeVisible()
+  await expect(fee).toHaveValue('40.00')
+
+  const manager = await otherDevice()
+  await signIn(manager, 'manager')
+  await manager.getByRole('button', { name: 'Settings', exact: true }).click()
+  await manager.getByRole('button', { name: 'Shops', exact: true }).click()
+  const shops = manager.getByRole('dialog', { name: 'Shops', exact: true })
+  await expect(shops.getByRole('group', { name: 'Main Street Shop' })).toBeVisible()
+  await expect(shops.getByLabel('Default travel fee')).toHaveCount(0)
 })

@@ -47,6 +47,12 @@ function businesses(): Row[] {
         referrer_kind: 'fixed',
         referrer_value: 25,
       },
+      form_prefs: {
+        questions: [
+          { id: 'water', label: 'Is there a water tap outside?', type: 'yesno', required: true, options: [] },
+          { id: 'notes', label: 'Anything we should know?', type: 'long', required: false, options: [] },
+        ],
+      },
       past_due_prefs: { enabled: true, first_after_days: 1, every_days: 7, max_sends: 3, channel: 'email' },
       fee_prefs: { saved: [{ name: 'Travel fee', mode: 'fixed', value: 25 }] },
       sms_toggles: { booking_confirmation: true, payment_receipt: true, reminder_24h: true, review_request: true },

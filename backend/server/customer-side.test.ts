@@ -97,6 +97,16 @@ it('the pay page tells what happened and closes the invoice once all is paid', a
   ])
 })
 
+it('takes no booking while the Virtual Shop is closed', async () => {
+  const shop = (open: boolean) =>
+    desk.rows(`update business_settings set shop_prefs = $1 where business_id = 'demo'`, [JSON.stringify({ open })])
+  await shop(false)
+  expect(await customer('booking', { businessId: 'demo', full_name: 'Ann' })).toBe(
+    '409 Online booking is closed right now.',
+  )
+  await shop(true)
+})
+
 it('a booking takes its deposit from the gift card first', async () => {
   const booking = {
     businessId: 'demo',

@@ -19,6 +19,7 @@ import * as giftCards from './money/gift-cards-index.ts'
 import * as invoices from './money/invoices-index.ts'
 import * as payments from './money/payments-index.ts'
 import * as pricing from './money/pricing-index.ts'
+import * as settings from './settings/index.ts'
 import * as shops from './shops/index.ts'
 import * as team from './team/index.ts'
 import * as people from './team/people/index.ts'
@@ -45,6 +46,7 @@ pricing.install()
 discounts.install()
 shops.install()
 clock.install()
+settings.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
 initApp()

@@ -23,6 +23,7 @@ export interface Business {
   link_domain: Text
   locale_prefs: unknown
   job_prefs: unknown
+  shop_prefs: unknown
   tax_prefs: unknown
   legal_prefs: { terms_text?: string; privacy_text?: string }
   email_toggles: Record<string, boolean> | null

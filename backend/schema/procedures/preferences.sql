@@ -75,6 +75,26 @@ begin
   );
 end $$;
 
+-- Stores the business's vehicle types in their order, and moves prices to the new names of renamed types. Prices are
+-- named by their ids, so that a repeated request doesn't swap two types back.
+create function public.vehicle_types_save(p_types text[], p_prices jsonb) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.require(app.is_owner());
+  if exists (select from unnest(p_types) type where length(coalesce(type, '')) not between 1 and 40 or type <> trim(type)) then
+    perform app.refuse('Every vehicle type needs a name.');
+  elsif (select count(distinct lower(type)) < count(*) from unnest(p_types) type) then
+    perform app.refuse('Two vehicle types have the same name.');
+  elsif exists (select from jsonb_each_text(p_prices) where value <> all (p_types)) then
+    perform app.refuse('A price can only move to a vehicle type of the list.');
+  end if;
+  update business_services s set vehicle_type = renamed.value
+  from jsonb_each_text(p_prices) renamed
+  where s.business_id = app.business() and s.id = renamed.key::uuid;
+  update business_settings set vehicle_types = to_jsonb(p_types) where business_id = app.business();
+end $$;
+
 create function public.pay_link_base() returns text
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
@@ -84,6 +104,6 @@ begin
 end $$;
 
 revoke execute on function public.get_business_prefs, app.whole_number_within, public.set_past_due_prefs,
-  public.past_due_backlog_count, public.pay_link_base from public;
+  public.past_due_backlog_count, public.vehicle_types_save, public.pay_link_base from public;
 grant execute on function public.get_business_prefs, public.set_past_due_prefs, public.past_due_backlog_count,
-  public.pay_link_base to authenticated;
+  public.vehicle_types_save, public.pay_link_base to authenticated;

@@ -83,7 +83,6 @@ language sql immutable as $$
       "jobs": {"view": true},
       "events": {"view": true},
       "messages": {"view": true},
-      "giftcards": {"view": true},
       "misc": {"assigned_only": true}}'::jsonb
   end
 $$;

@@ -1,5 +1,6 @@
 import { round2 } from '../../../src/shared/rules/cents.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/gift.ts'
+import { mergeShop } from '../../../src/shared/rules/prefs-shop.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/price.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, timeText, todayOf } from '../../functions/lib/business.ts'
@@ -66,6 +67,7 @@ async function split(call: Call, business: Business, deposit: number) {
 
 export async function booking(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
+  if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
   if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
   const price = await priced(call, business)
   const total = round2(price.subtotal + price.addons_total)

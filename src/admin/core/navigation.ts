@@ -1,5 +1,6 @@
 import { screens } from '../../shared/business/screens.ts'
 import type { ShellEntry } from '../../shared/shell/options.ts'
+import { hasPane, type PaneKey } from './panes.ts'
 import {
   activeView,
   firstTeamView,
@@ -54,22 +55,22 @@ export const TEAM_TABS: readonly { view: ViewName; label: string }[] = [
 /** Somebody without the team list still reaches the first team view that they may open. */
 export const canSeeTeam = () => firstTeamView() !== undefined
 
-const canOpenPreferences = () => isOpenable('preferences') && screens.openPreferences !== undefined
+const canOpenPane = (key: PaneKey) => isOpenable('preferences') && hasPane(key)
 
 export function canGoTo(view: string): boolean {
   if (view === 'employees') return canSeeTeam()
-  if (view === 'virtualshop') return canOpenPreferences()
+  if (view === 'virtualshop') return canOpenPane('shop')
   return isOpenable(view as ViewName)
 }
 
 export function goToView(view: string): void {
   if (view !== 'virtualshop') void switchView(view as ViewName)
-  else if (canOpenPreferences()) screens.openPreferences?.('shop')
+  else if (canOpenPane('shop')) screens.openPreferences?.('shop')
 }
 
 /** What the business card opens, for those who may change it. */
 export function businessInfoOpener(): (() => void) | undefined {
-  return canOpenPreferences() ? () => screens.openPreferences?.('business') : undefined
+  return canOpenPane('business') ? () => screens.openPreferences?.('business') : undefined
 }
 
 /** The entry that stands for a view: all team views stand under "Employees". */

@@ -91,15 +91,9 @@ function draw(host: HTMLElement): void {
   renderCard(host.querySelector<HTMLElement>('#push-card')!)
 }
 
-/** What the business sets for itself and has no view of its own for. */
+/** The Owner finds the shops in Preferences. */
 function businessCard(): TemplateResult | typeof nothing {
-  const { openShops, openTexting, openPricePreferences } = screens
-  const entries = [
-    isManagerRole() && openShops && row({ title: 'Shops and travel fee', onOpen: () => openShops() }),
-    isOwnerRole() &&
-      openPricePreferences &&
-      row({ title: 'Taxes, fees & referrals', onOpen: () => openPricePreferences() }),
-    isOwnerRole() && openTexting && row({ title: 'Text messages', onOpen: () => openTexting() }),
-  ].filter(Boolean)
-  return entries.length ? card({ title: 'Business' }, rows(entries)) : nothing
+  const { openShops } = screens
+  if (isOwnerRole() || !isManagerRole() || !openShops) return nothing
+  return card({ title: 'Business' }, rows([row({ title: 'Shops', onOpen: () => openShops() })]))
 }

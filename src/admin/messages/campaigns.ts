@@ -54,11 +54,14 @@ const view = () => html`${pageHead({ title: 'Campaigns' })}
   ${card({ title: 'Sent' }, lists.campaigns ? sentList(lists.campaigns) : notThere())}`
 
 function textingOff(): TemplateResult {
-  const { openTexting } = screens
+  const { openPreferences } = screens
   return noticeBar({
     tone: 'warn',
     text: html`Text messages are off. Connect your Twilio number in <strong>Preferences → Text Messages</strong> first.`,
-    action: isOwnerRole() && openTexting ? { label: 'Open Text Messages', onPress: () => openTexting() } : undefined,
+    action:
+      isOwnerRole() && openPreferences
+        ? { label: 'Open Text Messages', onPress: () => openPreferences('sms') }
+        : undefined,
   })
 }
 

@@ -10,7 +10,7 @@ import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
 import { type AccountPane, accountCard, disconnectButton } from './texting-account-card.ts'
 import { manageAccount, readChoices, saveChoices, type TextingStatus } from './texting-calls.ts'
-import { changedColumns, choicesOf, type TextingChoices } from './texting-choices.ts'
+import { choicesOf, type TextingChoices } from './texting-choices.ts'
 import { choiceCards } from './texting-choices-cards.ts'
 
 /** The Owner's settings for text messages: the account they go through, which go out by themselves, and legal texts. */
@@ -44,11 +44,6 @@ let state = unknown
 let shownIn: HTMLElement | undefined
 let isBusy = false
 const ask = latest()
-
-export function hasUnsavedChoices(): boolean {
-  const { stored, wanted } = state
-  return stored !== null && wanted !== null && Object.keys(changedColumns(stored, wanted)).length > 0
-}
 
 async function check(): Promise<void> {
   const isCurrent = ask()

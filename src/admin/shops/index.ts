@@ -1,11 +1,13 @@
 import { isManagerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
+import { providePane } from '../core/panes.ts'
 
-const shopsPane = onDemand(() => import('./shops-pane.ts'))
+const shopsSheet = onDemand(() => import('./shops-pane.ts'))
 
 export function install(): void {
+  providePane('shops', async () => (await import('./shops-pane.ts')).shopsPane)
   screens.openShops = async () => {
-    if (isManagerRole()) (await shopsPane())?.openShops()
+    if (isManagerRole()) (await shopsSheet())?.openShops()
   }
 }

@@ -1,7 +1,7 @@
 import './shops.css'
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
-import { onChange, SHOPS } from '../../shared/business/store.ts'
+import { changed, onChange, SHOPS } from '../../shared/business/store.ts'
 import { loadShops } from '../../shared/business/taking.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
@@ -11,33 +11,48 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import type { View } from '../core/views.ts'
 import { editShop } from './shop-editor.ts'
-import { travelFee } from './travel-fee.ts'
+import { forgetTypedFee, travelFee } from './travel-fee.ts'
 
 type Shop = Row<'shops'>
 
-/** The shops of the business and its travel fee. Shops are never deleted: old jobs were done there. */
-export function openShops(): void {
-  let failure = ''
-  const sheet = TovrenaEditSheet.open({
-    title: 'Shops',
-    className: 'sh-sheet',
-    body: () => (failure ? html`<p class="fld-err">Couldn't load your shops: ${failure}</p>` : pane(markClean)),
-    onClose: () => stop(),
-  })
-  sheet.setFooterHidden(true)
-  const stop = onChange(() => sheet.redraw())
-  loadShops().catch((error) => {
-    failure = messageOf(error)
-    sheet.redraw()
-  })
+let failure = ''
 
-  function markClean(): void {
-    sheet.markClean()
-  }
+/** The shops of the business and its travel fee, for the Owner. */
+export const shopsPane: View = {
+  opened() {
+    forgetTypedFee()
+    read()
+  },
+  draw: (host) => render(html`<div class="sh-pane">${shops()} ${travelFee()}</div>`, host),
 }
 
-const pane = (onFeeSaved: () => void) => html`
+/** Managers have no page for the business's settings. */
+export function openShops(): void {
+  const sheet = TovrenaEditSheet.open({ title: 'Shops', className: 'sh-pane', body: shops, onClose: () => stop() })
+  sheet.setFooterHidden(true)
+  const stop = onChange(() => sheet.redraw())
+  read()
+}
+
+function read(): void {
+  loadShops()
+    .then(
+      () => {
+        failure = ''
+      },
+      (error) => {
+        failure = messageOf(error)
+      },
+    )
+    .then(changed)
+}
+
+const shops = () => (failure ? html`<p class="fld-err">Couldn't load your shops: ${failure}</p>` : list())
+
+/** Shops are never deleted: old jobs were done there. */
+const list = () => html`
   <p class="sh-intro">
     Shops are where customers can bring their vehicle. Mark services "Done at the shop" in Products & Services.
   </p>
@@ -47,7 +62,6 @@ const pane = (onFeeSaved: () => void) => html`
       : html`<p class="sh-none">No shops yet. Add one if customers can bring their vehicle to you.</p>`
   }
   <button type="button" class="btn btn-block" @click=${() => editShop()}>${icon('plus')}Add shop</button>
-  ${travelFee(onFeeSaved)}
 `
 
 function byImportance(a: Shop, b: Shop): number {

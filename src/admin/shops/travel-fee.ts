@@ -1,52 +1,61 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
-import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
-import { round2 } from '../../shared/rules/cents.ts'
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { card } from '../../shared/ui/card.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
-/** What a travel fee starts from when staff add one to a job. */
-export function travelFee(onSaved: () => void): TemplateResult {
-  const press = (event: Event) =>
-    whileBusy(event.currentTarget as HTMLElement, async () => {
-      if (await save(document.querySelector<HTMLInputElement>('#sh-fee')!)) onSaved()
-    })
-  return html`<section class="sh-fee" aria-labelledby="sh-fee-title">
-    <h3 class="card-title" id="sh-fee-title">Travel fee</h3>
-    ${TovrenaEditSheet.field({
-      id: 'sh-fee',
-      label: 'Default travel fee ($)',
-      type: 'number',
-      value: SHOP_PREFS.travel_fee_default,
-      help: "Only for jobs at the customer's location, when you add it to a job. Empty = none.",
-      attrs: { min: 0, step: 0.01, inputmode: 'decimal' },
-    })}
-    <button type="button" class="btn" @click=${press}>Save travel fee</button>
-  </section>`
+/** What the person typed and did not save. The stored fee may arrive later and must not take its place. */
+let typed: Typed | undefined
+
+export function forgetTypedFee(): void {
+  typed = undefined
 }
 
-async function save(input: HTMLInputElement): Promise<boolean> {
-  const typed = input.value.trim()
-  const fee = typed ? round2(Number(typed)) : null
-  // A number field gives an empty text for what it cannot read, which must not count as "none".
-  if (input.validity.badInput || (fee !== null && !(fee >= 0))) {
-    showToast('Enter an amount of $0 or more.', 'error')
-    return false
-  }
+/** What a travel fee starts from when staff add one to a job. */
+export function travelFee(): TemplateResult {
+  const { travel_fee_default: stored } = SHOP_PREFS
+  const cents = typed === undefined ? stored && Math.round(stored * 100) : typed
+  return card(
+    { title: 'Travel fee' },
+    html`<div class="sh-fee">
+      ${moneyField({
+        id: 'sh-fee',
+        label: 'Default travel fee ($)',
+        cents,
+        help: "Only for jobs at the customer's location, when you add it to a job. Empty = none.",
+        onInput: (cents) => {
+          typed = cents
+        },
+      })}
+      <button
+        type="button"
+        class="btn"
+        @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => save())}
+      >
+        Save travel fee
+      </button>
+    </div>`,
+  )
+}
+
+async function save(): Promise<void> {
+  const cents = typed
+  // Nothing to store, and the fee on the screen may still be on its way.
+  if (cents === undefined) return showToast('The travel fee is unchanged')
+  // What cannot be read must not count as "none".
+  if (cents !== null && !(cents >= 0)) return showToast('Enter an amount of $0 or more.', 'error')
+  const fee = cents === null ? null : cents / 100
   try {
     const write = db.from('business_settings').update({ travel_fee_default: fee }).eq('business_id', BUSINESS_ID)
-    if (!rowsOf(await write.select('business_id')).length) {
-      showToast('Only the Owner can change the travel fee.', 'error')
-      return false
-    }
+    await changedRows(write.select('business_id'))
   } catch (error) {
-    showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
-    return false
+    return showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
   }
   SHOP_PREFS.travel_fee_default = fee
+  forgetTypedFee()
   changed()
   showToast('Travel fee saved', 'success')
-  return true
 }

@@ -105,7 +105,9 @@ export function storePrefs(row: Record<string, unknown>): void {
   TovrenaLocale.set(currentPrefs.locale)
 }
 
-function teamPrefs(stored?: unknown) {
+export type TeamPrefs = ReturnType<typeof teamPrefs>
+
+export function teamPrefs(stored?: unknown) {
   const { track_hours, calculate_commissions } = objectOf(stored)
   return { track_hours: track_hours !== false, calculate_commissions: calculate_commissions !== false }
 }

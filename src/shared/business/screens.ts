@@ -42,13 +42,10 @@ export interface Screens {
   openNewGiftCard(): void
   /** Answers whether it opened: a customer's conversation needs the right to see messages. */
   openMessageCenter(conversation?: string): boolean
+  /** The Owner's settings of the business, or one of their panes. */
   openPreferences(section?: string): void
-  /** The places where customers bring their vehicle, and the travel fee for all others. */
+  /** The places where customers bring their vehicle. */
   openShops(): void
-  /** The account that text messages go through, and which of them go out by themselves. */
-  openTexting(): void
-  /** The business's taxes, its fees to choose from and the referral program. */
-  openPricePreferences(): void
 }
 
 export const screens: Partial<Screens> = {}

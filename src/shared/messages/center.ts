@@ -205,7 +205,11 @@ class Center {
 
   private frame(): TemplateResult {
     const isTurned = this.key !== null || this.query !== null
-    const { openTexting } = screens
+    const { openPreferences } = screens
+    const connect = () => {
+      this.close()
+      openPreferences?.('sms')
+    }
     return html`<div class="mc-scrim" @click=${this.close}></div>
       <section class="mc-panel ${isTurned ? 'mc-turned' : ''}" role="dialog" aria-modal="true" aria-labelledby="mc-title">
         <div class="mc-head">
@@ -220,7 +224,7 @@ class Center {
             ? noticeBar({
                 tone: 'warn',
                 text: 'Text messages are off. Connect your Twilio number in Preferences → Text Messages.',
-                action: openTexting && isOwnerRole() ? { label: 'Connect', onPress: openTexting } : undefined,
+                action: openPreferences && isOwnerRole() ? { label: 'Connect', onPress: connect } : undefined,
               })
             : nothing
         }

@@ -1241,6 +1241,7 @@ export type Database = {
       team_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; a: string | null; b: string | null; last_at: string | null; last_body: string | null; last_sender: string | null; unread: number | null; mine: boolean | null }[] }
       team_unread_count: { Args: never; Returns: number }
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
+      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown }; Returns: undefined }
       vehicle_vin_owner: { Args: { p_vin: string | null; p_exclude?: string | null }; Returns: { customer_name: string | null; vehicle_label: string | null }[] }
     }
   }

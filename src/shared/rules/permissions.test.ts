@@ -32,6 +32,21 @@ describe('merge', () => {
   })
 })
 
+it('takes the rest of a group with its view, and gives the view with any other right', () => {
+  const { Manager } = TovrenaPerms.DEFAULTS
+  const blind = TovrenaPerms.withRight(Manager, 'payments', 'view', false)
+  expect(blind.payments).toEqual({ view: false, create: false, update: false })
+  expect(TovrenaPerms.withRight(blind, 'payments', 'update', true).payments).toEqual({
+    view: true,
+    create: false,
+    update: true,
+  })
+  expect(TovrenaPerms.withRight(Manager, 'misc', 'assigned_only', true)).toEqual({
+    ...Manager,
+    misc: { ...Manager.misc, assigned_only: true },
+  })
+})
+
 it.each([
   ['Manager', 'jobs', 'delete', true],
   ['Contractor', 'misc', 'assigned_only', false],

@@ -101,6 +101,15 @@ export function normalizeRole(groups: RoleGroups): RoleGroups {
   return groups
 }
 
+/** A role's rights after one was given or taken. Whoever may do something in a group may see it. */
+export function withRight(given: RoleGroups, group: string, action: string, on: boolean): RoleGroups {
+  const groups = structuredClone(given)
+  const actions = groups[group] ?? {}
+  actions[action] = on
+  if (on && group !== 'misc') actions.view = true
+  return normalizeRole(groups)
+}
+
 /** The complete matrix from whatever is stored: what is missing or no boolean keeps its default. */
 export function merge(stored?: unknown): PermissionMatrix {
   const mergedRole = (name: EditableRole) =>

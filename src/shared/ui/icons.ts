@@ -34,10 +34,12 @@ import eye from 'lucide-static/icons/eye.svg?raw'
 import eyeOff from 'lucide-static/icons/eye-off.svg?raw'
 import fileText from 'lucide-static/icons/file-text.svg?raw'
 import gift from 'lucide-static/icons/gift.svg?raw'
+import globe from 'lucide-static/icons/globe.svg?raw'
 import history from 'lucide-static/icons/history.svg?raw'
 import house from 'lucide-static/icons/house.svg?raw'
 import image from 'lucide-static/icons/image.svg?raw'
 import info from 'lucide-static/icons/info.svg?raw'
+import layers from 'lucide-static/icons/layers.svg?raw'
 import layoutGrid from 'lucide-static/icons/layout-grid.svg?raw'
 import link from 'lucide-static/icons/link.svg?raw'
 import list from 'lucide-static/icons/list.svg?raw'
@@ -54,6 +56,7 @@ import moon from 'lucide-static/icons/moon.svg?raw'
 import motorbike from 'lucide-static/icons/motorbike.svg?raw'
 import navigation from 'lucide-static/icons/navigation.svg?raw'
 import parcel from 'lucide-static/icons/package.svg?raw'
+import palette from 'lucide-static/icons/palette.svg?raw'
 import pencil from 'lucide-static/icons/pencil.svg?raw'
 import phone from 'lucide-static/icons/phone.svg?raw'
 import plane from 'lucide-static/icons/plane.svg?raw'
@@ -123,11 +126,13 @@ const ICONS = {
   eyeoff: inner(eyeOff),
   filter: inner(slidersHorizontal),
   gift: inner(gift),
+  globe: inner(globe),
   grid: inner(layoutGrid),
   home: inner(house),
   image: inner(image),
   info: inner(info),
   jobs: inner(clipboardList),
+  layers: inner(layers),
   link: inner(link),
   list: inner(list),
   lock: inner(lock),
@@ -145,6 +150,7 @@ const ICONS = {
   nav: inner(navigation),
   note: inner(stickyNote),
   out: inner(logOut),
+  palette: inner(palette),
   phone: inner(phone),
   pin: inner(mapPin),
   plane: inner(plane),

@@ -5,7 +5,9 @@ import { live } from 'lit-html/directives/live.js'
 export interface SwitchOptions {
   id: string
   /** Id of the text that names the switch. */
-  labelledBy: string
+  labelledBy?: string
+  /** Its name where no single text says it. */
+  label?: string
   describedBy?: string
   checked?: boolean
   disabled?: boolean
@@ -20,7 +22,8 @@ export function switchButton(options: SwitchOptions): TemplateResult {
     id=${options.id}
     class="pf-switch"
     aria-checked=${live(String(Boolean(options.checked)))}
-    aria-labelledby=${options.labelledBy}
+    aria-labelledby=${options.labelledBy ?? nothing}
+    aria-label=${options.label ?? nothing}
     aria-describedby=${options.describedBy ?? nothing}
     ?disabled=${options.disabled}
     @click=${flip}

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { Staff } from './staff.ts'
+
+let staff: Staff
+beforeAll(async () => {
+  staff = await Staff.open('test')
+})
+afterAll(() => staff.db.close())
+
+const save = (who: Parameters<Staff['who']>[0], types: string[], prices: object) =>
+  staff.value(staff.who(who), 'select vehicle_types_save($1, $2)', [types, JSON.stringify(prices)])
+
+it('two vehicle types trade names and keep their prices, also when the request comes twice', async () => {
+  const prices = (type: string) =>
+    staff.rows<{ id: string }>(
+      null,
+      `select id from business_services where business_id = 'demo' and vehicle_type = $1 order by id`,
+      [type],
+    )
+  const [small, vans] = [await prices('Small Trucks'), await prices('Minivans')]
+  expect(small.length * vans.length).toBeGreaterThan(0)
+  const moved = Object.fromEntries([
+    ...small.map(({ id }) => [id, 'Minivans']),
+    ...vans.map(({ id }) => [id, 'Small Trucks']),
+  ])
+  for (const _ of ['sent', 'repeated']) await save('owner', ['Minivans', 'Small Trucks'], moved)
+  expect(await prices('Minivans')).toEqual(small)
+  expect(await prices('Small Trucks')).toEqual(vans)
+})
+
+it.each([
+  ['manager', ['Car'], 'You may not do this.'],
+  ['owner', ['Car', ' '], 'Every vehicle type needs a name.'],
+  ['owner', ['Car', 'car'], 'Two vehicle types have the same name.'],
+] as const)('%s can not store %j', async (who, types, message) => {
+  await expect(save(who, [...types], {})).rejects.toThrow(message)
+})

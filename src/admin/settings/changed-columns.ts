@@ -1,0 +1,26 @@
+import type { Pane, Settings } from '../core/panes.ts'
+
+/**
+ * The columns of a draft that have to be written. A group of choices that the person left alone stays as it is stored,
+ * also where reading it fills in defaults: somebody else may be changing it.
+ */
+export function changedColumns<D extends object>(pane: Pane<D>, draft: D, row: Settings): Partial<Settings> {
+  const untouched = pane.columns(pane.read(row))
+  const isChanged = ([column, value]: [string, unknown]) => {
+    const key = column as keyof Settings
+    const isGroup = row[key] === null || typeof row[key] === 'object'
+    return !isSame(value, isGroup ? untouched[key] : row[key])
+  }
+  return Object.fromEntries(Object.entries(pane.columns(draft)).filter(isChanged))
+}
+
+/** The database gives the keys of an object in an order of its own. */
+function isSame(a: unknown, b: unknown): boolean {
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
+  const keys = Object.keys(a)
+  return (
+    Array.isArray(a) === Array.isArray(b) &&
+    keys.length === Object.keys(b).length &&
+    keys.every((key) => Object.hasOwn(b, key) && isSame(a[key as never], b[key as never]))
+  )
+}

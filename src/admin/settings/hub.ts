@@ -1,0 +1,61 @@
+import './hub.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { badge } from '../../shared/ui/badge.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { switchView, type View } from '../core/views.ts'
+import { openCards, type PrefsCard, SOON_CARDS } from './cards.ts'
+import { closePane, forgetEdits, leavePane, openedPane, openPane } from './open-pane.ts'
+import { readSettingsRow } from './settings-row.ts'
+
+/** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
+export const preferencesView: View = {
+  opened() {
+    closePane()
+    forgetEdits()
+    void readSettingsRow()
+  },
+  draw,
+}
+
+/** For everybody who comes from outside. */
+export async function openPreferences(section?: string): Promise<void> {
+  await switchView('preferences')
+  if (section) await openPane(section)
+}
+
+function draw(host: HTMLElement): void {
+  const open = openedPane()
+  if (!open) {
+    render(hub(), host)
+    return
+  }
+  const { card, view } = open
+  const back = { label: 'Back to Preferences', onPress: leavePane }
+  const id = `settab-${card.key}`
+  render(
+    html`<div id="prefs-section-head">${pageHead({ title: card.title, back })}</div>
+      ${keyed(card.key, html`<div id=${id} class="prefs-pane"></div>`)}`,
+    host,
+  )
+  view.draw(host.querySelector<HTMLElement>(`#${id}`)!)
+}
+
+const hub = () => html`<div id="prefs-hub">
+  ${pageHead({ title: 'Preferences' })}
+  <div id="prefs-grid">
+    ${openCards().map(
+      (card) =>
+        html`<button type="button" class="card prefs-card" data-key=${card.key} @click=${() => openPane(card.key)}>
+          ${content(card)}${icon('chevr', 'sm')}
+        </button>`,
+    )}
+    ${SOON_CARDS.map((card) => html`<div class="card prefs-card" aria-disabled="true">${content(card, badge('Soon'))}</div>`)}
+  </div>
+</div>`
+
+function content({ icon: name, title, desc }: Omit<PrefsCard, 'key'>, tag?: TemplateResult): TemplateResult {
+  return html`${icon(name)}
+    <span class="prefs-card-text"><strong>${title} ${tag}</strong> <span>${desc}</span></span>`
+}

@@ -1,0 +1,25 @@
+import { isOwnerRole } from '../../shared/business/person.ts'
+import { screens } from '../../shared/business/screens.ts'
+import { onDemand } from '../../shared/ui/on-demand.ts'
+import { providePane } from '../core/panes.ts'
+import { provideView } from '../core/views.ts'
+
+const hub = onDemand(() => import('./hub.ts'))
+
+export function install(): void {
+  provideView('preferences', async () => (await import('./hub.ts')).preferencesView)
+  screens.openPreferences = async (section) => {
+    if (isOwnerRole()) await (await hub())?.openPreferences(section)
+  }
+  providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
+  providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
+  providePane('job', async () => (await import('./panes/job.ts')).jobPane)
+  providePane('proposal', async () => (await import('./panes/documents.ts')).proposalPane)
+  providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)
+  providePane('pastdue', async () => (await import('./panes/past-due.ts')).pastDuePane)
+  providePane('customer', async () => (await import('./panes/documents.ts')).customerPane)
+  providePane('shop', async () => (await import('./panes/shop.ts')).shopPane)
+  providePane('forms', async () => (await import('./panes/forms.ts')).formsPane)
+  providePane('permissions', async () => (await import('./panes/permissions.ts')).permissionsPane)
+  providePane('team', async () => (await import('./panes/team.ts')).teamPane)
+}

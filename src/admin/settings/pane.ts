@@ -1,0 +1,115 @@
+import './pane.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { logActivity } from '../../shared/business/activity-log.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
+import { whileBusy } from '../../shared/ui/busy.ts'
+import { recheckErrors, showErrors } from '../../shared/ui/edit-sheet/errors.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { placeholderRows } from '../../shared/ui/placeholder.ts'
+import type { Pane, PaneKey, Settings } from '../core/panes.ts'
+import type { View } from '../core/views.ts'
+import { changedColumns } from './changed-columns.ts'
+import { readSettingsRow, settingsRow, takeColumns, writeSettings } from './settings-row.ts'
+
+const STATUS_MS = 4000
+
+/** Draws a pane's form, and saves it. What the person typed lies over the stored row, so a late answer takes none of it. */
+export class PaneForm<D extends object> implements View {
+  private edits: Partial<D> = {}
+  private status = { text: '', isError: false }
+  private host: HTMLElement | undefined
+
+  constructor(
+    private readonly key: PaneKey,
+    private readonly title: string,
+    private readonly pane: Pane<D>,
+  ) {}
+
+  opened(): void {
+    if (!this.pane.keepsEdits) this.forget()
+  }
+
+  forget(): void {
+    this.edits = {}
+    this.status = { text: '', isError: false }
+  }
+
+  draw(host: HTMLElement): void {
+    this.host = host
+    const { now: row, failure } = settingsRow
+    if (failure) {
+      const tryAgain = (event: Event) => whileBusy(event.currentTarget as HTMLElement, readSettingsRow)
+      const text = `These settings could not be read: ${failure}`
+      render(noticeBar({ tone: 'danger', text, action: { label: 'Try again', onPress: tryAgain } }), host)
+    } else if (!row) render(placeholderRows('Loading settings…'), host)
+    else {
+      render(this.form(row), host)
+      recheckErrors(host, () => this.check(this.draftOf(row)))
+    }
+  }
+
+  private form(row: Settings): TemplateResult {
+    const { text, isError } = this.status
+    const draft = this.draftOf(row)
+    const error = this.check(draft)['']
+    const save = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save())
+    return html`<div class="pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
+      <div class="pane-save">
+        <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
+        <p id="set-${this.key}-status" class=${isError ? 'is-error' : ''} role="status">${text}</p>
+        <button type="button" class="btn btn-primary" id="set-${this.key}-save" @click=${save}>${this.pane.saveLabel}</button>
+      </div>`
+  }
+
+  private readonly check = (draft: D): Record<string, string> => this.pane.check?.(draft) ?? {}
+  private readonly draftOf = (row: Settings): D => ({ ...this.pane.read(row), ...this.edits })
+
+  private set(change: Partial<D>): void {
+    this.edits = { ...this.edits, ...change }
+    this.redraw()
+  }
+
+  private redraw(): void {
+    if (this.host?.isConnected) this.draw(this.host)
+  }
+
+  private async save(): Promise<void> {
+    const row = settingsRow.now
+    if (!row) return
+    const draft = this.draftOf(row)
+    const errors = this.check(draft)
+    if (!showErrors(this.host!, errors) || errors['']) return this.tell('')
+
+    const sent = this.edits
+    try {
+      if (this.pane.store) {
+        await this.pane.store(draft)
+        takeColumns(this.pane.columns(draft))
+      } else {
+        const columns = changedColumns(this.pane, draft, row)
+        if (Object.keys(columns).length) await writeSettings(columns)
+      }
+    } catch (error) {
+      return this.tell(`Save failed: ${messageOf(error)}`, true)
+    }
+    this.edits = changedSince(sent, this.edits)
+    this.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
+    logActivity('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
+  }
+
+  private tell(text: string, isError = false): void {
+    const told = { text, isError }
+    this.status = told
+    this.redraw()
+    if (!text) return
+    setTimeout(() => {
+      if (this.status === told) this.tell('')
+    }, STATUS_MS)
+  }
+}
+
+/** What was typed while a save was on its way is still to be saved. */
+function changedSince<D extends object>(sent: Partial<D>, edits: Partial<D>): Partial<D> {
+  const isNew = ([key, value]: [string, unknown]) => value !== sent[key as keyof D]
+  return Object.fromEntries(Object.entries(edits).filter(isNew)) as Partial<D>
+}

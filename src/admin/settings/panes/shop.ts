@@ -1,0 +1,98 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID } from '../../../shared/business/backend.ts'
+import { copyText } from '../../../shared/platform/clipboard.ts'
+import { APP_CONFIG } from '../../../shared/platform/config.ts'
+import { bookingUrl, embedCode, mergeShop, type ShopPrefs, validateShop } from '../../../shared/rules/prefs-shop.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { field } from '../../../shared/ui/edit-sheet/fields.ts'
+import { linkField } from '../../../shared/ui/link-field.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import { type Form, hasPane, type Pane } from '../../core/panes.ts'
+import { choice } from '../fields.ts'
+import { paneLink } from '../open-pane.ts'
+
+/** The public booking page. */
+export const shopPane: Pane<ShopPrefs> = {
+  saveLabel: 'Save Virtual Shop',
+  read: (row) => mergeShop(row.shop_prefs),
+  check: ({ redirect_url, meta_pixel_id, google_tag_id }) => ({
+    'shop-redirect': validateShop({ redirect_url }).join(''),
+    'shop-pixel': validateShop({ meta_pixel_id }).join(''),
+    'shop-gtag': validateShop({ google_tag_id }).join(''),
+  }),
+  columns: (draft) => ({ shop_prefs: mergeShop(draft) }),
+  draw,
+}
+
+const NOTES = {
+  open: 'Customers can book on this page. Online payment is not available yet, so they send a booking request and you confirm it.',
+  closed: 'The page shows "Online booking is closed right now" with your phone or email.',
+}
+
+function draw({ draft, set }: Form<ShopPrefs>): TemplateResult {
+  const link = bookingUrl(BUSINESS_ID)
+  const name = APP_CONFIG.settings?.name
+  const state = draft.open ? 'open' : 'closed'
+  return html`${card(
+    { title: 'Online booking page' },
+    html`${choice({
+      label: 'Online booking page',
+      value: state,
+      segments: [
+        { value: 'open', label: 'Open' },
+        { value: 'closed', label: 'Closed' },
+      ],
+      onPick: (picked) => set({ open: picked === 'open' }),
+    })}
+      <p id="shop-status-note" class="fld-help" role="status">${NOTES[state]}</p>
+      ${linkField({
+        id: 'shop-link',
+        label: 'Booking link',
+        link,
+        copied: 'Copied ✓',
+        shareAs: { title: name ? `Book with ${name}` : 'Book online', text: '' },
+      })}
+      <a id="shop-open" class="btn" href=${link} target="_blank" rel="noopener">Open the booking page</a>
+      ${hasPane('booking') ? paneLink('booking', 'Deposit, available days and time slots are set in Calendar › Online booking') : nothing}`,
+  )}
+  ${card({ title: 'Add it to your website' }, embed(embedCode(link)))}
+  ${card(
+    { title: 'After a booking' },
+    html`${field({
+      id: 'shop-redirect',
+      label: 'After booking, send customers to',
+      optional: true,
+      type: 'url',
+      value: draft.redirect_url,
+      attrs: { maxlength: 300, placeholder: 'https://www.yourbusiness.com/thank-you' },
+      onInput: (redirect_url) => set({ redirect_url }),
+    })}
+      <div class="pane-pair">
+        ${field({
+          id: 'shop-pixel',
+          label: 'Meta Pixel ID',
+          optional: true,
+          value: draft.meta_pixel_id,
+          attrs: { maxlength: 20, inputmode: 'numeric', placeholder: 'e.g. 1234567890' },
+          onInput: (meta_pixel_id) => set({ meta_pixel_id }),
+        })}
+        ${field({
+          id: 'shop-gtag',
+          label: 'Google Tag ID',
+          optional: true,
+          value: draft.google_tag_id,
+          attrs: { maxlength: 24, placeholder: 'e.g. G-XXXXXXX' },
+          onInput: (google_tag_id) => set({ google_tag_id }),
+        })}
+      </div>`,
+  )}`
+}
+
+function embed(code: string): TemplateResult {
+  const copy = async () => {
+    if (await copyText(code)) showToast('Copied ✓', 'success')
+    else showToast('Could not copy — select the text and copy it.', 'error')
+  }
+  return html`<code id="shop-embed" class="pane-code">${code}</code>
+    <button type="button" id="shop-embed-copy" class="btn" @click=${copy}>Copy embed code</button>`
+}

@@ -1,0 +1,49 @@
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { storePrefs } from '../../shared/business/preferences.ts'
+import { changed } from '../../shared/business/store.ts'
+import { ownSettings } from '../../shared/platform/config.ts'
+import { latest } from '../../shared/platform/latest.ts'
+import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import type { Settings } from '../core/panes.ts'
+
+/** The business's settings as they are stored. Only the Owner can read the row. */
+export const settingsRow: { now: Settings | null; failure: string } = { now: null, failure: '' }
+
+const ask = latest()
+
+export async function readSettingsRow(): Promise<void> {
+  const isCurrent = ask()
+  settingsRow.failure = ''
+  try {
+    const read = db.from('business_settings').select('*').eq('business_id', BUSINESS_ID)
+    const { data } = await read.single().throwOnError()
+    // A row that was asked for before a save doesn't know of it.
+    if (isCurrent()) takeRow(data)
+  } catch (error) {
+    if (!isCurrent()) return
+    settingsRow.failure = messageOf(error)
+    changed()
+  }
+}
+
+export async function writeSettings(columns: Partial<Settings>): Promise<void> {
+  const write = db.from('business_settings').update(columns).eq('business_id', BUSINESS_ID)
+  const [row] = await changedRows(write.select('*'))
+  ask()
+  takeRow(row!)
+}
+
+/** What a procedure stored. */
+export function takeColumns(columns: Partial<Settings>): void {
+  ask()
+  if (settingsRow.now) takeRow({ ...settingsRow.now, ...columns })
+}
+
+/** Everything that reads settings goes on with these. */
+function takeRow(row: Settings): void {
+  settingsRow.now = row
+  const open = ownSettings()
+  if (open) Object.assign(open, row)
+  storePrefs(row)
+  changed()
+}
