@@ -122,8 +122,9 @@ async function deliver(write: Kept): Promise<Outcome> {
   } catch (error) {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
-    showToast(messageOf(error), 'error')
-    if (isMoney(write)) refused.add({ ...write, id: write.row.id, reason: messageOf(error) })
+    const reason = messageOf(error)
+    if (isMoney(write)) refused.add({ ...write, id: write.row.id, reason })
+    showToast(isMoney(write) ? `A payment was not saved: ${reason}` : reason, 'error')
     // What follows a step that was not taken leads nowhere.
     const follows = ({ kind, jobId }: Write) =>
       write.kind === 'status' && jobId === write.jobId && (kind === 'status' || kind === 'report')

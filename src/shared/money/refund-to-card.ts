@@ -81,7 +81,7 @@ export class CardRefundForm {
         <p class="fld-help" role="status">${help[this.mode]}</p>
         ${
           this.mode === 'lower_price' && this.overpaid > 0
-            ? html`<p class="fld-help">${money(this.overpaid)} were paid above the price. They go back first and leave the price as it is.</p>`
+            ? html`<p class="fld-help">${money(this.overpaid)} was paid above the price. It goes back first and leaves the price as it is.</p>`
             : nothing
         }
       </div>
