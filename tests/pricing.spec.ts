@@ -81,7 +81,7 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
   await expect(discount).toContainText('Enter a percent between 1 and 100.')
   await discount.getByRole('radio', { name: 'Amount off ($)' }).click()
   await discount.getByLabel('Value', { exact: true }).fill('20')
-  await local('switches', { 'rpc:job_discount_add_manual': 'lost!', 'rest:jobs': '500' })
+  await local('switches', { 'rpc:job_discount_add_manual': 'lost!', 'rest:jobs': '500!' })
   await discount.getByRole('button', { name: 'Apply' }).click()
   await expect(discount).toContainText('No answer. Try again.')
   await local('switches', undefined, 'DELETE')

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { JOB } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { expect, type Page, test } from './fixtures.ts'
 import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
@@ -78,6 +78,29 @@ test('cash and a tip without a signal reach the office later, with the signed re
   ])
   await press(page, 'Back to Jobs')
   await expect(jobPage(page)).toBeHidden()
+})
+
+test('cash for a job that was given away meanwhile stays in sight until the office knows', async ({
+  page,
+  context,
+  owner,
+}) => {
+  await openTeamApp(page)
+  await collect(page, 'Bayline Rentals')
+  await sheet(page).getByLabel('Customer not present').check()
+  await context.setOffline(true)
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText('Not saved yet.')).toBeVisible()
+  await press(page, 'Back to Jobs')
+  await owner.rpc('job_assign', { p_job: JOB.todayCompany, p_people: [EMPLOYEE.manager] }).throwOnError()
+  await context.setOffline(false)
+  const notice = page.getByText(/^\$[\d.,]+ Cash for job #\d+ was not saved: .* Tell the office/)
+  await expect(notice).toBeVisible()
+  await page.reload()
+  await expect(notice).toBeVisible()
+  await page.getByRole('button', { name: 'I told them' }).click()
+  await expect(notice).toBeHidden()
+  await owner.rpc('job_assign', { p_job: JOB.todayCompany, p_people: [EMPLOYEE.tech] }).throwOnError()
 })
 
 test('a card whose answer got lost is charged once, and nobody pays again in cash unasked', async ({

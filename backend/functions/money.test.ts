@@ -83,6 +83,21 @@ describe('card payments', () => {
     expect(await first).toMatchObject({ recorded: true })
   })
 
+  it('of two phones at the same job wait for each other', async () => {
+    const attemptId = randomUUID()
+    const first = await charge(JOB.daySix, 900, { attemptId })
+    desk.switches.set({ charge: 'slow' })
+    const charged = desk.ask(pay, 'owner', first)
+    const claimed = () => desk.rows('select from app.requests where key = $1', [`payment ${attemptId}`])
+    await vi.waitFor(async () => expect(await claimed()).toHaveLength(1))
+    expect(await desk.ask(pay, 'manager', { ...first, attemptId: randomUUID() })).toMatch(
+      /^400 Another card is being charged for this job/,
+    )
+    expect(await charged).toMatchObject({ recorded: true })
+    expect(await paymentsOf(JOB.daySix)).toHaveLength(1)
+    await desk.rows('delete from payments where job_id = $1', [JOB.daySix])
+  })
+
   it('of two requests at once charge once, under the id that the app chose, and can be refunded', async () => {
     const attemptId = randomUUID()
     const body = await charge(JOB.dayOne, 700, { attemptId })

@@ -73,9 +73,21 @@ function receiptOf(given: unknown): Receipt | null {
   }
 }
 
+/** Of two phones that charge for one job, the later one waits: what is due will be another amount. */
+async function checkAlone({ db }: Call, { job, id }: Charge): Promise<void> {
+  const { rows } = await db.query(
+    `select from app.requests own join app.requests earlier
+        on earlier.asked like 'charge % on ' || $2 and (earlier.created_at, earlier.key) < (own.created_at, own.key)
+      where own.key = $1 and earlier.answer is null and earlier.created_at > now() - interval '45 seconds'`,
+    [`payment ${id}`, job.id],
+  )
+  if (rows.length) throw new Refusal(400, 'Another card is being charged for this job. Wait, then check what is due.')
+}
+
 /** Once the card is charged the answer is a success, whatever becomes of the record: nobody may charge again. */
 async function chargeAndRecord(call: Call, wanted: Charge, outcome: string | undefined): Promise<ChargeAnswer> {
   const { job, cents, person } = wanted
+  await checkAlone(call, wanted)
   const paymentId = await chargeCard(text(call.body.sourceId), outcome)
   try {
     if (outcome === 'unrecorded') throw new Error('The test switch keeps this payment from being recorded.')

@@ -549,6 +549,19 @@ describe('cards', () => {
     expect((await money(job)).payment_status).toBe('Refunded')
   })
 
+  it.each([
+    { amount: 40, total: 100 },
+    { amount: 130, total: 70 },
+  ])('give back $amount of a job that was paid twice', async ({ amount, total }) => {
+    const job = await newJob({ subtotal: 100 })
+    await pay(job, 60)
+    await charge(job, `sqp_twice${amount}`, 140)
+    const payment = await cardPayment(`sqp_twice${amount}`)
+    const refund = await call('app.begin_card_refund', [payment, amount, 'Twice'], SERVICE)
+    await call('app.record_card_refund', [refund, 'sqr_twice', 'lower_price', null], SERVICE)
+    expect(await money(job)).toEqual({ total, balance_due: 0, payment_status: 'Paid in Full' })
+  })
+
   it('never join a refunded invoice', async () => {
     const job = await newJob({ subtotal: 100 })
     await charge(job, 'sqp_back', 100)

@@ -277,6 +277,7 @@ describe('money rows', () => {
       ])
     await expect(take('other', '5')).rejects.toMatchObject({ code: '42501' })
     await expect(take('mine', 'NaN')).rejects.toMatchObject({ code: '23514' })
+    await expect(take('mine', '-5')).rejects.toThrow('You may not do this.')
     await take('mine', '5')
   })
 

@@ -12,6 +12,7 @@ import { drawerClock } from './clock.ts'
 import { loadWeek } from './load.ts'
 import { doLogout } from './log-out.ts'
 import { openPushItem } from './open-item.ts'
+import { refusedNotices } from './refused.ts'
 import { canSeeView } from './rights.ts'
 import { screens } from './screens.ts'
 import { searchVisible } from './search.ts'
@@ -48,7 +49,7 @@ export function initShell(): void {
 
 export function drawFrame(): void {
   TovrenaShell.setClock(drawerClock())
-  render(unsentNotice(), at('unsent'))
+  render([unsentNotice(), refusedNotices()], at('unsent'))
   render(loadState(loadWeek), at('load-state'))
   at('views').hidden = dataState.now !== 'ready'
 }

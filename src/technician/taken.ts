@@ -32,6 +32,14 @@ export function addTaken(jobId: string, payment: PaymentRow): void {
   changed()
 }
 
+/** From here on it counts as soon as the office has recorded it. */
+export function forgetTaken(jobId: string, id: string): void {
+  taken.keepOnly((payment) => payment.id !== id)
+  const job = findJob(jobId)
+  if (job) job.payments = job.payments.filter((payment) => payment.id !== id)
+  changed()
+}
+
 export const takenHere = (jobId: string): PaymentRow[] => taken.entries.filter((payment) => payment.jobId === jobId)
 
 /** Until the job is read with the payment, or with one by hand that names its reference. */

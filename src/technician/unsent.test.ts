@@ -36,7 +36,7 @@ const server = vi.hoisted(() => {
 vi.mock('../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: server.db }))
 vi.mock('../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
 
-import { refusalOf, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
+import { passedOn, refusedMoney, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
 
 const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetch' } }
 const BROKEN: Answer = { status: 500, error: { code: 'XX000', message: 'broken' } }
@@ -52,6 +52,7 @@ const left = () => unsentWrites().map(({ id }) => id)
 beforeEach(async () => {
   server.state.answer = () => FORBIDDEN
   await sendUnsent()
+  for (const { id } of refusedMoney()) passedOn(id)
   server.state.asked.length = 0
 })
 
@@ -89,7 +90,10 @@ it('a receipt goes the way of its payment', async () => {
   await sendUnsent()
   expect(left()).toEqual([])
   expect(server.state.asked).not.toContain('payments line')
-  expect(refusalOf('p1')).toBe('You may not do this.')
+  // The customer has paid: nobody may lose sight of that.
+  expect(refusedMoney()).toMatchObject([{ id: 'p1', row: { amount: 5 }, reason: 'You may not do this.' }])
+  passedOn('p1')
+  expect(refusedMoney()).toEqual([])
 })
 
 it('when the job moved on elsewhere, the steps that followed from here are dropped with the first', async () => {

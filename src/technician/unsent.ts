@@ -61,11 +61,16 @@ export type Outcome = 'stored' | 'kept' | 'refused'
 
 type Kept = Write & { about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'> }
 
+type Paid = Tip['row']
+
+/** Money in somebody's hand that the office doesn't know of. */
+export type RefusedMoney = Kept & { row: Paid; reason: string }
+
 const LIMIT_MS = 20_000
 
 const unsent = new OwnList<Kept>('unsent')
+const refused = new OwnList<RefusedMoney>('refused')
 const outcomes = new Map<string, Outcome>()
-const refusals = new Map<string, string>()
 /** A job that was asked for before these were stored still comes back without them. */
 const stored: { write: Write; at: Moment }[] = []
 
@@ -73,8 +78,13 @@ layOverJobs(takeOver)
 
 export const unsentWrites = (): readonly Write[] => unsent.entries
 
-/** Why a write was refused, which may have been long after it was sent. */
-export const refusalOf = (id: string): string | undefined => refusals.get(id)
+/** It was taken all the same, so it stays here until the person has passed it on. */
+export const refusedMoney = (): readonly RefusedMoney[] => refused.entries
+
+export function passedOn(id: string): void {
+  refused.keepOnly((entry) => entry.id !== id)
+  changed()
+}
 
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
 export async function send(write: Write): Promise<Outcome> {
@@ -112,8 +122,9 @@ async function deliver(write: Kept): Promise<Outcome> {
   } catch (error) {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
-    showToast(messageOf(error), 'error')
-    refusals.set(write.id, messageOf(error))
+    const reason = messageOf(error)
+    if (isMoney(write)) refused.add({ ...write, id: write.row.id, reason })
+    showToast(isMoney(write) ? `A payment was not saved: ${reason}` : reason, 'error')
     // What follows a step that was not taken leads nowhere.
     const follows = ({ kind, jobId }: Write) =>
       write.kind === 'status' && jobId === write.jobId && (kind === 'status' || kind === 'report')
@@ -130,6 +141,9 @@ async function deliver(write: Kept): Promise<Outcome> {
   if (write.log && about) logJobActivity(about, write.log)
   return 'stored'
 }
+
+const isMoney = (write: Kept): write is Kept & { row: Paid } =>
+  write.kind === 'tip' || (write.kind === 'insert' && write.table === 'payments')
 
 function carryOut(write: Kept): Promise<void> {
   if (write.kind === 'status') return takeStep(write)

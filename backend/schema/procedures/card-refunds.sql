@@ -46,6 +46,7 @@ as $$
 declare
   refund invoice_refunds;
   invoice invoices;
+  to_lower numeric;
 begin
   select * into strict refund from invoice_refunds where id = p_refund for update;
   if refund.status <> 'pending' then
@@ -57,7 +58,11 @@ begin
 
   update invoice_refunds set status = 'completed', refund_id = p_refund_id where id = p_refund;
   if p_mode = 'lower_price' then
-    perform app.lower_price(invoice.job_id, refund.amount, p_by_email);
+    -- What was paid above the price goes back first; else the job would stay overpaid, and that money go back again.
+    select refund.amount - greatest(coalesce(sum(p.amount), 0) - j.total, 0) into to_lower
+      from jobs j left join payments p on p.job_id = j.id and p.payment_type is distinct from 'Tip'
+      where j.id = invoice.job_id group by j.id;
+    perform app.lower_price(invoice.job_id, greatest(to_lower, 0), p_by_email);
   end if;
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number,
     notes)

@@ -40,6 +40,10 @@ begin
     and (tg_op = 'INSERT' or to_jsonb(new) - 'notes' <> to_jsonb(old) - 'notes') then
     perform app.refuse('Payments by card, gift card or store credit can''t be written by hand.');
   end if;
+  -- What goes back is a refund, whatever it is called.
+  if app.by_client() and new.amount < 0 then
+    perform app.require(app.can('payments', 'update'));
+  end if;
   if tg_op = 'INSERT' then
     new.payment_date := coalesce(new.payment_date, app.today(new.business_id));
   elsif app.by_client() and not app.can('payments', 'update') then

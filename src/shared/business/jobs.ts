@@ -56,11 +56,15 @@ export function isMine(job: JobRecord): boolean {
 
 export class JobIsGone extends Error {}
 
+/** What was stored already must not wait for minutes to be told, where the signal is weak. */
+const LIMIT_MS = 20_000
+
 /** Reads one job anew. */
 export async function loadJob(id: string): Promise<JobRecord> {
   const asked = now()
   // The embedded rows make the client's own types too deep to follow.
-  const rows = rowsOf(await db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id)) as unknown as JobRow[]
+  const request = db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id).abortSignal(AbortSignal.timeout(LIMIT_MS))
+  const rows = rowsOf(await request) as unknown as JobRow[]
   const [read] = jobsFromRows(rows, asked)
   const mine = read && isMine(read)
   if (!mine) records.jobs.remove(id, asked)

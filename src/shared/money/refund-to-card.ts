@@ -1,6 +1,8 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { loadJob } from '../business/jobs.ts'
+import { findJob } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
+import { surplus } from '../rules/job-balance.ts'
 import type { Refundable } from '../rules/refund.ts'
 import { moneyField, type Typed } from '../ui/amount-fields.ts'
 import { field } from '../ui/edit-sheet.ts'
@@ -77,6 +79,11 @@ export class CardRefundForm {
           },
         })}
         <p class="fld-help" role="status">${help[this.mode]}</p>
+        ${
+          this.mode === 'lower_price' && this.overpaid > 0
+            ? html`<p class="fld-help">${money(this.overpaid)} was paid above the price. It goes back first and leaves the price as it is.</p>`
+            : nothing
+        }
       </div>
       ${field({
         id: 'rfa-reason',
@@ -88,6 +95,10 @@ export class CardRefundForm {
         },
       })}
     </div>`
+  }
+
+  private get overpaid(): number {
+    return surplus(findJob(this.jobId) ?? {})
   }
 
   validate() {
@@ -104,9 +115,13 @@ export class CardRefundForm {
     const id = this.ids([card.id, cents, mode])
     if (id !== this.sentId) await this.checkLeft()
     this.sentId = id
+    const keepsPrice = mode === 'lower_price' && amount <= this.overpaid
     const { warning, mode: applied } = await refundCard(jobId, { id, payment_id: card.id, amount, reason, mode })
     if (warning) showToast(warning, 'error')
-    else showToast(`Refunded ${this.texts.money(amount)} — ${MODES[applied].done}.`, 'success')
+    else {
+      const outcome = keepsPrice ? 'it was paid above the price' : MODES[applied].done
+      showToast(`Refunded ${this.texts.money(amount)} — ${outcome}.`, 'success')
+    }
   }
 
   /** Another console may have refunded it since the dialog opened, or an earlier press whose answer was lost. */

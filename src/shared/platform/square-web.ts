@@ -1,5 +1,6 @@
 import { APP_CONFIG, type PublicSettings } from './config.ts'
 import { CARD_FORM_TEST_URL, CARD_FORM_URL } from './settings.ts'
+import { within } from './within.ts'
 
 /** Card payments on the page, which go to the business's own account with the card processor. */
 
@@ -78,6 +79,9 @@ export interface CardForm {
   destroy(): void
 }
 
+/** Whoever waits for the card can't close the dialog. */
+const TOKEN_MS = 30_000
+
 const forms = new WeakMap<HTMLElement, CardForm>()
 
 /**
@@ -93,7 +97,10 @@ export function mountCardForm(box: HTMLElement, settings: Settings = APP_CONFIG.
     ready: attached,
     async token() {
       await attached
-      const { status, token, errors } = await (await card).tokenize()
+      const made = await card
+      const answer = await within(TOKEN_MS, () => made.tokenize())
+      if (!answer) throw new Error('The card form gave no answer. Nothing was charged. Try again.')
+      const { status, token, errors } = answer
       if (status !== 'OK' || !token) throw new Error(errors?.[0]?.message || 'Card was declined.')
       return token
     },

@@ -10,7 +10,7 @@ import { icon } from '../../shared/ui/icons.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { formatCurrency } from '../format.ts'
 import { takenHere } from '../taken.ts'
-import { refusalOf, unsentWrites } from '../unsent.ts'
+import { refusedMoney, unsentWrites } from '../unsent.ts'
 import { recordTip } from './record.ts'
 
 const TIPS = [5, 10, 20]
@@ -53,8 +53,8 @@ export class Paid {
   }
 
   private storing(): TemplateResult | typeof nothing {
-    const refusal = refusalOf(this.payment.id)
-    if (refusal) return noticeBar({ tone: 'danger', text: `This payment was not saved: ${refusal}` })
+    const refusal = refusedMoney().find(({ id }) => id === this.payment.id)
+    if (refusal) return noticeBar({ tone: 'danger', text: `This payment was not saved: ${refusal.reason}` })
     const waits =
       this.wasKept &&
       unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && (kind === 'insert' || kind === 'tip'))
