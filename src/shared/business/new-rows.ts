@@ -1,5 +1,5 @@
 import type { PostgrestError } from '@supabase/supabase-js'
-import { rowsOf } from '../platform/rows.ts'
+import { readIn } from '../platform/rows.ts'
 import { db } from './backend.ts'
 
 const DUPLICATE = '23505'
@@ -14,9 +14,13 @@ export async function insertOnce(insert: PromiseLike<{ error: PostgrestError | n
   return !error
 }
 
-/** A repeated request finds the row gone, which is as good as deleting it. */
-export async function deleteOnce(table: 'discounts' | 'gift_cards' | 'gift_card_products', id: string): Promise<void> {
-  const deleted = rowsOf(await db.from(table).delete().eq('id', id).select('id'))
-  const left = deleted.length ? [] : rowsOf(await db.from(table).select('id').eq('id', id))
+type Deletable =
+  'discounts' | 'gift_cards' | 'gift_card_products' | 'service_categories' | 'business_services' | 'business_addons'
+
+/** A repeated request finds the rows gone, which is as good as deleting them. */
+export async function deleteOnce(table: Deletable, ...ids: string[]): Promise<void> {
+  const deleted = await readIn(ids, (group) => db.from(table).delete().in('id', group).select('id'))
+  if (deleted.length === ids.length) return
+  const left = await readIn(ids, (group) => db.from(table).select('id').in('id', group))
   if (left.length) throw new Error('You may not delete this.')
 }

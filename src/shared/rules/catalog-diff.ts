@@ -15,7 +15,7 @@ import { num } from './cents.ts'
 
 /** The writes that make the database hold what the draft holds, and no others. */
 
-/** The rows that the draft was built from. */
+/** What is stored as far as this editor knows: the rows that the draft was built from, and what it has written since. */
 export interface CatalogBaseline {
   categories: readonly CategoryRow[]
   services: readonly ServiceRow[]
@@ -36,6 +36,7 @@ interface CategoryWrite {
 
 interface ServiceWrite extends StoredSale {
   category: string
+  category_id: string
   package: string
   vehicle_type: string
   pricing: 'vehicle' | 'single'
@@ -55,46 +56,60 @@ interface AddonWrite extends StoredSale {
   price_varies: boolean
   description: string | null
   category: string
+  /** Null offers the add-on with every category. */
+  category_ids: string[] | null
   is_active: boolean
+  sort_order: number
   taxable?: boolean
 }
 
-/** An id, or the temporary key of a category that the same change set inserts; the saver puts the ids in. */
-type CategoryRef = string
+/** Only the columns that changed: two people may edit the same row. */
+interface Change<Write> {
+  id: string
+  patch: Partial<Write>
+}
 
 export interface CatalogOps {
-  catInserts: { key: string; row: CategoryWrite & { slug: string } }[]
-  catUpdates: { id: string; patch: CategoryWrite }[]
+  catInserts: (CategoryWrite & { id: string; slug: string })[]
+  catUpdates: Change<CategoryWrite>[]
   catDeletes: string[]
-  svcInserts: (ServiceWrite & { category_ref: CategoryRef; included_items: unknown })[]
-  svcUpdates: { id: string; patch: Partial<ServiceWrite> & { category_id?: string; category_ref?: CategoryRef } }[]
+  svcInserts: (ServiceWrite & { id: string; included_items: unknown })[]
+  svcUpdates: Change<ServiceWrite>[]
   svcDeletes: string[]
-  addonInserts: (AddonWrite & { category_refs: CategoryRef[] })[]
-  addonUpdates: { id: string; patch: Partial<AddonWrite> & { category_refs?: CategoryRef[] } }[]
+  addonInserts: (AddonWrite & { id: string })[]
+  addonUpdates: Change<AddonWrite>[]
   addonDeletes: string[]
   commissionUpserts: { service_id: string; commission_pct: number }[]
   commissionDeletes: string[]
 }
 
 export function diff(baseline: CatalogBaseline, draft: CatalogDraft, options: DiffOptions = {}): CatalogOps {
-  const commission = baseline.commissions ? commissionOps(baseline.commissions, draft) : { upserts: [], deletes: [] }
-  const ops: CatalogOps = {
-    catInserts: [],
-    catUpdates: [],
-    catDeletes: missing(baseline.categories, draft.categories).map((row) => row.id),
-    svcInserts: [],
-    svcUpdates: [],
-    svcDeletes: [],
-    addonInserts: [],
-    addonUpdates: [],
-    addonDeletes: missing(baseline.addons, draft.addons).map((row) => row.id),
+  const { categories, services, addons, commissions } = baseline
+  const category = compare(categories, draft.categories.map(categoryWrite), storedCategory)
+  const service = compare(services, serviceWrites(draft, options), storedService)
+  const addon = compare(
+    addons,
+    draft.addons.map((each, at) => addonWrite(each, at, options)),
+    storedAddon,
+  )
+  const commission = commissions ? commissionOps(commissions, draft) : { upserts: [], deletes: [] }
+  const slugs = new Map(draft.categories.map(({ id, slug }) => [id, slug]))
+  const included = new Map(priceRows(draft).map(({ id, included_items }) => [id, included_items ?? {}]))
+  // Deleting a category takes its services along.
+  const gone = new Set(category.deletes.map(({ id }) => id))
+  return {
+    catInserts: category.inserts.map((row) => ({ ...row, slug: slugs.get(row.id)! })),
+    catUpdates: category.updates,
+    catDeletes: [...gone],
+    svcInserts: service.inserts.map((row) => ({ taxable: true, ...row, included_items: included.get(row.id) })),
+    svcUpdates: service.updates,
+    svcDeletes: service.deletes.filter((row) => !gone.has(row.category_id ?? '')).map(({ id }) => id),
+    addonInserts: addon.inserts,
+    addonUpdates: addon.updates,
+    addonDeletes: addon.deletes.map(({ id }) => id),
     commissionUpserts: commission.upserts,
     commissionDeletes: commission.deletes,
   }
-  diffCategories(ops, baseline.categories, draft.categories)
-  diffServices(ops, baseline.services, draft.categories, options)
-  diffAddons(ops, baseline.addons, draft, options)
-  return ops
 }
 
 export function opCount(ops: CatalogOps): number {
@@ -110,7 +125,6 @@ export function commissionOps(rows: readonly CommissionRow[] | null | undefined,
     if (pack.commissionMixed) continue
     const percent = isEmpty(pack.commissionPct) ? null : Number(pack.commissionPct)
     for (const { id } of pack.rows) {
-      if (!id) continue
       if (percent === null) {
         if (known.has(id)) deletes.push(id)
       } else if (known.get(id) !== percent) upserts.push({ service_id: id, commission_pct: percent })
@@ -119,51 +133,57 @@ export function commissionOps(rows: readonly CommissionRow[] | null | undefined,
   return { upserts, deletes }
 }
 
-function diffCategories(ops: CatalogOps, rows: readonly CategoryRow[], categories: readonly DraftCategory[]): void {
-  const stored = byId(rows)
-  categories.forEach((category, position) => {
-    const { id, key, slug, visibility } = category
-    const row = { name: category.name.trim(), visibility, sort_order: position }
-    const old = id ? stored.get(id) : undefined
-    if (!id) ops.catInserts.push({ key, row: { ...row, slug } })
-    else if (old?.name !== row.name || old.visibility !== visibility || num(old.sort_order) !== position) {
-      ops.catUpdates.push({ id, patch: row })
+const priceRows = (draft: CatalogDraft): DraftRow[] =>
+  draft.categories.flatMap(({ packages }) => packages.flatMap(({ rows }) => rows))
+
+/** What is new is what the baseline lacks. */
+function compare<Stored extends { id: string }, Write extends { id: string }>(
+  rows: readonly Stored[],
+  writes: readonly Write[],
+  asWritten: (row: Stored) => Record<keyof Omit<Write, 'id'>, unknown>,
+) {
+  const stored = new Map(rows.map((row) => [row.id, row]))
+  const kept = new Set(writes.map(({ id }) => id))
+  const inserts: Write[] = []
+  const updates: { id: string; patch: Partial<Omit<Write, 'id'>> }[] = []
+  for (const write of writes) {
+    const row = stored.get(write.id)
+    if (!row) {
+      inserts.push(write)
+      continue
     }
-  })
+    const old = asWritten(row) as Record<string, unknown>
+    const changed = Object.entries(write).filter(([key, value]) => key !== 'id' && !isSame(value, old[key]))
+    if (changed.length) updates.push({ id: write.id, patch: Object.fromEntries(changed) as Partial<Write> })
+  }
+  return { inserts, updates, deletes: rows.filter(({ id }) => !kept.has(id)) }
 }
 
-function diffServices(
-  ops: CatalogOps,
-  rows: readonly ServiceRow[],
-  categories: readonly DraftCategory[],
-  options: DiffOptions,
-): void {
-  const stored = byId(rows)
-  const kept: DraftRow[] = []
-  for (const category of categories) {
-    category.packages.forEach((pack, packAt) => {
-      pack.rows.forEach((row, rowAt) => {
-        kept.push(row)
-        const write = serviceWrite(category, pack, row, packAt * 100 + rowAt, options)
-        if (!row.id) {
-          const included_items = row.included_items ?? {}
-          ops.svcInserts.push({ ...write, category_ref: category.id ?? category.key, included_items })
-          return
-        }
-        const old = stored.get(row.id)
-        const patch: CatalogOps['svcUpdates'][number]['patch'] = changed(write, old && storedService(old))
-        if (!category.id) patch.category_ref = category.key
-        else if (old?.category_id !== category.id) patch.category_id = category.id
-        if (Object.keys(patch).length) ops.svcUpdates.push({ id: row.id, patch })
-      })
-    })
-  }
-  // Deleting a category takes its services along.
-  const gone = new Set(ops.catDeletes)
-  ops.svcDeletes = missing(rows, kept)
-    .filter((row) => !row.category_id || !gone.has(row.category_id))
-    .map((row) => row.id)
+/** Lists are categories, whose order says nothing. */
+function isSame(a: unknown, b: unknown): boolean {
+  if (!Array.isArray(a) || !Array.isArray(b)) return a === b
+  return [...a].sort().join() === [...b].sort().join()
 }
+
+const categoryWrite = ({ id, name, visibility }: DraftCategory, sort_order: number) => ({
+  id,
+  name: name.trim(),
+  visibility: visibility as string,
+  sort_order,
+})
+
+const storedCategory = ({ name, visibility, sort_order }: CategoryRow) => ({
+  name,
+  visibility,
+  sort_order: num(sort_order),
+})
+
+const serviceWrites = (draft: CatalogDraft, options: DiffOptions) =>
+  draft.categories.flatMap((category) =>
+    category.packages.flatMap((pack, packAt) =>
+      pack.rows.map((row, rowAt) => serviceWrite(category, pack, row, packAt * 100 + rowAt, options)),
+    ),
+  )
 
 function serviceWrite(
   category: DraftCategory,
@@ -171,10 +191,12 @@ function serviceWrite(
   row: DraftRow,
   sortOrder: number,
   options: DiffOptions,
-): ServiceWrite {
+): ServiceWrite & { id: string } {
   const duration = row.duration ?? pack.duration
-  const write: ServiceWrite = {
+  const write: ServiceWrite & { id: string } = {
+    id: row.id,
     category: category.slug,
+    category_id: category.id,
     package: pack.name.trim(),
     vehicle_type: pack.pricing === 'single' ? '' : row.vehicle_type.trim(),
     pricing: pack.pricing,
@@ -195,6 +217,7 @@ function serviceWrite(
 function storedService(row: ServiceRow): Record<keyof ServiceWrite, unknown> {
   return {
     category: row.category || null,
+    category_id: row.category_id ?? null,
     package: row.package || null,
     vehicle_type: row.vehicle_type ?? '',
     pricing: row.pricing === 'single' ? 'single' : 'vehicle',
@@ -211,31 +234,17 @@ function storedService(row: ServiceRow): Record<keyof ServiceWrite, unknown> {
   }
 }
 
-function diffAddons(ops: CatalogOps, rows: readonly AddonRow[], draft: CatalogDraft, options: DiffOptions): void {
-  const stored = byId(rows)
-  const categoryKeys = new Set(draft.categories.map((category) => category.id ?? category.key))
-  for (const addon of draft.addons) {
-    const write = addonWrite(addon, options)
-    const category_refs = addon.category_ids.filter((ref) => categoryKeys.has(ref))
-    if (!addon.id) {
-      ops.addonInserts.push({ ...write, category_refs })
-      continue
-    }
-    const old = stored.get(addon.id)
-    const patch: CatalogOps['addonUpdates'][number]['patch'] = changed(write, old && storedAddon(old))
-    if (sortedText(old?.category_ids) !== sortedText(category_refs)) patch.category_refs = category_refs
-    if (Object.keys(patch).length) ops.addonUpdates.push({ id: addon.id, patch })
-  }
-}
-
-function addonWrite(addon: DraftAddon, options: DiffOptions): AddonWrite {
-  const write: AddonWrite = {
+function addonWrite(addon: DraftAddon, sort_order: number, options: DiffOptions): AddonWrite & { id: string } {
+  const write: AddonWrite & { id: string } = {
+    id: addon.id,
     name: addon.name.trim(),
     price: Number(addon.price),
     price_varies: addon.price_varies,
     description: addon.description || null,
     category: addon.category,
+    category_ids: addon.category_ids.length ? [...addon.category_ids] : null,
     is_active: addon.is_active,
+    sort_order,
     ...storedSale(addon),
   }
   if (!options.skipTaxable) write.taxable = addon.taxable !== false
@@ -249,26 +258,10 @@ function storedAddon(row: AddonRow): Record<keyof AddonWrite, unknown> {
     price_varies: Boolean(row.price_varies),
     description: row.description || null,
     category: row.category ?? null,
+    category_ids: row.category_ids?.length ? row.category_ids : null,
+    sort_order: num(row.sort_order),
     is_active: row.is_active !== false,
     taxable: row.taxable !== false,
     ...storedSale(row),
   }
-}
-
-function changed<Write extends object>(write: Write, old: Record<keyof Write, unknown> | undefined): Partial<Write> {
-  const entries = Object.entries(write).filter(([key, value]) => value !== old?.[key as keyof Write])
-  return Object.fromEntries(entries) as Partial<Write>
-}
-
-function byId<Row extends { id: string }>(rows: readonly Row[]): Map<string, Row> {
-  return new Map(rows.map((row) => [row.id, row]))
-}
-
-function missing<Row extends { id: string }>(rows: readonly Row[], kept: readonly { id: string | null }[]): Row[] {
-  const ids = new Set(kept.map((entry) => entry.id))
-  return rows.filter((row) => !ids.has(row.id))
-}
-
-function sortedText(ids: readonly string[] | null | undefined): string {
-  return [...(ids ?? [])].sort().join()
 }

@@ -42,6 +42,7 @@ export interface AddonRow extends SaleFields {
   description?: Text
   category?: Text
   category_ids?: readonly string[] | null
+  sort_order?: Amount
   is_active?: boolean | null
   taxable?: boolean | null
 }
@@ -56,10 +57,9 @@ export interface CatalogDraft {
   addons: DraftAddon[]
 }
 
+/** Categories, prices and add-ons have their database id from the start, so that a repeated save makes none twice. */
 export interface DraftCategory {
-  id: string | null
-  /** The id, or a temporary key that add-ons and prices refer to until there is one. */
-  key: string
+  id: string
   name: string
   slug: string
   visibility: Visibility
@@ -88,7 +88,7 @@ export interface DraftPackage {
 }
 
 export interface DraftRow extends DraftSale {
-  id: string | null
+  id: string
   vehicle_type: string
   /** The empty text while the field is cleared. */
   price: number | ''
@@ -98,20 +98,20 @@ export interface DraftRow extends DraftSale {
 }
 
 export interface DraftAddon extends DraftSale {
-  id: string | null
+  id: string
   name: string
   price: number | ''
   price_varies: boolean
   description: string
   category: string
   is_active: boolean
-  /** Ids, or keys of new categories; empty means all. */
+  /** Empty means all. */
   category_ids: string[]
   taxable: boolean
 }
 
 let lastKey = 0
-const temporaryKey = (letter: 'c' | 'p') => `${letter}${++lastKey}`
+export const packageKey = () => `p${++lastKey}`
 
 export function commissionsByService(rows: readonly CommissionRow[] | null | undefined): Map<string, number> {
   const known = new Map<string, number>()
@@ -147,12 +147,24 @@ export function buildDraft(
     stored.get(pack)?.push(row)
   }
   for (const [pack, rows] of stored) summarize(pack, rows, commissions)
-  return { categories, addons: addonRows.map(draftAddon) }
+  const draft = { categories, addons: addonRows.map(draftAddon) }
+  limitAddons(draft)
+  return draft
+}
+
+/** An add-on whose categories are all gone is switched off: without any it would be offered with every category. */
+export function limitAddons({ categories, addons }: CatalogDraft): void {
+  const known = new Set(categories.map(({ id }) => id))
+  for (const addon of addons) {
+    const left = addon.category_ids.filter((id) => known.has(id))
+    if (addon.category_ids.length && !left.length) addon.is_active = false
+    addon.category_ids = left
+  }
 }
 
 function draftCategory(row: CategoryRow): DraftCategory {
   const visibility = oneOf(VIS, row.visibility) ?? 'public'
-  return { id: row.id, key: row.id, name: row.name, slug: row.slug, visibility, packages: [] }
+  return { id: row.id, name: row.name, slug: row.slug, visibility, packages: [] }
 }
 
 /** Services from before categories only name theirs; the first of each name makes a category that the others join. */
@@ -165,8 +177,7 @@ function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => Draft
     const known = row.category_id ? byId.get(row.category_id) : (byText.get(text) ?? byText.get(slug))
     if (known) return known
     const category: DraftCategory = {
-      id: null,
-      key: temporaryKey('c'),
+      id: crypto.randomUUID(),
       name: legacyName(text),
       slug: uniqueSlug(slug, [...byText.keys()]),
       visibility: 'public',
@@ -181,7 +192,7 @@ function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => Draft
 
 function newPackage(name: string, row: ServiceRow): DraftPackage {
   return {
-    key: temporaryKey('p'),
+    key: packageKey(),
     name: packageLabel(name),
     origName: name,
     pricing: row.pricing === 'single' ? 'single' : 'vehicle',

@@ -121,6 +121,9 @@ describe('draft', () => {
     const pack = firstPackage(draft)
     expect(pack).toMatchObject({ commissionMixed: true, commissionPct: null, taxableMixed: true, taxable: null })
     expect(TovrenaCatalog.diff(baseline, draft)).toMatchObject({ svcUpdates: [], commissionUpserts: [] })
+    const added = structuredClone(draft)
+    firstPackage(added).rows.push({ ...firstPackage(added).rows[0]!, id: 'new' })
+    expect(TovrenaCatalog.diff(baseline, added).svcInserts).toMatchObject([{ taxable: true }])
 
     Object.assign(pack, { commissionMixed: false, commissionPct: 10 })
     expect(TovrenaCatalog.commissionOps(commissions, draft)).toEqual({
@@ -184,16 +187,17 @@ describe('writes', () => {
     const pack = firstPackage(edited)
     pack.rows[0]!.price = 120
     pack.rows.pop()
-    pack.rows.push({ ...pack.rows[0]!, id: null, vehicle_type: ' Van ', included_items: null })
-    edited.addons[0]!.category_ids = ['C1', 'gone']
+    pack.rows.push({ ...pack.rows[0]!, id: 'new', vehicle_type: ' Van ', included_items: null })
+    edited.addons[0]!.category_ids = ['C1']
+    edited.categories[0]!.visibility = 'hidden'
     const ops = TovrenaCatalog.diff(baseline, edited, { skipTaxable: true })
+    expect(ops.catUpdates).toEqual([{ id: 'C1', patch: { visibility: 'hidden' } }])
     expect(ops.svcUpdates).toEqual([{ id: 'a', patch: { price: 120 } }])
     expect(ops.svcDeletes).toEqual(['b'])
     expect(ops.svcInserts).toMatchObject([
-      { vehicle_type: 'Van', category_ref: 'C1', sort_order: 1, included_items: {} },
+      { id: 'new', vehicle_type: 'Van', category_id: 'C1', sort_order: 1, included_items: {} },
     ])
-    expect(ops.svcInserts[0]).not.toHaveProperty('taxable')
-    expect(ops.addonUpdates).toEqual([{ id: 'x', patch: { category_refs: ['C1'] } }])
+    expect(ops.addonUpdates).toEqual([{ id: 'x', patch: { category_ids: ['C1'] } }])
   })
 
   it('give services from before categories a category and a readable name', () => {
@@ -203,27 +207,29 @@ describe('writes', () => {
       { categories: [], services, addons: [] },
       TovrenaCatalog.buildDraft([], services, []),
     )
-    const key = ops.catInserts[0]?.key
-    expect(ops.catInserts).toMatchObject([{ row: { name: 'Full Detail', slug: 'full', sort_order: 0 } }])
+    const category_id = ops.catInserts[0]?.id
+    expect(ops.catInserts).toMatchObject([{ name: 'Full Detail', slug: 'full', sort_order: 0 }])
     expect(ops.svcUpdates).toEqual(
-      ['Car', 'Van'].map((id) => ({ id, patch: { package: 'Essential Detail', category_ref: key } })),
+      ['Car', 'Van'].map((id) => ({ id, patch: { package: 'Essential Detail', category_id } })),
     )
     expect([ops.svcInserts, ops.svcDeletes]).toEqual([[], []])
   })
 
-  it('leave the services of a deleted category to its deletion, and move others to a new one', () => {
+  it('leave the services of a deleted category to its deletion', () => {
     const edited = draft()
-    const [detail] = edited.categories
-    edited.categories = [{ ...detail!, id: null, key: 'c99', name: ' New ', slug: 'new' }]
+    edited.categories.pop()
     const ops = TovrenaCatalog.diff(baseline, edited)
-    expect(ops.catDeletes).toEqual(['C2', 'C1'])
-    expect(ops.catInserts).toEqual([
-      { key: 'c99', row: { name: 'New', slug: 'new', visibility: 'private', sort_order: 0 } },
-    ])
-    expect(ops.svcDeletes).toEqual([])
-    expect(ops.svcUpdates.map((update) => update.patch)).toEqual([
-      { category: 'new', category_ref: 'c99' },
-      { category: 'new', category_ref: 'c99' },
+    expect([ops.catDeletes, ops.svcDeletes]).toEqual([['C2'], []])
+  })
+
+  it('switch off an add-on whose categories are all gone, in place of offering it everywhere', () => {
+    const addons = [
+      { id: 'x', category_ids: ['gone'] },
+      { id: 'y', category_ids: ['gone', 'C1'] },
+    ]
+    expect(TovrenaCatalog.buildDraft(stored, [], addons).addons).toMatchObject([
+      { category_ids: [], is_active: false },
+      { category_ids: ['C1'], is_active: true },
     ])
   })
 })

@@ -1,0 +1,98 @@
+import { logActivity } from '../../shared/business/activity-log.ts'
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { deleteOnce } from '../../shared/business/new-rows.ts'
+import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
+import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { redraw } from '../core/views.ts'
+import { canEdit, editor, loadCatalog, newDraft } from './load.ts'
+import { photosSent, removePhotos } from './photo.ts'
+import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
+
+const ERRORS_SHOWN = 3
+const DUPLICATE = '23505'
+
+const tables: CatalogTables = {
+  put: (table, rows) => changedRows(store(table, rows)),
+  change: async (table, id, columns) => {
+    await changedRows(db.from(table).update(columns).eq('id', id).select('id'))
+  },
+  remove: (table, ids) => deleteOnce(table, ...ids),
+  putCommissions: async (rows) => {
+    await changedRows(
+      db
+        .from('service_commissions')
+        .upsert([...rows], { onConflict: 'service_id' })
+        .select('service_id'),
+    )
+  },
+  removeCommissions: async (services) => {
+    await readIn(services, (group) =>
+      db.from('service_commissions').delete().in('service_id', group).select('service_id'),
+    )
+  },
+}
+
+function store(table: CatalogTable, rows: readonly { id: string }[]) {
+  const stamped = rows.map((row) => ({ ...row, business_id: BUSINESS_ID }))
+  return db
+    .from(table)
+    .upsert(stamped as never[])
+    .select('*')
+}
+
+/** Each coming to the view begins with what is stored now. */
+export async function openCatalog(): Promise<void> {
+  if (editor.saving) return
+  editor.state = 'reading'
+  newDraft()
+  redraw()
+  editor.state = (await loadCatalog()) ? 'ready' : 'failed'
+  newDraft()
+  redraw()
+  // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
+  if (editor.state === 'ready') await saveCatalog({ quiet: true })
+}
+
+export async function saveCatalog({ quiet = false } = {}): Promise<void> {
+  if (editor.saving || !canEdit()) return
+  editor.saving = true
+  editor.error = ''
+  redraw()
+  await photosSent()
+  const { draft, baseline } = editor
+  settleSlugs(draft, baseline, CATALOG_CATEGORIES)
+  const errors = validate(draft)
+  if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
+  else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
+  editor.saving = false
+  redraw()
+}
+
+async function send(quiet: boolean): Promise<void> {
+  const { draft, baseline, photos } = editor
+  try {
+    await sendChanges(baseline, draft, tables, { quiet })
+  } catch (error) {
+    const isRead = await loadCatalog()
+    // Another Owner's console has just done the same.
+    if (quiet && isRead && (error as { code?: string }).code === DUPLICATE) return newDraft()
+    const stored = { categories: CATALOG_CATEGORIES, services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
+    const gone = isRead ? forgetDeleted(baseline, draft, stored) : []
+    const reason = gone.length
+      ? `${gone.join(', ')} was deleted on another device`
+      : messageOf(error).replace(/\.$/, '')
+    editor.error = `Could not save everything: ${reason}. Your changes are still here — fix it and save again.`
+    return
+  }
+  if (!quiet) {
+    showToast('Products & Services saved', 'success')
+    logActivity('settings', 'saved', { ref: 'Products & Services' }, 'Products & Services updated')
+  }
+  if (await loadCatalog()) {
+    const shown = new Set(CATALOG_SERVICES.map(({ image_url }) => image_url))
+    removePhotos(photos.filter((photo) => !shown.has(photo)))
+    newDraft()
+  } else editor.state = 'failed'
+}

@@ -1,0 +1,143 @@
+import { expect, it } from 'vitest'
+import { buildDraft, type CatalogDraft, type CategoryRow, diff, opCount } from '../../shared/rules/catalog.ts'
+import {
+  type Baseline,
+  type CatalogTable,
+  type CatalogTables,
+  forgetDeleted,
+  sendChanges,
+  settleSlugs,
+} from './send-changes.ts'
+
+type Stored = { id: string; [column: string]: unknown }
+
+/** A back end of three tables; the answer of the next write to `lostAnswer` gets lost after it was stored. */
+class Shelf implements CatalogTables {
+  lostAnswer: CatalogTable | null = null
+  commissions = new Map<string, number>()
+  readonly rows: Record<CatalogTable, Map<string, Stored>> = {
+    service_categories: new Map([['wash', { id: 'wash', name: 'Wash', slug: 'wash', visibility: 'public' }]]),
+    business_services: new Map(['Car', 'SUV'].map((type, at) => [type, price(type, at)])),
+    business_addons: new Map(),
+  }
+
+  async put(table: CatalogTable, rows: readonly Stored[]) {
+    for (const row of rows) this.rows[table].set(row.id, { ...this.rows[table].get(row.id), ...row })
+    this.answer(table)
+    return rows as { id: string; slug?: string }[]
+  }
+  async change(table: CatalogTable, id: string, columns: object) {
+    const row = this.rows[table].get(id)
+    if (!row) throw new Error('Nothing was changed.')
+    Object.assign(row, columns)
+    this.answer(table)
+  }
+  async remove(table: CatalogTable, ids: readonly string[]) {
+    for (const id of ids) this.rows[table].delete(id)
+    this.answer(table)
+  }
+  async putCommissions(rows: readonly { service_id: string; commission_pct: number }[]) {
+    for (const row of rows) this.commissions.set(row.service_id, row.commission_pct)
+  }
+  async removeCommissions(services: readonly string[]) {
+    for (const id of services) this.commissions.delete(id)
+  }
+
+  read(): Baseline {
+    const copy = <T>(table: CatalogTable) => [...this.rows[table].values()].map((row) => ({ ...row })) as T[]
+    return {
+      categories: copy('service_categories'),
+      services: copy('business_services'),
+      addons: copy('business_addons'),
+      commissions: [],
+    }
+  }
+  prices() {
+    return [...this.rows.business_services.values()].map((row) => `${row.package} ${row.vehicle_type} ${row.price}`)
+  }
+  private answer(table: CatalogTable) {
+    if (this.lostAnswer !== table) return
+    this.lostAnswer = null
+    throw new Error('No connection')
+  }
+}
+
+const price = (type: string, at: number) => ({
+  id: type,
+  category_id: 'wash',
+  category: 'wash',
+  package: 'Basic',
+  vehicle_type: type,
+  price: 100 + 20 * at,
+  sort_order: at,
+})
+
+function open(shelf: Shelf) {
+  const baseline = shelf.read()
+  return { baseline, draft: buildDraft(baseline.categories, baseline.services, baseline.addons, []) }
+}
+
+/** A private category Ceramic with one package for cars, and an add-on only for it. */
+function addCeramic(draft: CatalogDraft) {
+  const [wash] = draft.categories
+  const [basic] = wash!.packages
+  const row = { ...basic!.rows[0]!, id: 'gold', price: 300 }
+  const gold = { ...basic!, name: 'Gold', commissionPct: 12, rows: [row] }
+  draft.categories.push({
+    id: 'ceramic',
+    name: 'Ceramic',
+    slug: '',
+    visibility: 'private',
+    packages: [gold],
+    _fresh: true,
+  })
+  const [addon] = buildDraft([], [], [{ id: 'topper', name: 'Topper' }]).addons
+  draft.addons.push({ ...addon!, category_ids: ['ceramic'] })
+  return row
+}
+
+it('goes on after a lost answer, and keeps what another Owner has saved', async () => {
+  const shelf = new Shelf()
+  const { baseline, draft } = open(shelf)
+  await shelf.change('business_services', 'SUV', { price: 130 })
+
+  draft.categories[0]!.packages[0]!.rows[0]!.price = 110
+  const gold = addCeramic(draft)
+  settleSlugs(draft, baseline, [])
+  shelf.lostAnswer = 'business_services'
+  await expect(sendChanges(baseline, draft, shelf)).rejects.toThrow('No connection')
+  expect(baseline.categories.map(({ id }) => id)).toEqual(['wash', 'ceramic'])
+  expect(baseline.services).toHaveLength(2)
+  expect(forgetDeleted(baseline, draft, shelf.read())).toEqual([])
+
+  gold.price = 310
+  await sendChanges(baseline, draft, shelf)
+  expect(shelf.prices()).toEqual(['Basic Car 110', 'Basic SUV 130', 'Gold Car 310'])
+  expect(shelf.rows.business_addons.get('topper')).toMatchObject({ category_ids: ['ceramic'], is_active: true })
+  expect([...shelf.commissions]).toEqual([['gold', 12]])
+  expect(opCount(diff(baseline, draft))).toBe(0)
+})
+
+it('lets go of what was deleted elsewhere, but not of packages that were added to it here', async () => {
+  const shelf = new Shelf()
+  const { baseline, draft } = open(shelf)
+  const [wash] = draft.categories
+  wash!.packages[0]!.rows[0]!.price = 110
+  wash!.packages.push({ ...wash!.packages[0]!, name: 'Added', rows: [{ ...wash!.packages[0]!.rows[0]!, id: 'added' }] })
+  shelf.rows.service_categories.clear()
+  shelf.rows.business_services.clear()
+
+  expect(forgetDeleted(baseline, draft, shelf.read())).toEqual(['Basic'])
+  await sendChanges(baseline, draft, shelf)
+  expect(shelf.rows.service_categories.get('wash')).toMatchObject({ name: 'Wash', slug: 'wash' })
+  expect(shelf.prices()).toEqual(['Added Car 110'])
+})
+
+it('gives each new category a link of its own, and keeps the one that a lost answer has stored', () => {
+  const { baseline, draft } = open(new Shelf())
+  const category = { name: 'Wash', slug: 'new-category', visibility: 'public', packages: [], _fresh: true } as const
+  draft.categories.push({ ...category, id: 'a', packages: [] }, { ...category, id: 'b', packages: [] })
+  const stored: CategoryRow[] = [{ id: 'a', name: 'Wash', slug: 'wash-2' }]
+  settleSlugs(draft, baseline, stored)
+  expect(draft.categories.map(({ slug }) => slug)).toEqual(['wash', 'wash-2', 'wash-3'])
+})
