@@ -5,6 +5,7 @@ import * as activity from './activity/index.ts'
 import * as analytics from './analytics/index.ts'
 import * as bookings from './bookings/index.ts'
 import * as calendar from './calendar/index.ts'
+import * as catalog from './catalog/index.ts'
 import * as clock from './clock/index.ts'
 import { initApp } from './core/session.ts'
 import { provideView } from './core/views.ts'
@@ -47,6 +48,7 @@ discounts.install()
 shops.install()
 clock.install()
 settings.install()
+catalog.install()
 provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
 
 initApp()

@@ -48,11 +48,13 @@ export async function openCatalog(): Promise<void> {
   editor.state = 'reading'
   newDraft()
   redraw()
-  editor.state = (await loadCatalog()) ? 'ready' : 'failed'
-  newDraft()
+  if (await loadCatalog()) {
+    newDraft()
+    // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
+    await saveCatalog({ quiet: true })
+    if (editor.state === 'reading') editor.state = 'ready'
+  } else editor.state = 'failed'
   redraw()
-  // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
-  if (editor.state === 'ready') await saveCatalog({ quiet: true })
 }
 
 export async function saveCatalog({ quiet = false } = {}): Promise<void> {
@@ -60,14 +62,17 @@ export async function saveCatalog({ quiet = false } = {}): Promise<void> {
   editor.saving = true
   editor.error = ''
   redraw()
-  await photosSent()
-  const { draft, baseline } = editor
-  settleSlugs(draft, baseline, CATALOG_CATEGORIES)
-  const errors = validate(draft)
-  if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
-  else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
-  editor.saving = false
-  redraw()
+  try {
+    await photosSent()
+    const { draft, baseline } = editor
+    settleSlugs(draft, baseline, CATALOG_CATEGORIES)
+    const errors = validate(draft)
+    if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
+    else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
+  } finally {
+    editor.saving = false
+    redraw()
+  }
 }
 
 async function send(quiet: boolean): Promise<void> {

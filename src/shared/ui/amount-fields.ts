@@ -9,6 +9,7 @@ export type Typed = number | null
 
 interface AmountOptions extends LabelOptions {
   placeholder?: string
+  invalid?: boolean
   disabled?: boolean
 }
 
@@ -67,6 +68,7 @@ function amountField(kind: keyof typeof KINDS, options: FieldOfKind): TemplateRe
         maxlength="20"
         placeholder=${options.placeholder ?? text(0)}
         aria-describedby=${options.help ? `${id}-help` : nothing}
+        aria-invalid=${options.invalid ? 'true' : nothing}
         ?disabled=${options.disabled}
         @input=${(event: Event) => onInput?.(read((event.currentTarget as HTMLInputElement).value))}
         @change=${tidy}

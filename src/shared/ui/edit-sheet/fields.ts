@@ -5,6 +5,8 @@ import type { FieldControl } from './snapshot.ts'
 export interface FieldOptions {
   id: string
   label: string
+  /** For fields that explain themselves to the eye. */
+  hiddenLabel?: boolean
   value?: string | number | null
   /** The kind of input; a text input when left out. */
   type?: string
@@ -23,7 +25,7 @@ export interface FieldOptions {
 export function field(options: FieldOptions): TemplateResult {
   const { id, help } = options
   return html`<div class="fld">
-    <label for=${id}>${options.label}${options.optional ? html`<span class="es-opt"> (optional)</span>` : nothing}</label>
+    <label for=${id} class=${options.hiddenLabel ? 'sr-only' : nothing}>${options.label}${options.optional ? html`<span class="es-opt"> (optional)</span>` : nothing}</label>
     ${controlOf(options)}
     ${help ? html`<p class="fld-help" id="${id}-help">${help}</p>` : nothing}
     <p class="fld-err" id="${id}-err" role="alert"></p>

@@ -1,0 +1,101 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import type { DraftAddon } from '../../shared/rules/catalog.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { switchRow } from '../../shared/ui/switch.ts'
+import { tickBox } from '../../shared/ui/tick-box.ts'
+import { deleteMenu, edit, focusOn, priceField } from './controls.ts'
+import { canEdit, editor } from './load.ts'
+import { saleLine } from './sale-line.ts'
+
+export function addonCard(addon: DraftAddon): TemplateResult {
+  const id = `addon-${addon.id}`
+  const name = addon.name || 'New add-on'
+  const remove = edit(() => {
+    editor.draft.addons = editor.draft.addons.filter((each) => each !== addon)
+    requestAnimationFrame(() => focusOn('addon-add'))
+  })
+  return html`<section class="card cat-item" aria-label=${name}>
+    <header class="cat-name">
+      ${TovrenaEditSheet.field({
+        id: `${id}-name`,
+        label: 'Add-on name',
+        hiddenLabel: true,
+        value: addon.name,
+        attrs: { maxlength: 80, placeholder: 'Add-on name', autocomplete: 'off' },
+        onInput: edit((text) => {
+          addon.name = text
+        }),
+      })}
+      ${canEdit() ? deleteMenu(name, 'Delete add-on', { onDelete: remove }) : nothing}
+    </header>
+    <div class="es-grid2">
+      ${priceField({
+        id: `${id}-price`,
+        label: 'Price',
+        price: addon.price,
+        onInput: edit((price) => {
+          addon.price = price
+        }),
+      })}
+      ${TovrenaEditSheet.field({
+        id: `${id}-group`,
+        label: 'Group',
+        value: addon.category,
+        options: [
+          ['interior', 'Interior'],
+          ['exterior', 'Exterior'],
+        ],
+        onInput: edit((group) => {
+          addon.category = group
+        }),
+      })}
+    </div>
+    ${saleLine(addon, addon.price, id, addon.name || 'Add-on')}
+    <div>
+      ${flag(addon, 'price_varies', `${id}-varies`, 'Price varies')}
+      ${flag(addon, 'is_active', `${id}-active`, 'Bookable online')}
+      ${flag(addon, 'taxable', `${id}-taxable`, 'Taxable')}
+    </div>
+    ${TovrenaEditSheet.field({
+      id: `${id}-description`,
+      label: 'Description',
+      tag: 'textarea',
+      value: addon.description,
+      attrs: { rows: 3, maxlength: 1000 },
+      onInput: edit((text) => {
+        addon.description = text
+      }),
+    })}
+    ${showsWith(addon)}
+  </section>`
+}
+
+const flag = (addon: DraftAddon, key: 'price_varies' | 'is_active' | 'taxable', id: string, label: string) =>
+  switchRow({
+    id,
+    label,
+    checked: addon[key],
+    onChange: edit((on) => {
+      addon[key] = on
+    }),
+  })
+
+const showsWith = (addon: DraftAddon) => html`<fieldset class="cat-shows">
+  <legend class="fld-label">Shows with</legend>
+  ${tickBox({
+    label: 'All categories',
+    checked: !addon.category_ids.length,
+    onChange: edit(() => {
+      addon.category_ids = []
+    }),
+  })}
+  ${editor.draft.categories.map(({ id, name }) =>
+    tickBox({
+      label: name || 'New category',
+      checked: addon.category_ids.includes(id),
+      onChange: edit((on) => {
+        addon.category_ids = on ? [...addon.category_ids, id] : addon.category_ids.filter((each) => each !== id)
+      }),
+    }),
+  )}
+</fieldset>`

@@ -1,0 +1,106 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import { BUSINESS_ID } from '../../shared/business/backend.ts'
+import { VEHICLE_TYPES } from '../../shared/business/store.ts'
+import type { DraftCategory, DraftPackage, Visibility } from '../../shared/rules/catalog.ts'
+import { bookingUrl } from '../../shared/rules/prefs-shop.ts'
+import { copyAndTell } from '../../shared/ui/copy-button.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { segmented } from '../../shared/ui/segmented.ts'
+import { deleteMenu, edit, focusOn } from './controls.ts'
+import { addPackage, moveCategory, removeCategory } from './edits.ts'
+import { canEdit, editor } from './load.ts'
+import { packageCard } from './package-card.ts'
+
+const VISIBILITIES: Record<Visibility, { label: string; help: string }> = {
+  public: { label: 'Public', help: 'Shown on your booking page.' },
+  private: { label: 'Private', help: "Only customers with this category's link can book it." },
+  hidden: { label: 'Hidden', help: 'Not online — only you and your team can use it.' },
+}
+
+export function categoryCard(category: DraftCategory, packages: readonly DraftPackage[]): TemplateResult {
+  const id = `cat-${category.id}`
+  const name = category.name || 'New category'
+  const count = category.packages.length
+  const remove = edit(() => {
+    removeCategory(editor.draft, category)
+    requestAnimationFrame(() => focusOn('cat-add'))
+  })
+  const add = edit(() => {
+    const pack = addPackage(category, VEHICLE_TYPES)
+    requestAnimationFrame(() => focusOn(`pkg-${pack.key}-name`))
+  })
+  return html`<section class="card cat-card" aria-label=${name}>
+    <header class="cat-name cat-head">
+      ${TovrenaEditSheet.field({
+        id: `${id}-name`,
+        label: 'Category name',
+        hiddenLabel: true,
+        value: category.name,
+        attrs: { maxlength: 60, placeholder: 'Category name', autocomplete: 'off' },
+        onInput: edit((text) => {
+          category.name = text
+        }),
+      })}
+      ${
+        canEdit()
+          ? html`${moveButton(category, name, -1)}${moveButton(category, name, 1)}
+            ${deleteMenu(name, 'Delete category', {
+              title: count ? `Delete “${name}” and its ${count} ${count === 1 ? 'package' : 'packages'}?` : undefined,
+              onDelete: remove,
+            })}`
+          : nothing
+      }
+    </header>
+    <div class="cat-visibility">
+      ${segmented({
+        label: `Online visibility of ${name}`,
+        value: category.visibility,
+        segments: Object.entries(VISIBILITIES).map(([value, { label }]) => ({ value: value as Visibility, label })),
+        onPick: edit((visibility) => {
+          category.visibility = visibility
+        }),
+      })}
+      <p class="fld-help">${VISIBILITIES[category.visibility].help}${privateLink(category)}</p>
+    </div>
+    <div class="cat-packages">
+      ${repeat(
+        packages,
+        (pack) => pack.key,
+        (pack) => packageCard(category, pack),
+      )}
+    </div>
+    ${canEdit() ? html`<button type="button" class="btn" id="${id}-add" @click=${add}>${icon('plus')}Add package</button>` : nothing}
+  </section>`
+}
+
+function privateLink({ id, slug, visibility }: DraftCategory) {
+  if (visibility !== 'private' || !canEdit()) return nothing
+  if (!editor.baseline.categories.some((stored) => stored.id === id)) return ' Save to get its link.'
+  const link = `${bookingUrl(BUSINESS_ID)}&cat=${encodeURIComponent(slug)}`
+  return html`<button type="button" class="btn btn-text" @click=${() => copyAndTell(link, 'link', 'Private link copied')}>
+    ${icon('copy')}Copy link
+  </button>`
+}
+
+function moveButton(category: DraftCategory, name: string, by: 1 | -1): TemplateResult {
+  const { categories } = editor.draft
+  const direction = by < 0 ? 'up' : 'down'
+  const id = `cat-${category.id}-${direction}`
+  const move = edit(() => {
+    moveCategory(editor.draft, category, by)
+    // Elements that change places lose the focus.
+    requestAnimationFrame(() => focusOn(id))
+  })
+  return html`<button
+    type="button"
+    class="btn btn-icon"
+    id=${id}
+    aria-label="Move ${name} ${direction}"
+    ?disabled=${!(categories.indexOf(category) + by in categories)}
+    @click=${move}
+  >
+    ${icon(by < 0 ? 'chevu' : 'chev')}
+  </button>`
+}

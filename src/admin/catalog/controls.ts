@@ -1,0 +1,76 @@
+import type { TemplateResult } from 'lit-html'
+import { formatDuration } from '../../shared/rules/job.ts'
+import { moneyField } from '../../shared/ui/amount-fields.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import type { LabelOptions } from '../../shared/ui/labelled.ts'
+import { menuButton } from '../../shared/ui/menu-button.ts'
+import { redraw } from '../core/views.ts'
+
+/** Every change of the draft is shown at once: the bar for saving, sales and names follow while people type. */
+export const edit =
+  <Args extends unknown[]>(change: (...args: Args) => unknown) =>
+  (...args: Args): void => {
+    change(...args)
+    redraw()
+  }
+
+export function focusOn(id: string): void {
+  const target = document.getElementById(id)
+  target?.focus()
+  if (target instanceof HTMLInputElement) target.select()
+}
+
+interface PriceFieldOptions extends LabelOptions {
+  price: number | ''
+  placeholder?: string
+  invalid?: boolean
+  onInput: (price: number | '') => void
+}
+
+export const priceField = ({ price, onInput, ...options }: PriceFieldOptions): TemplateResult =>
+  moneyField({
+    ...options,
+    cents: price === '' ? null : Math.round(price * 100),
+    onInput: (cents) => onInput(cents === null ? '' : cents / 100),
+  })
+
+const DURATIONS = [30, 45, 60, 90, 120, 150, 180, 210, 240, 300, 360, 420, 480]
+
+interface DurationFieldOptions {
+  id: string
+  label: string
+  hiddenLabel?: boolean
+  minutes: number | null
+  /** What no choice means. */
+  none: string
+  onPick: (minutes: number | null) => void
+}
+
+export function durationField({ minutes, none, onPick, ...options }: DurationFieldOptions): TemplateResult {
+  const choices = minutes === null || DURATIONS.includes(minutes) ? DURATIONS : [...DURATIONS, minutes]
+  return TovrenaEditSheet.field({
+    ...options,
+    value: minutes ?? '',
+    options: [['', none], ...choices.map((each) => [String(each), formatDuration(each)] as const)],
+    onInput: (value) => onPick(Number(value) || null),
+  })
+}
+
+/** Asks before it deletes, although nothing is lost before the save. */
+export function deleteMenu(
+  name: string,
+  label: string,
+  { title = `Delete “${name}”?`, onDelete }: { title?: string; onDelete: () => void },
+): TemplateResult {
+  const ask = async () => {
+    const message = 'This happens when you save the catalog.'
+    if (await TovrenaEditSheet.confirm({ title, message, confirmLabel: label, danger: true })) onDelete()
+  }
+  return menuButton({
+    className: 'btn-icon',
+    content: icon('more'),
+    label: `More actions for ${name}`,
+    items: [{ label, icon: 'trash', danger: true, onPick: ask }],
+  })
+}

@@ -1,0 +1,112 @@
+import './catalog.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+import type { DraftCategory } from '../../shared/rules/catalog.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
+import { pageHead } from '../../shared/ui/page-head.ts'
+import { saveBar } from '../../shared/ui/save-bar.ts'
+import { searchField } from '../../shared/ui/search-field.ts'
+import type { View } from '../core/views.ts'
+import { addonCard } from './addon-card.ts'
+import { categoryCard } from './category-card.ts'
+import { edit, focusOn } from './controls.ts'
+import { addAddon, addCategory } from './edits.ts'
+import { canEdit, editor, isDirty, newDraft } from './load.ts'
+import { openCatalog, saveCatalog } from './save.ts'
+
+/** What the business sells: the Owner changes it, a Manager reads it. */
+export const productsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => void openCatalog(),
+}
+
+const search = edit((query: string) => {
+  editor.query = query
+})
+
+function view(): TemplateResult {
+  const { state, saving, draft, error } = editor
+  const isLocked = !canEdit() || state === 'failed'
+  const query = editor.query.trim().toLowerCase()
+  const addons = draft.addons.filter(({ name, description }) => contains(query, name, description))
+  return html`${pageHead({
+    title: 'Products & Services',
+    actions: isLocked ? undefined : addButton('cat-add', 'Add category', newCategory, 'btn-primary'),
+    filters: searchField({
+      label: 'Search products and services',
+      placeholder: 'Search packages and add-ons',
+      value: editor.query,
+      onInput: search,
+    }),
+  })}
+    ${
+      state === 'failed'
+        ? noticeBar({
+            tone: 'warn',
+            text: 'The catalog could not be read, so it cannot be changed now.',
+            action: { label: 'Try again', onPress: openCatalog },
+          })
+        : nothing
+    }
+    <p class="cat-intro">
+      Categories decide what customers see online: <b>Public</b> shows on your booking page, <b>Private</b> only opens
+      with its own link, <b>Hidden</b> is only for you and your team.
+    </p>
+    <fieldset class="cat-editor" ?disabled=${isLocked} ?inert=${saving || state === 'reading'}>
+      ${repeat(
+        draft.categories.filter((category) => isFound(query, category)),
+        (category) => category.id,
+        (category) => categoryCard(category, packagesFound(query, category)),
+      )}
+      ${draft.categories.length ? nothing : noCategories()}
+      <header class="cat-addons-head">
+        <h2>Add-ons</h2>
+        ${isLocked ? nothing : addButton('addon-add', 'Add add-on', newAddon)}
+      </header>
+      ${
+        addons.length
+          ? html`<div class="cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
+          : html`<p class="cat-intro">No add-ons yet.</p>`
+      }
+    </fieldset>
+    ${saveBar({
+      isChanged: state === 'ready' && (saving || isDirty()),
+      error,
+      saveLabel: 'Save catalog',
+      onSave: () => saveCatalog(),
+      onDiscard: edit(newDraft),
+    })}`
+}
+
+const noCategories = () =>
+  emptyState({
+    icon: 'products',
+    title: 'No categories yet.',
+    hint: 'Add your first one — for example "Full Detail" or "Interior Only".',
+  })
+
+const addButton = (id: string, label: string, onPress: () => void, className = '') =>
+  html`<button type="button" class="btn ${className}" id=${id} @click=${onPress}>${icon('plus')}${label}</button>`
+
+/** A search would hide what is new. */
+const newCategory = edit(() => {
+  editor.query = ''
+  const { id } = addCategory(editor.draft)
+  requestAnimationFrame(() => focusOn(`cat-${id}-name`))
+})
+
+const newAddon = edit(() => {
+  editor.query = ''
+  const { id } = addAddon(editor.draft)
+  requestAnimationFrame(() => focusOn(`addon-${id}-name`))
+})
+
+const contains = (query: string, ...texts: string[]) => texts.join(' ').toLowerCase().includes(query)
+
+const packagesFound = (query: string, category: DraftCategory) =>
+  category.packages.filter((pack) => contains(query, category.name, pack.name, pack.description))
+
+const isFound = (query: string, category: DraftCategory) =>
+  contains(query, category.name) || packagesFound(query, category).length > 0

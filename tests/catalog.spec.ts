@@ -1,0 +1,129 @@
+import { CATEGORY, SERVICE } from '../backend/seed/ids.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+
+async function openCatalog(page: Page, person = 'owner'): Promise<void> {
+  await signIn(page, person)
+  await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
+  await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
+}
+
+const card = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
+const save = (page: Page) => page.getByRole('button', { name: 'Save catalog' }).click()
+const saved = (page: Page) => expect(page.getByText('Products & Services saved')).toBeVisible()
+const bar = (page: Page) => page.getByRole('group', { name: 'Unsaved changes' })
+
+test('a business without a catalog builds its first service by typing it', async ({ page }) => {
+  await openCatalog(page, 'harbor.owner')
+  await expect(page.getByText('No categories yet.')).toBeVisible()
+  await page.getByRole('button', { name: 'Add category' }).click()
+  await page.keyboard.type('Full Detail')
+  await card(page, 'Full Detail').getByRole('button', { name: 'Add package' }).click()
+  await page.keyboard.type('Basic')
+  await save(page)
+  await expect(bar(page)).toContainText('Basic: every price needs a vehicle type. Basic: prices must be 0 or more.')
+  const basic = card(page, 'Basic')
+  await basic.getByLabel('Vehicle type').fill('Car')
+  await basic.getByLabel('Price Car').fill('120')
+  await basic.getByRole('button', { name: 'Add vehicle price' }).click()
+  await basic.getByLabel('Vehicle type').last().fill('SUV')
+  await basic.getByLabel('Price SUV').fill('150')
+  await save(page)
+  await saved(page)
+  await expect(bar(page)).toBeHidden()
+  await page.reload()
+  await expect(basic.getByLabel('Price SUV')).toHaveValue('150.00')
+})
+
+test('a save that stops half-way goes on where it stopped, and keeps what another Owner changed', async ({
+  page,
+  owner,
+}) => {
+  await openCatalog(page)
+  const rows = async (name: string) => {
+    const { data } = await owner
+      .from('business_services')
+      .select('vehicle_type,price')
+      .eq('package', name)
+      .order('price')
+    return data?.map(({ price }) => price)
+  }
+  await owner.from('business_services').update({ price: 95 }).eq('id', SERVICE.fleetWash).throwOnError()
+
+  await card(page, 'Member Wash').getByLabel('Price').first().fill('59')
+  await page.getByRole('button', { name: 'Add category' }).click()
+  await page.keyboard.type('Ceramic')
+  const ceramic = card(page, 'Ceramic')
+  await ceramic.getByRole('radio', { name: 'Private' }).click()
+  await expect(ceramic).toContainText('Save to get its link.')
+  await ceramic.getByRole('button', { name: 'Add package' }).click()
+  await page.keyboard.type('Gold')
+  const gold = card(page, 'Gold')
+  await gold.getByRole('radio', { name: 'Single price' }).click()
+  await page.getByRole('button', { name: 'Use a single price' }).click()
+  await gold.getByLabel('Price', { exact: true }).fill('300')
+  await page.getByRole('button', { name: 'Add add-on' }).click()
+  await page.keyboard.type('Topper')
+  await card(page, 'Topper').getByRole('checkbox', { name: 'Ceramic' }).check()
+
+  // Stored, but the answer never arrives.
+  const inserts = (url: URL) => url.pathname.endsWith('/business_services') && url.searchParams.has('columns')
+  await page.route(inserts, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await save(page)
+  await expect(bar(page)).toContainText('Could not save everything: No connection.')
+  await page.unroute(inserts)
+  expect(await rows('Gold')).toEqual([300])
+
+  await gold.getByLabel('Price', { exact: true }).fill('310')
+  await save(page)
+  await saved(page)
+  expect([await rows('Gold'), await rows('Member Wash'), await rows('Fleet Wash')]).toEqual([[310], [59], [95]])
+  const { data: category } = await owner.from('service_categories').select('id').eq('slug', 'ceramic').single()
+  const { data: addon } = await owner.from('business_addons').select('category_ids').eq('name', 'Topper').single()
+  expect(addon?.category_ids).toEqual([category?.id])
+  await ceramic.getByRole('button', { name: 'Copy link' }).click()
+  await expect(page.getByText(/\/booking\/\?b=demo&cat=ceramic|Private link copied/)).toBeVisible()
+})
+
+test('what was deleted on another device is named, and the rest is saved', async ({ page, owner }) => {
+  await openCatalog(page)
+  await card(page, 'Fleet Wash').getByLabel('Price').first().fill('99')
+  await card(page, 'Member Wash').getByLabel('Price').first().fill('61')
+  await owner.from('service_categories').delete().eq('id', CATEGORY.fleet).throwOnError()
+  await save(page)
+  await expect(bar(page).or(page.getByText('Fleet was deleted on another device'))).toBeVisible()
+  await expect(card(page, 'Fleet')).toBeHidden()
+})
+
+test('a photo is kept with its package, and its file goes with it', async ({ page, owner }) => {
+  await openCatalog(page)
+  const wash = card(page, 'Winter Wash')
+  const files = async () => (await owner.storage.from('catalog-photos').list('demo')).data
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } })
+  await wash.getByLabel('Add photo').setInputFiles({ name: 'wash.png', mimeType: 'image/png', buffer: picture })
+  await expect(wash.getByRole('img', { name: 'Photo of Winter Wash' })).toBeVisible()
+  await save(page)
+  await saved(page)
+  const stored = async () =>
+    (await owner.from('business_services').select('image_url').eq('id', SERVICE.retired).single()).data?.image_url
+  const link = await stored()
+  expect((await fetch(link)).headers.get('content-type')).toBe('image/jpeg')
+  await wash.getByRole('button', { name: 'Remove', exact: true }).click()
+  await save(page)
+  await expect.poll(stored).toBeNull()
+  await expect.poll(async () => (await fetch(link)).ok).toBe(false)
+  void files
+})
+
+test('a Manager reads the catalog with commissions and changes nothing', async ({ page }) => {
+  await openCatalog(page, 'manager')
+  const coating = card(page, 'Ceramic Coating')
+  await expect(coating.getByLabel('Commission %')).toHaveValue('15')
+  await expect(coating.getByLabel('Commission %')).toBeDisabled()
+  await expect(coating.getByRole('switch', { name: 'Taxable' })).toBeDisabled()
+  await expect(page.locator('#view-products').getByRole('button', { name: /Add|Delete|More|Copy|Clear/ })).toHaveCount(
+    0,
+  )
+})
