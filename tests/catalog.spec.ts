@@ -49,7 +49,7 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   }
   await owner.from('business_services').update({ price: 95 }).eq('id', SERVICE.fleetWash).throwOnError()
 
-  await card(page, 'Member Wash').getByLabel('Price').first().fill('59')
+  await card(page, 'Member Wash').getByLabel('Price', { exact: true }).fill('59')
   await page.getByRole('button', { name: 'Add category' }).click()
   await page.keyboard.type('Ceramic')
   const ceramic = card(page, 'Ceramic')
@@ -89,18 +89,21 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
 
 test('what was deleted on another device is named, and the rest is saved', async ({ page, owner }) => {
   await openCatalog(page)
-  await card(page, 'Fleet Wash').getByLabel('Price').first().fill('99')
-  await card(page, 'Member Wash').getByLabel('Price').first().fill('61')
+  await card(page, 'Fleet Wash').getByLabel('Price', { exact: true }).fill('99')
+  await card(page, 'Member Wash').getByLabel('Price', { exact: true }).fill('61')
   await owner.from('service_categories').delete().eq('id', CATEGORY.fleet).throwOnError()
   await save(page)
-  await expect(bar(page).or(page.getByText('Fleet was deleted on another device'))).toBeVisible()
+  await expect(bar(page)).toContainText('Fleet was deleted on another device')
   await expect(card(page, 'Fleet')).toBeHidden()
+  await save(page)
+  await expect(bar(page)).toBeHidden()
+  const { data } = await owner.from('business_services').select('price').eq('id', SERVICE.memberWash).single()
+  expect(data?.price).toBe(61)
 })
 
 test('a photo is kept with its package, and its file goes with it', async ({ page, owner }) => {
   await openCatalog(page)
   const wash = card(page, 'Winter Wash')
-  const files = async () => (await owner.storage.from('catalog-photos').list('demo')).data
   const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } })
   await wash.getByLabel('Add photo').setInputFiles({ name: 'wash.png', mimeType: 'image/png', buffer: picture })
   await expect(wash.getByRole('img', { name: 'Photo of Winter Wash' })).toBeVisible()
@@ -114,7 +117,6 @@ test('a photo is kept with its package, and its file goes with it', async ({ pag
   await save(page)
   await expect.poll(stored).toBeNull()
   await expect.poll(async () => (await fetch(link)).ok).toBe(false)
-  void files
 })
 
 test('a Manager reads the catalog with commissions and changes nothing', async ({ page }) => {

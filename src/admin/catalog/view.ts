@@ -72,7 +72,7 @@ function view(): TemplateResult {
       }
     </fieldset>
     ${saveBar({
-      isChanged: state === 'ready' && (saving || isDirty()),
+      isChanged: state === 'ready' && (saving || Boolean(error) || isDirty()),
       error,
       saveLabel: 'Save catalog',
       onSave: () => saveCatalog(),
