@@ -129,3 +129,25 @@ test('a Manager reads the catalog with commissions and changes nothing', async (
     0,
   )
 })
+
+test('the Owner sets up what online booking sells; a Manager sees it', async ({ page, owner, otherDevice }) => {
+  await openCatalog(page)
+  await page.getByRole('button', { name: 'Add gift card' }).click()
+  const form = page.getByRole('dialog', { name: 'New gift card for sale' })
+  await form.getByLabel('Name').fill('Any wash')
+  await form.getByLabel('Amounts to choose from').fill('$20, 40 0.5')
+  await form.getByRole('switch', { name: 'Let customers type any amount' }).click()
+  await form.getByRole('button', { name: 'Save gift card' }).click()
+  await expect(form.getByText('Amounts must be between $1 and $10,000, separated by commas.')).toBeVisible()
+  await form.getByLabel('Amounts to choose from').fill('$20, 40')
+  await form.getByRole('button', { name: 'Save gift card' }).click()
+  await expect(page.getByText('Gift Cards · $20, $40 · any amount $25–$500')).toBeVisible()
+  const { data } = await owner.from('service_categories').select('slug').eq('name', 'Gift Cards')
+  expect(data).toEqual([{ slug: 'gift-cards' }])
+  await expect(card(page, 'Gift Cards')).toBeVisible()
+
+  const other = await otherDevice()
+  await openCatalog(other, 'manager')
+  await expect(other.getByText('Any wash')).toBeVisible()
+  await expect(other.getByRole('button', { name: /^(Add gift card|Edit|Delete)$/ })).toHaveCount(0)
+})

@@ -128,30 +128,6 @@ test('a card bought online is told at once, refunded and voided', async ({ page,
   await expect(alerts).toHaveCount(0)
 })
 
-test('the Owner sets up what online booking sells; a Manager sees it', async ({ page, owner, otherDevice }) => {
-  await openGiftCards(page)
-  await page.getByRole('tab', { name: 'For sale online' }).click()
-  await page.getByRole('button', { name: 'Add gift card' }).click()
-  const form = sheet(page, 'New gift card for sale')
-  await form.getByLabel('Name').fill('Any wash')
-  await form.getByLabel('Amounts to choose from').fill('$20, 40 0.5')
-  await form.getByRole('switch', { name: 'Let customers type any amount' }).click()
-  await form.getByRole('button', { name: 'Save gift card' }).click()
-  await expect(form.getByText('Amounts must be between $1 and $10,000, separated by commas.')).toBeVisible()
-  await form.getByLabel('Amounts to choose from').fill('$20, 40')
-  await form.getByRole('button', { name: 'Save gift card' }).click()
-  await expect(page.getByText('Gift Cards · $20, $40 · any amount $25–$500')).toBeVisible()
-  const { data } = await owner.from('service_categories').select('slug').eq('name', 'Gift Cards')
-  expect(data).toEqual([{ slug: 'gift-cards' }])
-
-  const other = await otherDevice()
-  await signIn(other, 'manager')
-  await other.getByRole('button', { name: 'eGift Cards' }).click()
-  await other.getByRole('tab', { name: 'For sale online' }).click()
-  await expect(other.getByText('Any wash')).toBeVisible()
-  await expect(other.getByRole('button', { name: /^(Add gift card|Edit|Delete)$/ })).toHaveCount(0)
-})
-
 test('a card is downloaded as a picture', async ({ page }) => {
   await openGiftCards(page)
   const download = page.waitForEvent('download')

@@ -13,13 +13,17 @@ import { addonCard } from './addon-card.ts'
 import { categoryCard } from './category-card.ts'
 import { edit, focusOn } from './controls.ts'
 import { addAddon, addCategory } from './edits.ts'
+import { giftCardsForSale, products } from './gift-cards-for-sale.ts'
 import { canEdit, editor, isDirty, newDraft } from './load.ts'
 import { openCatalog, saveCatalog } from './save.ts'
 
 /** What the business sells: the Owner changes it, a Manager reads it. */
 export const productsView: View = {
   draw: (host) => render(view(), host),
-  opened: () => void openCatalog(),
+  opened: () => {
+    void openCatalog()
+    void products.readFirst()
+  },
 }
 
 const search = edit((query: string) => {
@@ -71,6 +75,7 @@ function view(): TemplateResult {
           : html`<p class="cat-intro">No add-ons yet.</p>`
       }
     </fieldset>
+    ${giftCardsForSale()}
     ${saveBar({
       isChanged: state === 'ready' && (saving || Boolean(error) || isDirty()),
       error,

@@ -34,7 +34,7 @@ export function openGiftCardForm(card?: GiftCard): void {
     saveLabel: card ? 'Save' : 'Create eGift Card',
     className: 'gc-sheet',
     body: () => html`
-      ${card ? '' : html`<p class="fld-help">Use this to give a card without charging. To sell cards, see “For sale online”.</p>`} ${customerField()}
+      ${card ? '' : html`<p class="fld-help">Use this to give a card without charging. To sell cards online, see Products & Services.</p>`} ${customerField()}
       ${TovrenaEditSheet.field({
         id: 'gc-name',
         label: 'Name',

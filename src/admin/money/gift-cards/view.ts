@@ -17,30 +17,27 @@ import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { searchField } from '../../../shared/ui/search-field.ts'
 import { showMore } from '../../../shared/ui/show-more.ts'
-import { tabs } from '../../../shared/ui/tabs.ts'
 import { redraw, type View } from '../../core/views.ts'
 import { cards, type GiftCard, statusOf } from './cards.ts'
 import { openCard } from './details.ts'
-import { giftCardsForSale, products } from './for-sale.ts'
 import { openGiftCardForm } from './form.ts'
 import { cardMenu } from './menu.ts'
 import { giftPicture, pictureOf } from './picture.ts'
 import { TONES } from './tones.ts'
 
-/** All gift cards with what is left on them, and those that customers can buy online. */
+/** All gift cards with what is left on them. */
 export const giftCardsView: View = {
   draw: (host) => render(view(), host),
   opened: () => {
     list.length = PAGE
     void cards.readFirst()
-    void products.readFirst()
   },
 }
 
 /** Rows drawn at first, and whenever somebody comes to their end. */
 const PAGE = 30
 
-const list = { tab: 'cards' as 'cards' | 'sale', query: '', status: 'all' as GiftCardStatus | 'all', length: PAGE }
+const list = { query: '', status: 'all' as GiftCardStatus | 'all', length: PAGE }
 
 /** A changed list is read from its top. */
 function change(choice: Partial<typeof list>): void {
@@ -59,30 +56,14 @@ function view(): TemplateResult {
   const add = html`<button type="button" class="btn btn-primary" id="gc-add" @click=${() => openGiftCardForm()}>
     ${icon('plus')}Add
   </button>`
-  return html`${pageHead({
-    title: 'eGift Cards',
-    actions: list.tab === 'cards' && canDo('giftcards', 'create') ? add : undefined,
-  })}
-  ${tabs({
-    label: 'eGift Cards',
-    panel: 'gc-panel',
-    value: list.tab,
-    onPick: (tab) => change({ tab }),
-    tabs: [
-      { value: 'cards', label: 'Cards' },
-      { value: 'sale', label: 'For sale online' },
-    ],
-  })}
-    <div id="gc-panel" role="tabpanel" aria-label=${list.tab === 'cards' ? 'Cards' : 'For sale online'}>
-      ${list.tab === 'cards' ? cardsTab() : giftCardsForSale()}
-    </div>`
-}
-
-function cardsTab(): TemplateResult {
   const today = TovrenaTZ.today()
   const found = filterGiftCards(cards.rows, { query: list.query }, today)
   const counts = countGiftCards(found, today)
-  return html`<div class="toolbar page-filters gc-tools">
+  return html`${pageHead({
+    title: 'eGift Cards',
+    actions: canDo('giftcards', 'create') ? add : undefined,
+  })}
+    <div class="toolbar page-filters gc-tools">
       ${searchField({
         id: 'gc-search',
         label: 'Search gift cards',

@@ -1,21 +1,23 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { db } from '../../../shared/business/backend.ts'
-import { deleteOnce } from '../../../shared/business/new-rows.ts'
-import { OwnRows } from '../../../shared/business/own-rows.ts'
-import { isOwnerRole } from '../../../shared/business/person.ts'
-import type { Row } from '../../../shared/platform/database.ts'
-import { messageOf, readAll, rowsOf } from '../../../shared/platform/rows.ts'
-import { productPrices } from '../../../shared/rules/gift-product.ts'
-import { badge } from '../../../shared/ui/badge.ts'
-import { card } from '../../../shared/ui/card.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { emptyState } from '../../../shared/ui/empty-state.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { placeholderRows } from '../../../shared/ui/placeholder.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
-import { redraw } from '../../core/views.ts'
-import { openProductForm } from './product-form.ts'
+import { db } from '../../shared/business/backend.ts'
+import { deleteOnce } from '../../shared/business/new-rows.ts'
+import { OwnRows } from '../../shared/business/own-rows.ts'
+import { isOwnerRole } from '../../shared/business/person.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import { productPrices } from '../../shared/rules/gift-product.ts'
+import { badge } from '../../shared/ui/badge.ts'
+import { card } from '../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { emptyState } from '../../shared/ui/empty-state.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { placeholderRows } from '../../shared/ui/placeholder.ts'
+import { row, rows } from '../../shared/ui/row.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import { redraw } from '../core/views.ts'
+import { openProductForm } from './gift-card-form.ts'
+import { isDirty } from './load.ts'
+import { openCatalog } from './save.ts'
 
 export type Product = Row<'gift_card_products'>
 export type Category = Pick<Row<'service_categories'>, 'id' | 'name' | 'slug' | 'visibility'>
@@ -74,7 +76,13 @@ function productRow(product: Product): TemplateResult {
 }
 
 const edit = (product?: Product) =>
-  openProductForm({ product, categories, place: products.rows.length, onSaved: products.readFirst })
+  openProductForm({ product, categories, place: products.rows.length, onSaved: readAgain })
+
+/** The form may have made a category; what is being edited above must not be lost for it. */
+function readAgain(): void {
+  void products.readFirst()
+  if (!isDirty()) void openCatalog()
+}
 
 async function remove({ id }: Product): Promise<void> {
   const sure = await TovrenaEditSheet.confirm({

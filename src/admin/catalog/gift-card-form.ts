@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit-html'
-import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
-import { insertOnce } from '../../../shared/business/new-rows.ts'
-import { changedRows } from '../../../shared/platform/rows.ts'
-import { uniqueSlug } from '../../../shared/rules/catalog-names.ts'
-import { toCents } from '../../../shared/rules/cents.ts'
-import { checkGiftProduct, typedAmounts } from '../../../shared/rules/gift-product.ts'
-import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
-import type { Category, Product } from './for-sale.ts'
+import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { insertOnce } from '../../shared/business/new-rows.ts'
+import { changedRows } from '../../shared/platform/rows.ts'
+import { uniqueSlug } from '../../shared/rules/catalog-names.ts'
+import { toCents } from '../../shared/rules/cents.ts'
+import { checkGiftProduct, typedAmounts } from '../../shared/rules/gift-product.ts'
+import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
+import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { showToast } from '../../shared/ui/toast.ts'
+import type { Category, Product } from './gift-cards-for-sale.ts'
 
 interface Options {
   /** A new one when left out. */
@@ -81,7 +81,7 @@ export function openProductForm({ product, categories, place, onSaved }: Options
           sheet.redraw()
         },
       })}
-      ${form.allowCustom ? html`<div class="gc-limits">${limit('min', 'Minimum')} ${limit('max', 'Maximum')}</div>` : nothing}
+      ${form.allowCustom ? html`<div class="es-grid2">${limit('min', 'Minimum')} ${limit('max', 'Maximum')}</div>` : nothing}
       ${TovrenaEditSheet.switchRow({
         id: 'gcp-active',
         label: 'Available online',
