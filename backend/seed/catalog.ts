@@ -1,5 +1,6 @@
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES } from '../../src/shared/platform/demo-tenant.ts'
 import { ADDON, CATEGORY, GIFT_PRODUCT, SERVICE, SHOP, seedId } from './ids.ts'
+import { drawnPhoto } from './photo.ts'
 import { PLACES, type PlaceName } from './places.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 
@@ -21,12 +22,35 @@ export interface CatalogEntry {
   minutes: number | null
 }
 
-const demoServices = DEMO_SERVICES.map((service, index) => ({
-  ...service,
-  id: seedId(7, 101 + index),
-  category_id: CATEGORY[service.category as keyof typeof CATEGORY],
-  sort_order: index,
-}))
+export const VEHICLE_TYPES = ['Cars/Sedans', 'Mid-Size/Compact SUVs', 'Small Trucks', 'Minivans', 'Large SUVs/Trucks']
+
+const ABOUT: Record<string, { description: string; photo: string }> = {
+  essential: {
+    description: '• Hand wash and dry\n• Wheels & tires\n• Vacuum\n• Windows in and out',
+    photo: `${DEMO_ID}/essential.png`,
+  },
+  premium: {
+    description: '• Everything in Essential\n• Clay bar and wax\n• Seats and carpets shampooed',
+    photo: `${DEMO_ID}/premium.png`,
+  },
+}
+
+/** Every package in the business's own vehicle types, whatever the built-in prices call them. */
+const demoServices = DEMO_SERVICES.flatMap((service, index) => {
+  const first = DEMO_SERVICES.findIndex((each) => each.package === service.package)
+  const vehicle_type = VEHICLE_TYPES[index - first]
+  if (!vehicle_type) return []
+  const about = ABOUT[service.package]
+  return {
+    ...service,
+    vehicle_type,
+    id: seedId(7, 101 + index),
+    category_id: CATEGORY[service.category as keyof typeof CATEGORY],
+    description: about?.description ?? service.description,
+    image_url: about ? `/storage/v1/object/public/catalog-photos/${about.photo}` : null,
+    sort_order: index,
+  }
+})
 
 const demoAddons = DEMO_ADDONS.map((addon, index) => ({
   ...addon,
@@ -113,6 +137,17 @@ export async function seedCatalog(db: Database, calendar: Calendar): Promise<voi
       slug: key,
       visibility,
       sort_order,
+    })),
+  )
+  const bytes = `\\x${drawnPhoto().toString('hex')}`
+  await insert(
+    db,
+    'storage.objects',
+    Object.values(ABOUT).map(({ photo }) => ({
+      bucket: 'catalog-photos',
+      path: photo,
+      content_type: 'image/png',
+      bytes,
     })),
   )
   await insert(db, 'business_services', [

@@ -279,7 +279,7 @@ const SETTLED_JOBS: Plan[] = [
     hour: 15,
     status: 'Completed',
     people: ['contractor'],
-    lines: [service('waltTruck', 'interior', 'Large Truck')],
+    lines: [service('waltTruck', 'interior', LARGE)],
   },
   {
     id: JOB.partlyRefunded,
@@ -300,10 +300,10 @@ const ROUTINE: [customer: keyof typeof CUSTOMER, line: Line][] = [
   ['marcus', service('marcusTruck', 'premium', 'Small Trucks')],
   ['siobhan', service('siobhanHatch', 'essential', SEDAN)],
   ['imani', service('imaniSuv', 'essential', SUV)],
-  ['leo', service('leoCoupe', 'exterior', 'Car')],
-  ['walt', service('waltTruck', 'interior', 'Large Truck')],
+  ['leo', service('leoCoupe', 'exterior', SEDAN)],
+  ['walt', service('waltTruck', 'interior', LARGE)],
   ['grace', service('graceVan', 'essential', 'Minivans')],
-  ['dale', service('daleSuv', 'exterior', 'Large/XL SUV')],
+  ['dale', service('daleSuv', 'exterior', LARGE)],
 ]
 const METHODS = ['Zelle', 'Cash', 'Check', 'Cash', 'Other']
 const SLOTS: [hour: number, person: keyof typeof EMPLOYEE][] = [
