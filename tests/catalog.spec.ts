@@ -151,3 +151,18 @@ test('the Owner sets up what online booking sells; a Manager sees it', async ({ 
   await expect(other.getByText('Any wash')).toBeVisible()
   await expect(other.getByRole('button', { name: /^(Add gift card|Edit|Delete)$/ })).toHaveCount(0)
 })
+
+test('a sale follows its dates, and its switch once they are cleared', async ({ page }) => {
+  await openCatalog(page)
+  const sale = card(page, 'Ceramic Coating').getByRole('group', { name: 'Sale of Ceramic Coating' })
+  await expect(sale.getByText(/^Scheduled · on sale until/)).toBeVisible()
+  await sale.getByRole('button', { name: 'Clear dates' }).click()
+  await expect(sale.getByRole('switch', { name: 'On sale' })).toBeFocused()
+  await page.keyboard.press('Space')
+  await sale.getByLabel('Sale price').fill('900')
+  await expect(sale).toContainText('Sale price must be below the regular price.')
+  await sale.getByLabel('Sale price').fill('700')
+  await save(page)
+  await saved(page)
+  await expect(sale.getByRole('switch', { name: 'On sale' })).toBeChecked()
+})

@@ -14,6 +14,7 @@ const VIEWS = [
   'employees',
   'schedule',
   'mileage',
+  'products',
   'giftcards',
   'discounts',
   'timesheets',

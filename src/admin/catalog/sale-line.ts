@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { type SaleFields, saleError, saleState, setSaleDate } from '../../shared/rules/catalog.ts'
-import { type Day, dateOfDay } from '../../shared/rules/days.ts'
+import { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from '../../shared/rules/catalog.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { datePicker } from '../../shared/ui/date-time-fields.ts'
@@ -79,14 +78,3 @@ function clearDates(sale: Sale, id: string): void {
   setSaleDate(sale, 'sale_end', '')
   requestAnimationFrame(() => focusOn(`${id}-on`))
 }
-
-export function saleStatus(sale: SaleFields, regular: number | '', today: Day): string {
-  const { sale_start: start, sale_end: end } = sale
-  if (saleState(sale, regular, today).onSale) {
-    return end ? `Scheduled · on sale until ${shortDay(end)}` : 'Scheduled · on sale now'
-  }
-  if (start && start > today) return `Scheduled · starts ${shortDay(start)}`
-  return end && end < today ? `Scheduled · ended ${shortDay(end)}` : 'Scheduled'
-}
-
-const shortDay = (day: Day) => dateOfDay(day)?.toLocaleDateString('en-US', { month: 'short', day: 'numeric' }) ?? ''

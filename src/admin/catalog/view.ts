@@ -33,11 +33,14 @@ const search = edit((query: string) => {
 function view(): TemplateResult {
   const { state, saving, draft, error } = editor
   const isLocked = !canEdit() || state === 'failed'
+  const isBusy = saving || state === 'reading'
   const query = editor.query.trim().toLowerCase()
   const addons = draft.addons.filter(({ name, description }) => contains(query, name, description))
   return html`${pageHead({
     title: 'Products & Services',
-    actions: isLocked ? undefined : addButton('cat-add', 'Add category', newCategory, 'btn-primary'),
+    actions: isLocked
+      ? undefined
+      : addButton('cat-add', 'Add category', newCategory, { className: 'btn-primary', disabled: isBusy }),
     filters: searchField({
       label: 'Search products and services',
       placeholder: 'Search packages and add-ons',
@@ -58,7 +61,7 @@ function view(): TemplateResult {
       Categories decide what customers see online: <b>Public</b> shows on your booking page, <b>Private</b> only opens
       with its own link, <b>Hidden</b> is only for you and your team.
     </p>
-    <fieldset class="cat-editor" ?disabled=${isLocked} ?inert=${saving || state === 'reading'}>
+    <fieldset class="cat-editor" ?disabled=${isLocked} ?inert=${isBusy}>
       ${repeat(
         draft.categories.filter((category) => isFound(query, category)),
         (category) => category.id,
@@ -81,7 +84,7 @@ function view(): TemplateResult {
       error,
       saveLabel: 'Save catalog',
       onSave: () => saveCatalog(),
-      onDiscard: edit(newDraft),
+      onDiscard: edit(() => editor.saving || newDraft()),
     })}`
 }
 
@@ -92,8 +95,8 @@ const noCategories = () =>
     hint: 'Add your first one — for example "Full Detail" or "Interior Only".',
   })
 
-const addButton = (id: string, label: string, onPress: () => void, className = '') =>
-  html`<button type="button" class="btn ${className}" id=${id} @click=${onPress}>${icon('plus')}${label}</button>`
+const addButton = (id: string, label: string, onPress: () => void, { className = '', disabled = false } = {}) =>
+  html`<button type="button" class="btn ${className}" id=${id} ?disabled=${disabled} @click=${onPress}>${icon('plus')}${label}</button>`
 
 /** A search would hide what is new. */
 const newCategory = edit(() => {

@@ -1,5 +1,5 @@
 import { num } from './cents.ts'
-import type { Day } from './days.ts'
+import { type Day, dateOfDay } from './days.ts'
 import { inEffect } from './price.ts'
 
 /** The sale of a price or an add-on while it is edited: an emptied field is an empty text. */
@@ -89,3 +89,15 @@ export function setSaleDate<Item extends SaleFields>(item: Item, key: 'sale_star
   if (wasScheduled && !item.sale_start && !item.sale_end) item.sale_on = false
   return item
 }
+
+/** What a sale with dates does on a day. */
+export function saleStatus(sale: SaleFields, regular: Amount, today: Day): string {
+  const { sale_start: start, sale_end: end } = sale
+  if (saleState(sale, regular, today).onSale) {
+    return end ? `Scheduled · on sale until ${shortDay(end)}` : 'Scheduled · on sale now'
+  }
+  if (start && start > today) return `Scheduled · starts ${shortDay(start)}`
+  return end && end < today ? `Scheduled · ended ${shortDay(end)}` : 'Scheduled'
+}
+
+const shortDay = (day: Day) => dateOfDay(day)?.toLocaleDateString('en-US', { month: 'short', day: 'numeric' }) ?? ''

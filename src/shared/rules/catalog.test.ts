@@ -58,6 +58,17 @@ describe('sales', () => {
     expect(state({ sale_price: '' })).toEqual({ show: false, scheduled: false, onSale: false })
     expect(state({}, '').onSale).toBe(false)
   })
+  it.each([
+    [{ sale_end: '2026-03-10' }, 'Scheduled · on sale until Mar 10'],
+    [{ sale_start: '2026-03-10' }, 'Scheduled · on sale now'],
+    [{ sale_start: '2026-03-11', sale_end: '2026-04-02' }, 'Scheduled · starts Mar 11'],
+    [{ sale_end: '2026-03-09' }, 'Scheduled · ended Mar 9'],
+    [{ sale_end: '2026-03-10', sale_price: 100 }, 'Scheduled'],
+  ])('a sale with %o reads "%s"', (dates, text) => {
+    const sale = { sale_price: 90, sale_on: false, ...dates }
+    expect(TovrenaCatalog.saleStatus(sale, 100, '2026-03-10')).toBe(text)
+  })
+
   it('does not start by itself when its last date is cleared', () => {
     const item = { sale_price: 90, sale_on: true, sale_start: '2026-03-01', sale_end: '2026-03-09' }
     expect(TovrenaCatalog.setSaleDate(item, 'sale_start', '')).toMatchObject({ sale_on: true, sale_start: '' })

@@ -23,5 +23,5 @@ export {
   type ServiceRow,
 } from './catalog-draft.ts'
 export { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility, vehicleTypes } from './catalog-names.ts'
-export { type SaleFields, saleError, saleState, setSaleDate } from './catalog-sales.ts'
+export { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from './catalog-sales.ts'
 export { validate } from './catalog-validate.ts'
