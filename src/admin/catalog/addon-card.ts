@@ -3,7 +3,7 @@ import type { DraftAddon } from '../../shared/rules/catalog.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { switchRow } from '../../shared/ui/switch.ts'
 import { tickBox } from '../../shared/ui/tick-box.ts'
-import { deleteMenu, edit, focusOn, priceField } from './controls.ts'
+import { deleteMenu, edit, focusOn, nameField, priceField } from './controls.ts'
 import { canEdit, editor } from './load.ts'
 import { saleLine } from './sale-line.ts'
 
@@ -16,16 +16,7 @@ export function addonCard(addon: DraftAddon): TemplateResult {
   })
   return html`<section class="card cat-item" aria-label=${name}>
     <header class="cat-name">
-      ${TovrenaEditSheet.field({
-        id: `${id}-name`,
-        label: 'Add-on name',
-        hiddenLabel: true,
-        value: addon.name,
-        attrs: { maxlength: 80, placeholder: 'Add-on name', autocomplete: 'off' },
-        onInput: edit((text) => {
-          addon.name = text
-        }),
-      })}
+      ${nameField(`${id}-name`, 'Add-on name', addon)}
       ${canEdit() ? deleteMenu(name, 'Delete add-on', { onDelete: remove }) : nothing}
     </header>
     <div class="es-grid2">

@@ -5,10 +5,9 @@ import { VEHICLE_TYPES } from '../../shared/business/store.ts'
 import type { DraftCategory, DraftPackage, Visibility } from '../../shared/rules/catalog.ts'
 import { bookingUrl } from '../../shared/rules/prefs-shop.ts'
 import { copyAndTell } from '../../shared/ui/copy-button.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
-import { deleteMenu, edit, focusOn } from './controls.ts'
+import { deleteMenu, edit, focusOn, nameField } from './controls.ts'
 import { addPackage, moveCategory, removeCategory } from './edits.ts'
 import { canEdit, editor } from './load.ts'
 import { packageCard } from './package-card.ts'
@@ -33,16 +32,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
   })
   return html`<section class="card cat-card" aria-label=${name}>
     <header class="cat-name cat-head">
-      ${TovrenaEditSheet.field({
-        id: `${id}-name`,
-        label: 'Category name',
-        hiddenLabel: true,
-        value: category.name,
-        attrs: { maxlength: 60, placeholder: 'Category name', autocomplete: 'off' },
-        onInput: edit((text) => {
-          category.name = text
-        }),
-      })}
+      ${nameField(`${id}-name`, 'Category name', category, 60)}
       ${
         canEdit()
           ? html`${moveButton(category, name, -1)}${moveButton(category, name, 1)}

@@ -21,6 +21,19 @@ export function focusOn(id: string): void {
   if (target instanceof HTMLInputElement) target.select()
 }
 
+/** What an entry of the catalog is called, as the head of its card. */
+export const nameField = (id: string, label: string, entry: { name: string }, maxlength = 80): TemplateResult =>
+  TovrenaEditSheet.field({
+    id,
+    label,
+    hiddenLabel: true,
+    value: entry.name,
+    attrs: { maxlength, placeholder: label, autocomplete: 'off' },
+    onInput: edit((name) => {
+      entry.name = name
+    }),
+  })
+
 interface PriceFieldOptions extends LabelOptions {
   price: number | ''
   placeholder?: string

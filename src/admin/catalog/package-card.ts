@@ -9,7 +9,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { switchRow } from '../../shared/ui/switch.ts'
-import { deleteMenu, durationField, edit, focusOn, priceField } from './controls.ts'
+import { deleteMenu, durationField, edit, focusOn, nameField, priceField } from './controls.ts'
 import { addPrice, setPricing } from './edits.ts'
 import { canEdit, editor } from './load.ts'
 import { choosePhoto } from './photo.ts'
@@ -24,16 +24,7 @@ export function packageCard(category: DraftCategory, pack: DraftPackage): Templa
   })
   return html`<section class="cat-item" aria-label=${name}>
     <header class="cat-name">
-      ${TovrenaEditSheet.field({
-        id: `${id}-name`,
-        label: 'Package name',
-        hiddenLabel: true,
-        value: pack.name,
-        attrs: { maxlength: 80, placeholder: 'Package name', autocomplete: 'off' },
-        onInput: edit((text) => {
-          pack.name = text
-        }),
-      })}
+      ${nameField(`${id}-name`, 'Package name', pack)}
       ${canEdit() ? deleteMenu(name, 'Delete package', { onDelete: remove }) : nothing}
     </header>
     ${prices(pack, id, name)}
