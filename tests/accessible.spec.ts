@@ -12,6 +12,7 @@ const VIEWS = [
   'Customers',
   'Payments',
   'Employees',
+  'Products & Services',
   'eGift Cards',
   'Discounts',
   'Campaigns',
