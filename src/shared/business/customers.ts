@@ -106,24 +106,23 @@ export function saveContacts(
   })
 }
 
-/** Stores a vehicle under an id that the form made, or changes the one that has it. */
-export function saveVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+/** A new vehicle, whose id was made where the form was opened. */
+export function addVehicle(customerId: string, id: string, row: RowChange<'vehicles'>): Promise<void> {
   return inTurn(customerId, async () => {
-    if (findCustomer(customerId)?.vehicles.some((vehicle) => vehicle.id === id)) {
-      await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
-    } else {
-      const isNew = await insertOnce(db.from('vehicles').insert({ ...columns, id, customer_id: customerId }))
-      if (!isNew) await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
-    }
-    if (columns.is_default) await clearOtherDefaults(customerId, id)
+    const isNew = await insertOnce(db.from('vehicles').insert({ ...row, id, customer_id: customerId }))
+    // Something may have been corrected in the form since the answer got lost.
+    if (!isNew) await storeVehicle(customerId, id, row)
+    else if (row.is_default) await clearOtherDefaults(customerId, id)
   })
 }
 
-export function setDefaultVehicle(customerId: string, id: string): Promise<void> {
-  return inTurn(customerId, async () => {
-    await changedRows(db.from('vehicles').update({ is_default: true }).eq('id', id).select('id'))
-    await clearOtherDefaults(customerId, id)
-  })
+export function changeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+  return inTurn(customerId, () => storeVehicle(customerId, id, columns))
+}
+
+async function storeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+  await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
+  if (columns.is_default) await clearOtherDefaults(customerId, id)
 }
 
 /** After the new default has its mark, so that a failure in between leaves no customer without one. */
@@ -149,7 +148,13 @@ const turns = new InTurn<string>()
  * also when the customer can't be read afterwards.
  */
 async function inTurn<Answer>(id: string, write: () => Promise<Answer>): Promise<Answer> {
-  const answer = await records.customers.write(id, () => turns.run(id, write))
+  const answer = await records.customers
+    .write(id, () => turns.run(id, write))
+    .catch((error) => {
+      // It may be stored all the same, or the customer is not whom the page took them for.
+      readCustomer(id).catch(() => undefined)
+      throw error
+    })
   if (!turns.isBusy(id)) {
     await readCustomer(id).catch((error) => {
       console.error('[customers] saved, but not read again:', error)

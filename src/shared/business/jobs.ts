@@ -63,7 +63,11 @@ export async function loadJob(id: string): Promise<JobRecord> {
   // The embedded rows make the client's own types too deep to follow.
   const rows = rowsOf(await db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id)) as unknown as JobRow[]
   const [read] = jobsFromRows(rows, asked)
-  if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
+  if (!read) {
+    records.jobs.remove(id)
+    changed()
+    throw new JobIsGone('This job does not exist any more, or you may not see it.')
+  }
   const [job] = isMine(read) ? records.jobs.take([read], asked) : [read]
   changed()
   return job ?? read
@@ -77,7 +81,13 @@ const turns = new InTurn<string>()
  * read afterwards.
  */
 export async function writeJob<Answer>(id: string, send: () => PromiseLike<Answer>): Promise<Answer> {
-  const answer = await records.jobs.write(id, () => turns.run(id, async () => send()))
+  const answer = await records.jobs
+    .write(id, () => turns.run(id, async () => send()))
+    .catch((error) => {
+      // It may be stored all the same, or the job is not what the page took it for.
+      loadJob(id).catch(() => undefined)
+      throw error
+    })
   if (!turns.isBusy(id)) {
     await loadJob(id).catch((error) => {
       console.error('[jobs] saved, but not read again:', error)
