@@ -8,20 +8,20 @@ import { findCustomer } from '../business/store.ts'
 import { changedRows, messageOf } from '../platform/rows.ts'
 import { toCents } from '../rules/cents.ts'
 import { moneyField } from '../ui/amount-fields.ts'
-import { field, switchRow } from '../ui/edit-sheet.ts'
+import { confirm, field, switchRow } from '../ui/edit-sheet.ts'
 import { placeholderRows } from '../ui/placeholder.ts'
 import { rows } from '../ui/row.ts'
 import { showToast } from '../ui/toast.ts'
 import { customerRow } from './customer-card.ts'
 import { linesOf, totalOf } from './lines.ts'
 import { linesCard } from './lines-card.ts'
-import { overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
+import { linesKey, overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
 
 /** Edits the lines of a saved job; answers whether any were written. */
 export function editItems(jobId: string): Promise<boolean> {
   return new Promise((resolve) => {
-    let edit: { job: JobRecord; state: SavedLines; opened: string } | null = null
+    let edit: { job: JobRecord; state: SavedLines; opened: string; stored: string } | null = null
     let isWritten = false
     const sheet = openSheet({
       title: 'Line items',
@@ -30,16 +30,16 @@ export function editItems(jobId: string): Promise<boolean> {
       validate: () => edit && savedProblems(edit.state, !mayNotSeePrices()),
       isDirty: () => edit !== null && JSON.stringify(edit.state) !== edit.opened,
       async save() {
-        if (!edit) return
-        const { job, state } = edit
+        if (!edit || JSON.stringify(edit.state) === edit.opened) return
+        const { job, state, stored } = edit
         try {
+          const now = linesKey(savedLines(await loadJob(jobId)))
+          if (now !== stored && now !== linesKey(state) && !(await mayReplace())) return false
           const lines = { p_job: jobId, p_items: linesOf(state) }
           await writeJob(jobId, () => db.rpc('job_save_items', lines).throwOnError())
           isWritten = true
           await savePrice(job, state)
         } catch (error) {
-          // Something may be stored all the same, and the page behind shows the job as it is.
-          void loadJob(jobId).catch(() => undefined)
           throw new Error(`Couldn't save the line items: ${messageOf(error)}`)
         }
         logJobActivity(job, 'Line items changed')
@@ -52,7 +52,7 @@ export function editItems(jobId: string): Promise<boolean> {
     loadJob(jobId).then(
       (job) => {
         const state = savedLines(job)
-        edit = { job, state, opened: JSON.stringify(state) }
+        edit = { job, state, opened: JSON.stringify(state), stored: linesKey(state) }
         sheet.setSaveDisabled(false)
         sheet.redraw()
       },
@@ -63,6 +63,14 @@ export function editItems(jobId: string): Promise<boolean> {
     )
   })
 }
+
+const mayReplace = () =>
+  confirm({
+    title: 'Somebody else changed these line items',
+    message: 'Yours take the place of all that were saved meanwhile. To keep those, close this and open it again.',
+    confirmLabel: 'Save mine',
+    cancelLabel: 'Go back',
+  })
 
 async function savePrice(job: JobRecord, state: SavedLines): Promise<void> {
   const columns = overrideColumns(state)
