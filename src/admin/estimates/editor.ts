@@ -147,10 +147,8 @@ export function openEditor(estimate?: ProposalRecord): void {
         }
       </div>
       ${text('name', { label: 'Name' })}
-      <div class="es-grid2">
-        ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
-        ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
-      </div>
+      ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
+      ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
     `
   }
 

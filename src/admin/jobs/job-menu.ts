@@ -42,5 +42,6 @@ async function remind(job: JobRecord): Promise<void> {
   }
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
   else if (outcome === 'nobody') showToast('This customer has no email address.', 'error')
+  else if (outcome === 'off') showToast('Reminder emails are switched off for this business.', 'error')
   else showToast('Failed to send reminder email', 'error')
 }

@@ -22,7 +22,7 @@ export function contactCard(profile: Profile): TemplateResult {
   const phones = entriesOf('phone', customer)
   const addresses = entriesOf('address', customer)
   return card(
-    { title: 'Customer info', level: 3, actions: html`${typeBadge(customer)} ${editButton(customer.id)}` },
+    { title: 'Customer info', level: 3, sub: typeBadge(customer), actions: editButton(customer.id) },
     rows([
       row({ label: 'Name', title: customerName(customer) }),
       phones.length

@@ -80,7 +80,6 @@ function totals(job: JobRecord): TemplateResult {
 }
 
 function amountOf({ priceOverride }: JobRecord, amount: number, { kind }: TotalRow): TemplateResult {
-  const signed = amount < 0 ? html`−${fmt(-amount)}` : fmt(amount)
-  if (kind !== 'adjustment' || !priceOverride) return signed
-  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${signed}`
+  if (kind !== 'adjustment' || !priceOverride) return fmt(amount)
+  return html`<span class="sr-only">Total before </span><s>${fmt(priceOverride.originalTotal)}</s> ${fmt(amount)}`
 }

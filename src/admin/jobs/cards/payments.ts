@@ -66,7 +66,7 @@ function payment({ label, date, method, amount }: PaymentEntry): TemplateResult 
   return row({
     title: label,
     sub: [formatListDate(date), method].filter(Boolean).join(' · '),
-    end: amount < 0 ? html`−${fmt(-amount)}` : fmt(amount),
+    end: fmt(amount),
   })
 }
 
