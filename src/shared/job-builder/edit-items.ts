@@ -8,7 +8,8 @@ import { findCustomer } from '../business/store.ts'
 import { changedRows, messageOf } from '../platform/rows.ts'
 import { toCents } from '../rules/cents.ts'
 import { moneyField } from '../ui/amount-fields.ts'
-import { confirm, field, switchRow } from '../ui/edit-sheet.ts'
+import { confirmReplace } from '../ui/confirm-replace.ts'
+import { field, switchRow } from '../ui/edit-sheet.ts'
 import { placeholderRows } from '../ui/placeholder.ts'
 import { rows } from '../ui/row.ts'
 import { showToast } from '../ui/toast.ts'
@@ -34,7 +35,7 @@ export function editItems(jobId: string): Promise<boolean> {
         const { job, state, stored } = edit
         try {
           const now = linesKey(savedLines(await loadJob(jobId)))
-          if (now !== stored && now !== linesKey(state) && !(await mayReplace())) return false
+          if (now !== stored && now !== linesKey(state) && !(await confirmReplace('line items'))) return false
           const lines = { p_job: jobId, p_items: linesOf(state) }
           await writeJob(jobId, () => db.rpc('job_save_items', lines).throwOnError())
           isWritten = true
@@ -63,14 +64,6 @@ export function editItems(jobId: string): Promise<boolean> {
     )
   })
 }
-
-const mayReplace = () =>
-  confirm({
-    title: 'Somebody else changed these line items',
-    message: 'Yours take the place of all that were saved meanwhile. To keep those, close this and open it again.',
-    confirmLabel: 'Save mine',
-    cancelLabel: 'Go back',
-  })
 
 async function savePrice(job: JobRecord, state: SavedLines): Promise<void> {
   const columns = overrideColumns(state)
