@@ -76,6 +76,8 @@ test('an estimate is written, sent, approved online with a signature, and seen s
   await expect(view.getByRole('img', { name: 'Customer signature' })).toBeVisible()
   await expect(view.getByText('Chosen', { exact: true })).toBeVisible()
   await expect(view.getByRole('button', { name: /^(Edit|Send|Resend|Convert to Job)$/ })).toHaveCount(0)
+  await view.getByRole('button', { name: /^Open Job #\d+$/ }).click()
+  await expect(dialog(page, /Spring clean/)).toContainText('Pick-up and return')
 })
 
 test('a link never changes, and only what did not go out is sent again', async ({ page, local, owner, context }) => {

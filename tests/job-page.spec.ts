@@ -62,7 +62,9 @@ test('a status that could not be stored is told, taken back and not mailed', asy
 test('the page stays on its job while everything is read again', async ({ page, local }) => {
   const paymentFeed = listening(page, 'tovrena-payment-events')
   await signIn(page, 'owner')
+  const readAlone = page.waitForResponse(/\/rest\/v1\/jobs\?.*id=eq\./)
   await openJob(page, JOB.todayCompany)
+  await readAlone
   const job = jobPage(page, /Fleet Wash/)
   await expect(job).toContainText('Bayline Rentals')
   // The other jobs follow after the first days.
@@ -164,7 +166,14 @@ test('notes save themselves, and unsaved ones win over loaded ones', async ({ pa
   await page.keyboard.press('Escape')
   await expect.poll(stored).toBe('Bring the long hose and the ladder')
 
+  // The whole page is left before that.
   await openJob(page, JOB.daySix)
+  await notes.pressSequentially('!')
+  await page.goto('about:blank')
+  await expect.poll(stored).toBe('Bring the long hose and the ladder!')
+
+  await openJob(page, JOB.daySix)
+  await expect(notes).toHaveValue(/!$/)
   await local('switches', { 'rest:jobs': '500!' })
   await notes.fill('Ring twice')
   await expect(page.getByText('Not saved', { exact: true })).toBeVisible()
@@ -175,6 +184,28 @@ test('notes save themselves, and unsaved ones win over loaded ones', async ({ pa
   await openJob(page, JOB.daySix)
   await expect(notes).toHaveValue('Ring twice')
   await expect.poll(stored).toBe('Ring twice')
+})
+
+test('a job shows what a colleague changed, and recorded work times survive a new schedule', async ({
+  page,
+  owner,
+}) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayConfirmed)
+  await page.keyboard.press('Escape')
+  const stored = () => owner.from('jobs').select('service_time,start_time').eq('id', JOB.todayConfirmed).single()
+  await owner.from('jobs').update({ title: 'Before the wedding' }).eq('id', JOB.todayConfirmed)
+  await openJob(page, JOB.todayConfirmed)
+  await expect(jobPage(page, /Before the wedding/)).toBeVisible()
+
+  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  await page.getByLabel('Start time').selectOption('10:00 AM')
+  // The technician starts while the form is open.
+  const began = '2031-05-06T12:34:00+00:00'
+  await owner.from('jobs').update({ status: 'In Progress', start_time: began }).eq('id', JOB.todayConfirmed)
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Schedule changed')
+  expect((await stored()).data).toEqual({ service_time: '10:00 AM', start_time: began })
 })
 
 test('a job gets a title of its own, and loses it again', async ({ page }) => {

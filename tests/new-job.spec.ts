@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CONTACT, VEHICLE } from '../backend/seed/ids.ts'
+import { CONTACT, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
-import { openTeamSchedule, pickCustomer } from './console.ts'
+import { openLines, openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
@@ -194,6 +194,24 @@ test('a company has two vans done at its own price; the lines are changed later'
   await lines.getByRole('button', { name: 'Save line items' }).click()
   await expect(page.getByText('Line items saved')).toBeVisible()
   expect(await stored()).toMatchObject({ addons_total: 0, subtotal: 1598, price_override: 1500 })
+})
+
+test('lines that a colleague added meanwhile are not replaced without a question', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openLines(page, JOB.overridden)
+  const lines = sheetOf(page, 'Line items')
+  await lines.getByRole('button', { name: 'More', exact: true }).first().click()
+  const stored = async () => (await owner.from('job_items').select().eq('job_id', JOB.overridden).order('sort')).data!
+  const [first] = await stored()
+  const p_items = [first, { ...first, name: 'Added on site' }]
+  await owner.rpc('job_save_items', { p_job: JOB.overridden, p_items })
+  await lines.getByRole('button', { name: 'Save line items' }).click()
+  await page.getByRole('button', { name: 'Go back' }).click()
+  expect(await stored()).toHaveLength(2)
+  await lines.getByRole('button', { name: 'Save line items' }).click()
+  await page.getByRole('button', { name: 'Save mine' }).click()
+  await expect(page.getByText('Line items saved')).toBeVisible()
+  expect(await stored()).toMatchObject([{ qty: 2 }])
 })
 
 test('a Manager without prices saves only what the catalog prices, and sees no amounts', async ({ page }) => {

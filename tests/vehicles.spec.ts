@@ -173,6 +173,14 @@ test('an edit writes only what changed; the default mark moves; deleting asks', 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete vehicle' }).click()
   expect(await saved(page)).toEqual([])
   expect(await rowsOf()).toHaveLength(before.length - 1)
+
+  // Deleted by a colleague, it does not come back as a row that has nothing but its color.
+  await openVehicle(page, { customerId: CUSTOMER.nora, vehicleId: VEHICLE.noraClassic })
+  await page.getByLabel('Other color').fill('Cream')
+  await owner.from('vehicles').delete().eq('id', VEHICLE.noraClassic)
+  await save(page)
+  await expect(page.getByText(/^Couldn't save the vehicle:/)).toBeVisible()
+  expect(await rowsOf()).toHaveLength(before.length - 2)
 })
 
 test('a refused save keeps the form, and leaving during a save still hands the vehicle over', async ({ page }) => {

@@ -278,9 +278,13 @@ describe('lines', () => {
     const rights = (prefs: string | null) =>
       rows(`update business_settings set role_prefs = $1 where business_id = 'demo'`, [prefs])
     await rights('{"Manager": {"jobs": {"update": false}}}')
+    const correct = () => rows(`update jobs set notes = 'Gate 12' where id = $1`, [job], manager)
+    await correct()
     await saveLines(job, [service(WASH, 100)])
     await rows(`update jobs set created_at = now() - interval '11 minutes' where id = $1`, [job])
     await expect(saveLines(job, [service(WASH, 1)])).rejects.toThrow('You may not do this.')
+    await rows(`update jobs set notes = null where id = $1`, [job])
+    await expect(correct()).rejects.toThrow('You may not change this job.')
     await rights(null)
     expect(await money(job, 'total')).toEqual({ total: 100 })
   })

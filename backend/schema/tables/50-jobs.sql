@@ -91,7 +91,9 @@ begin
   end if;
   new := jsonb_populate_record(
     new, (select jsonb_object_agg(name, to_jsonb(old) -> name) from unnest(computed || of_lines) name));
-  if not app.can('jobs', 'update') then
+  -- Whoever makes a job may correct it for as long as they may price it: a save that got no answer is tried again.
+  if not app.can('jobs', 'update') and not coalesce(app.can('jobs', 'create')
+    and old.created_by = app.me() and old.created_at > now() - interval '10 minutes', false) then
     if app.is_manager() then
       free := free || '{tip_mode, sold_by_ids}';
     end if;

@@ -7,6 +7,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { today } from '../../shared/business/today.ts'
+import { isRefusal } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
 import { timeSlots } from '../../shared/rules/prefs.ts'
@@ -18,19 +19,27 @@ import { timeSlots } from '../../shared/rules/prefs.ts'
  */
 export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?: JobRecord; wasDone: boolean }> {
   const { id, proposalNumber: ref, customer } = estimate
-  const unconverted: Parameters<typeof changeOpenEstimate>[2] = (change) => change.is('converted_to_job_id', null)
+  const change = (status: string) =>
+    changeOpenEstimate(id, { status }, (unconverted) => unconverted.is('converted_to_job_id', null))
+  const giveBack = () => change(unacceptedStatus(estimate))
   // Accepting it first keeps the customer from approving it online at the same time.
-  if (!(await changeOpenEstimate(id, { status: 'Accepted' }, unconverted))) {
+  const isClaimed = await change('Accepted').catch(async (error) => {
+    // It may be accepted all the same, and its customer could no longer answer.
+    await giveBack().catch(() => undefined)
+    throw error
+  })
+  if (!isClaimed) {
     const { convertedToJobId } = await readEstimate(id)
     if (!convertedToJobId) throw new Error('You may not change this estimate.')
     return { job: await read(convertedToJobId), wasDone: true }
   }
-  let isNew = false
+  let isNew: boolean
   try {
     isNew = await addJob(estimate)
   } catch (error) {
     // Where the estimate can't have its state back, the job stands and only the answer was lost.
-    if (await changeOpenEstimate(id, { status: unacceptedStatus(estimate) }, unconverted)) throw error
+    if (await giveBack()) throw error
+    isNew = !isRefusal(error)
   }
   const [job] = await Promise.all([read(id), readEstimate(id).catch(notRead)])
   if (isNew) {

@@ -1,7 +1,7 @@
 import './estimates.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../shared/business/activity-log.ts'
-import { addEstimate, changeEstimate } from '../../shared/business/estimates.ts'
+import { addEstimate, changeEstimate, readEstimate } from '../../shared/business/estimates.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
@@ -11,8 +11,9 @@ import { findCustomer, onChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
-import { money, state } from '../../shared/rules/estimates.ts'
+import { type EstimateRow, items, money, state } from '../../shared/rules/estimates.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
+import { confirmReplace } from '../../shared/ui/confirm-replace.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { icon } from '../../shared/ui/icons.ts'
@@ -90,12 +91,13 @@ export function openEditor(estimate?: ProposalRecord): void {
     return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
   }
 
-  async function save(): Promise<void> {
+  async function save(): Promise<unknown> {
     let saved: ProposalRecord
     try {
       if (opened) {
         const changes = changesOf(opened, form)
-        if (!Object.keys(changes).length) return
+        if (!Object.keys(changes).length) return true
+        if (changes.items && (await areLinesChanged(opened, changes)) && !(await confirmReplace('items'))) return false
         saved = await changeEstimate(form.id, changes)
       } else {
         saved = await addEstimate({ ...columnsOf(form), id: form.id })
@@ -107,6 +109,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     const line = opened ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
     logActivity('proposal', opened ? 'edited' : 'created', { id: form.id, ref }, line)
     showToast(`Estimate ${ref} saved`, 'success')
+    return true
   }
 
   type TextKey = 'name' | 'phone' | 'email' | 'vehicle' | 'title' | 'validUntil' | 'notes'
@@ -147,10 +150,8 @@ export function openEditor(estimate?: ProposalRecord): void {
         }
       </div>
       ${text('name', { label: 'Name' })}
-      <div class="es-grid2">
-        ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
-        ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
-      </div>
+      ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
+      ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
     `
   }
 
@@ -191,6 +192,13 @@ export function openEditor(estimate?: ProposalRecord): void {
       ],
     })
   }
+}
+
+/** Whether somebody else stored other lines since the estimate was opened. */
+async function areLinesChanged(opened: ProposalRecord['row'], mine: Pick<EstimateRow, 'items'>): Promise<boolean> {
+  const linesOf = (estimate: EstimateRow) => JSON.stringify(items(estimate))
+  const { row } = await readEstimate(opened.id)
+  return ![opened, mine].map(linesOf).includes(linesOf(row))
 }
 
 function vehicleTypeOf({ customer_id, vehicle_id }: ProposalRecord['row']): string {

@@ -1,6 +1,7 @@
 import './estimates.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { findEstimate, readEstimate } from '../../shared/business/estimates.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
@@ -20,14 +21,21 @@ let open: { id: string; close: () => void } | null = null
 /** One estimate: what it offers, what became of it, and what can be done with it now. */
 export async function openEstimate(id: string): Promise<void> {
   if (open?.id === id) return
-  // Its customer may have answered since everything was loaded.
-  const reading = readEstimate(id)
+  const reading = readNow(id)
   reading.catch((error) => console.warn('[estimates] not read:', error))
   try {
     show(findEstimate(id) ?? (await reading))
   } catch (error) {
     showToast(`The estimate could not be opened. ${messageOf(error)}`, 'error')
   }
+}
+
+/** The customer may have answered since everything was loaded, which makes a job as well. */
+async function readNow(id: string): Promise<ProposalRecord> {
+  const estimate = await readEstimate(id)
+  const { convertedToJobId: jobId } = estimate
+  if (jobId && !findJob(jobId)) loadJob(jobId).catch((error) => console.warn('[estimates] job not read:', error))
+  return estimate
 }
 
 function show(estimate: ProposalRecord): void {

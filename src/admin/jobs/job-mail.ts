@@ -52,8 +52,11 @@ export async function confirmToCustomer(job: JobRecord): Promise<void> {
   const { outcome } = await sendJobMail(job, 'job_confirmed')
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
   if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
-  if (outcome === 'nobody') showToast('No confirmation email: this customer has no email address.')
+  if (outcome === 'nobody') showToast(`No confirmation email: ${noAddress(job)}`)
 }
+
+/** Names the contact of a company, whose own address its jobs do not use. */
+export const noAddress = (job: JobRecord) => `${jobRecipients(job).name || 'this customer'} has no email address.`
 
 function mailData(job: JobRecord) {
   const balance = balanceDue(job)

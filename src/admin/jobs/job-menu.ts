@@ -8,7 +8,7 @@ import { icon } from '../../shared/ui/icons.ts'
 import type { MenuItem } from '../../shared/ui/menu.ts'
 import { menuButton } from '../../shared/ui/menu-button.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { sendJobMail } from './job-mail.ts'
+import { noAddress, sendJobMail } from './job-mail.ts'
 import { cancelJob } from './status-bar.ts'
 
 /** What is done less often with a job. */
@@ -42,6 +42,7 @@ async function remind(job: JobRecord): Promise<void> {
     changed()
   }
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
-  else if (outcome === 'nobody') showToast('This customer has no email address.', 'error')
+  else if (outcome === 'nobody') showToast(`Nobody was reminded: ${noAddress(job)}`, 'error')
+  else if (outcome === 'off') showToast('Reminder emails are switched off for this business.', 'error')
   else showToast('Failed to send reminder email', 'error')
 }

@@ -1,6 +1,7 @@
 import './job-page.css'
 import { html, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
@@ -72,6 +73,8 @@ export function openJob(id: string, section?: keyof typeof SECTIONS, left?: () =
   if (section) page.root.querySelector(SECTIONS[section])?.scrollIntoView()
   const job = findJob(id)
   if (job && section === 'schedule') openScheduleEditor(job)
+  // A colleague may have changed it since everything was loaded.
+  loadJob(id).catch((error) => console.warn('[jobs] not read anew:', error))
 }
 
 function forget(): void {

@@ -1,5 +1,5 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { changeJob } from '../../shared/business/jobs.ts'
+import { changeJob, loadJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { dropoffProblem, type ScheduleState } from '../../shared/rules/schedule.ts'
 import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
@@ -27,7 +27,8 @@ async function save(edit: CardEdit<ScheduleState>): Promise<boolean> {
   if (edit.error || state.dropoffError) return false
 
   const getsItsDay = job.undated && job.status === 'Confirmed'
-  const change = scheduleChange(job, edit.before, state)
+  // Work may have begun elsewhere meanwhile, and its recorded times stay.
+  const change = scheduleChange(await loadJob(job.id), edit.before, state)
   if (!change) return true
   await changeJob(job, change.columns)
   logJobActivity(job, change.line)

@@ -121,24 +121,23 @@ export function saveContacts(
   })
 }
 
-/** Stores a vehicle under an id that the form made, or changes the one that has it. */
-export function saveVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+/** A new vehicle, whose id was made where the form was opened. */
+export function addVehicle(customerId: string, id: string, row: RowChange<'vehicles'>): Promise<void> {
   return writes.run(customerId, async () => {
-    if (findCustomer(customerId)?.vehicles.some((vehicle) => vehicle.id === id)) {
-      await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
-    } else {
-      const isNew = await insertOnce(db.from('vehicles').insert({ ...columns, id, customer_id: customerId }))
-      if (!isNew) await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
-    }
-    if (columns.is_default) await clearOtherDefaults(customerId, id)
+    const isNew = await insertOnce(db.from('vehicles').insert({ ...row, id, customer_id: customerId }))
+    // Something may have been corrected in the form since the answer got lost.
+    if (!isNew) await storeVehicle(customerId, id, row)
+    else if (row.is_default) await clearOtherDefaults(customerId, id)
   })
 }
 
-export function setDefaultVehicle(customerId: string, id: string): Promise<void> {
-  return writes.run(customerId, async () => {
-    await changedRows(db.from('vehicles').update({ is_default: true }).eq('id', id).select('id'))
-    await clearOtherDefaults(customerId, id)
-  })
+export function changeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+  return writes.run(customerId, () => storeVehicle(customerId, id, columns))
+}
+
+async function storeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
+  await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
+  if (columns.is_default) await clearOtherDefaults(customerId, id)
 }
 
 /** After the new default has its mark, so that a failure in between leaves no customer without one. */

@@ -19,7 +19,8 @@ sync()
 export const NO_AMOUNT = html`<span class="money">••••</span>`
 
 export function fmt(amount: unknown): TemplateResult {
-  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount)}</span>`
+  // A real minus sign is as wide as a digit, and no line breaks after it.
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount).replace('-', '−')}</span>`
 }
 
 /** "+$25.00" or "−$30.00": what is added to something, or taken off. */

@@ -1,6 +1,8 @@
 import { InTurn } from '../platform/in-turn.ts'
+import { sendLast } from '../platform/page-person.ts'
 import { messageOf } from '../platform/rows.ts'
 import { showToast } from '../ui/toast.ts'
+import { BUSINESS_ID } from './backend.ts'
 import { changed } from './store.ts'
 
 const PAUSE_MS = 800
@@ -11,6 +13,8 @@ interface Draft {
 }
 
 export interface TypedNotesOptions {
+  /** Where the notes are a column. */
+  table: 'jobs' | 'customers'
   /** Stores the text and brings the record up to date. */
   save: (id: string, text: string) => Promise<unknown>
   /** How a failure names the record once its screen is closed, like "job #048". */
@@ -29,8 +33,8 @@ export class TypedNotes {
   private timer = 0
 
   constructor(private readonly options: TypedNotesOptions) {
-    window.addEventListener('pagehide', this.flush)
-    document.addEventListener('visibilitychange', this.flush)
+    window.addEventListener('pagehide', this.leavePage)
+    document.addEventListener('visibilitychange', () => (document.hidden ? this.leavePage() : this.flush()))
     window.addEventListener('online', this.flush)
   }
 
@@ -65,6 +69,11 @@ export class TypedNotes {
   readonly flush = (): void => {
     clearTimeout(this.timer)
     for (const [id, draft] of this.drafts) if (draft.state !== 'saving') void this.save(id, draft)
+  }
+
+  /** The page may come back, so what is sent here still counts as unsaved. */
+  private readonly leavePage = (): void => {
+    for (const [id, { text }] of this.drafts) sendLast(BUSINESS_ID, this.options.table, id, { notes: text || null })
   }
 
   private async save(id: string, draft: Draft): Promise<void> {

@@ -8,6 +8,7 @@ import { findCustomer } from '../business/store.ts'
 import { changedRows, messageOf } from '../platform/rows.ts'
 import { toCents } from '../rules/cents.ts'
 import { moneyField } from '../ui/amount-fields.ts'
+import { confirmReplace } from '../ui/confirm-replace.ts'
 import { field, switchRow } from '../ui/edit-sheet.ts'
 import { placeholderRows } from '../ui/placeholder.ts'
 import { rows } from '../ui/row.ts'
@@ -15,13 +16,13 @@ import { showToast } from '../ui/toast.ts'
 import { customerRow } from './customer-card.ts'
 import { linesOf, totalOf } from './lines.ts'
 import { linesCard } from './lines-card.ts'
-import { overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
+import { linesKey, overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
 
 /** Edits the lines of a saved job; answers whether any were written. */
 export function editItems(jobId: string): Promise<boolean> {
   return new Promise((resolve) => {
-    let edit: { job: JobRecord; state: SavedLines; opened: string } | null = null
+    let edit: { job: JobRecord; state: SavedLines; opened: string; stored: string } | null = null
     let isWritten = false
     const sheet = openSheet({
       title: 'Line items',
@@ -30,16 +31,16 @@ export function editItems(jobId: string): Promise<boolean> {
       validate: () => edit && savedProblems(edit.state, !mayNotSeePrices()),
       isDirty: () => edit !== null && JSON.stringify(edit.state) !== edit.opened,
       async save() {
-        if (!edit) return
-        const { job, state } = edit
+        if (!edit || JSON.stringify(edit.state) === edit.opened) return
+        const { job, state, stored } = edit
         try {
+          const now = linesKey(savedLines(await loadJob(jobId)))
+          if (now !== stored && now !== linesKey(state) && !(await confirmReplace('line items'))) return false
           const lines = { p_job: jobId, p_items: linesOf(state) }
           await writeJob(jobId, () => db.rpc('job_save_items', lines).throwOnError())
           isWritten = true
           await savePrice(job, state)
         } catch (error) {
-          // Something may be stored all the same, and the page behind shows the job as it is.
-          void loadJob(jobId).catch(() => undefined)
           throw new Error(`Couldn't save the line items: ${messageOf(error)}`)
         }
         logJobActivity(job, 'Line items changed')
@@ -52,7 +53,7 @@ export function editItems(jobId: string): Promise<boolean> {
     loadJob(jobId).then(
       (job) => {
         const state = savedLines(job)
-        edit = { job, state, opened: JSON.stringify(state) }
+        edit = { job, state, opened: JSON.stringify(state), stored: linesKey(state) }
         sheet.setSaveDisabled(false)
         sheet.redraw()
       },

@@ -8,6 +8,7 @@ import { usd } from '../rules/usd.ts'
 import { moneyField } from '../ui/amount-fields.ts'
 import { badge } from '../ui/badge.ts'
 import { icon } from '../ui/icons.ts'
+import { vehicleIcon } from '../ui/vehicle-icon.ts'
 import {
   addLine,
   chooseVehicles,
@@ -58,7 +59,7 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
   // A fleet has several of one model.
   const about = [vehicle?.license_plate, vehicle?.vehicle_type].filter(Boolean).join(' · ')
   return html`<section class="jb-group" aria-label="${name} ${about}">
-    <h4 class="jb-vehicle">${icon('car')} <span>${name} <small>${about}</small></span></h4>
+    <h4 class="jb-vehicle">${icon(vehicleIcon(vehicle))} <span>${name} <small>${about}</small></span></h4>
     ${view.state.items.filter(({ vehicle_id }) => vehicle_id === id).map((item) => line(view, item))}
     ${addButton(view, id, 'Add service', isFirst)}
   </section>`

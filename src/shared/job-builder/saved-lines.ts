@@ -1,4 +1,5 @@
 import type { JobRecord } from '../business/records/job.ts'
+import { packageLabel } from '../rules/catalog-names.ts'
 import { toCents } from '../rules/cents.ts'
 import { legacyItems } from '../rules/job-items.ts'
 import { type LinesState, lineProblems } from './lines.ts'
@@ -38,6 +39,10 @@ const legacyLines = (job: JobRecord) =>
     service_id: job.serviceId,
     vehicle_id: job.vehicleIds[0],
   })
+
+/** Tells whether lines are still the same. Their rows get new ids with every save. */
+export const linesKey = ({ items }: LinesState) =>
+  JSON.stringify(items.map((item) => [item.vehicle_id, item.kind, packageLabel(item.name), item.qty, item.unit_price]))
 
 export function savedProblems(state: SavedLines, seesPrices: boolean): Record<string, string> {
   const { override } = state

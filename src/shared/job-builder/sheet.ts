@@ -17,7 +17,8 @@ export interface BuilderView<State extends LinesState = BuilderState> {
 interface Options
   extends Pick<TovrenaEditSheet.SheetOptions, 'title' | 'saveLabel' | 'validate' | 'isDirty' | 'beforeSave'> {
   body: (refresh: Refresh) => TemplateResult
-  save: () => Promise<void>
+  /** False keeps the sheet open. */
+  save: () => Promise<unknown>
   onClose: (isSaved: boolean) => void
 }
 

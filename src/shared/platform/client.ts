@@ -1,7 +1,6 @@
-import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supabase-js'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
-import { isLeaving } from './leaving.ts'
 import { send } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
@@ -16,14 +15,10 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
  */
 export function connect(businessId?: string): Db {
   return createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
-    auth: { storageKey: sessionKey(), lock: inTurnOfTabs },
+    auth: { storageKey: sessionKey() },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
   })
 }
-
-/** Tabs renew their shared session one after the other. */
-const inTurnOfTabs: typeof navigatorLock = (name, limit, work) =>
-  isLeaving() || !globalThis.navigator?.locks ? work() : navigatorLock(name, limit, work)
 
 /** Whose session this device holds. It may have ended, and only the client can renew it. */
 export function storedAddress(): string | undefined {

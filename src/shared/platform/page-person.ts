@@ -1,7 +1,7 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
-import { BACKEND_URL } from './settings.ts'
+import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 /**
  * The person a page belongs to. All tabs of a browser share one stored session, which can end or become somebody else's
@@ -68,8 +68,7 @@ export const send: typeof fetch = async (input, init) => {
   if (headers.get('Authorization') !== `Bearer ${token}`) {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
   }
-  // The last words of a page that is being closed still arrive.
-  const request = { ...init, headers, keepalive: document.hidden && init?.method === 'PATCH' }
+  const request = { ...init, headers }
   try {
     return await fetch(input, request)
   } catch (error) {
@@ -78,6 +77,22 @@ export const send: typeof fetch = async (input, init) => {
     if (!isRepeatable || !navigator.onLine) throw error
     return fetch(input, request)
   }
+}
+
+/**
+ * Changes a row in the moment in which the page closes. The client library would look for the session first, and by then
+ * the page is gone. Nobody hears the answer.
+ */
+export function sendLast(business: string, table: string, id: string, columns: object): void {
+  if (!token) return
+  const headers = {
+    apikey: PUBLIC_KEY,
+    Authorization: `Bearer ${token}`,
+    'Content-Type': 'application/json',
+    'x-tovrena-business': business,
+  }
+  const row = `${BACKEND_URL}/rest/v1/${table}?id=eq.${id}`
+  fetch(row, { method: 'PATCH', headers, body: JSON.stringify(columns), keepalive: true }).catch(() => undefined)
 }
 
 async function ownToken(): Promise<string> {

@@ -51,3 +51,19 @@ it.each([
 it('takes a write that changed nothing for a failure', async () => {
   await expect(changedRows(Promise.resolve({ data: [], error: null }))).rejects.toThrow()
 })
+
+it('sends a change once more when only its answer was lost', async () => {
+  const lost = { data: null, error: { message: 'Failed to fetch', code: '' } as never }
+  const refused = { data: null, error: { message: 'You may not do this.', code: '42501' } as never }
+  const stored = { data: [{ id: 1 }], error: null }
+  type Answer = { data: { id: number }[] | null; error: never | null }
+  const change = (answers: Answer[]) => {
+    const next = (async () => answers.shift()!) satisfies () => Promise<Answer>
+    // biome-ignore lint/suspicious/noThenProperty: the client library's questions are sent by awaiting them
+    return changedRows<{ id: number }>({ then: (done, failed) => next().then(done, failed) })
+  }
+  await expect(change([lost, stored])).resolves.toEqual(stored.data)
+  // A change under a condition holds no longer the second time: nobody knows then.
+  await expect(change([lost, { data: [], error: null }])).rejects.toBe(lost.error)
+  await expect(change([refused, stored])).rejects.toBe(refused.error)
+})

@@ -3,9 +3,10 @@ import { defaultSwitch } from '../customers/entry-fields.ts'
 import { label, normalizeVin, type VehicleClass } from '../rules/vehicle-info.ts'
 import { badge } from '../ui/badge.ts'
 import { type FieldOptions, field } from '../ui/edit-sheet.ts'
-import { type IconName, icon } from '../ui/icons.ts'
+import { icon } from '../ui/icons.ts'
 import { row } from '../ui/row.ts'
 import { type Segment, segmented } from '../ui/segmented.ts'
+import { VEHICLE_ICONS } from '../ui/vehicle-icon.ts'
 import {
   COLORS,
   chooseClass,
@@ -36,12 +37,12 @@ export interface VehicleForm {
   onScan?: () => void
 }
 
-const CLASSES: readonly (Segment<VehicleClass> & { icon: IconName })[] = [
-  { value: 'auto', label: 'Auto', icon: 'car' },
-  { value: 'moto', label: 'Moto', icon: 'moto' },
-  { value: 'rv', label: 'RV', icon: 'caravan' },
-  { value: 'marine', label: 'Marine', icon: 'boat' },
-  { value: 'aviation', label: 'Aviation', icon: 'plane' },
+const CLASSES: readonly Segment<VehicleClass>[] = [
+  { value: 'auto', label: 'Auto', icon: VEHICLE_ICONS.auto },
+  { value: 'moto', label: 'Moto', icon: VEHICLE_ICONS.moto },
+  { value: 'rv', label: 'RV', icon: VEHICLE_ICONS.rv },
+  { value: 'marine', label: 'Marine', icon: VEHICLE_ICONS.marine },
+  { value: 'aviation', label: 'Aviation', icon: VEHICLE_ICONS.aviation },
 ]
 
 const IN_CAPITALS = { autocapitalize: 'characters', spellcheck: 'false' }
@@ -158,7 +159,7 @@ function picked(state: VehicleFormState, onFind: () => void): TemplateResult {
   if (!state.sel) return row({ id, lead: 'search', title: 'Find vehicle', sub: 'Year, make, model', onOpen: onFind })
   return row({
     id,
-    lead: state.cls === 'moto' ? 'moto' : 'car',
+    lead: VEHICLE_ICONS[state.cls],
     title: label(state.sel),
     sub: vinState(state) === 'verified' ? `From VIN · ${state.vin}` : 'From the vehicle library',
     end: html`<span class="vf-change">Change</span>`,

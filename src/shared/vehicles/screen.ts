@@ -1,6 +1,6 @@
 import './vehicles.css'
-import { html, nothing, type TemplateResult } from 'lit-html'
-import { customerName, deleteVehicle, readCustomer, saveVehicle } from '../business/customers.ts'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { addVehicle, changeVehicle, customerName, deleteVehicle, readCustomer } from '../business/customers.ts'
 import { canDo } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import type { Screens } from '../business/screens.ts'
@@ -276,11 +276,12 @@ class VehicleScreen {
 
   private async save(): Promise<void> {
     const { customer, stored, state } = this
-    const changes = stored ? this.changes() : { ...this.row(), is_default: this.isFirst() }
+    const changes = this.changes()
     this.isSaving = true
     this.draw()
     try {
-      if (Object.keys(changes).length) await saveVehicle(customer.id, state.id, changes)
+      if (!stored) await addVehicle(customer.id, state.id, { ...this.row(), is_default: this.isFirst() })
+      else if (Object.keys(changes).length) await changeVehicle(customer.id, state.id, changes)
       this.saved.push(await this.savedRow())
     } catch (error) {
       this.isClosing = false
@@ -313,7 +314,7 @@ class VehicleScreen {
   }
 
   private isFirst(): boolean {
-    return !findCustomer(this.customer.id)?.vehicles.length
+    return !findCustomer(this.customer.id)?.vehicles.some(({ id }) => id !== this.state.id)
   }
 
   /** While other changes of the customer wait for their turn, the store does not have the vehicle yet. */

@@ -21,8 +21,11 @@ export function contactCard(profile: Profile): TemplateResult {
   const { customer } = profile
   const phones = entriesOf('phone', customer)
   const addresses = entriesOf('address', customer)
+  // A business's name takes a line of its own.
+  const isBusiness = customer.customer_type === 'business'
+  const actions = html`${isBusiness ? nothing : badge('Person')} ${editButton(customer.id)}`
   return card(
-    { title: 'Customer info', level: 3, actions: html`${typeBadge(customer)} ${editButton(customer.id)}` },
+    { title: 'Customer info', level: 3, sub: isBusiness && badge(businessText(customer)), actions },
     rows([
       row({ label: 'Name', title: customerName(customer) }),
       phones.length
@@ -35,9 +38,7 @@ export function contactCard(profile: Profile): TemplateResult {
   )
 }
 
-function typeBadge({ customer_type, business_name }: CustomerRecord): TemplateResult {
-  return badge(customer_type === 'business' ? ['Business', business_name].filter(Boolean).join(' · ') : 'Person')
-}
+const businessText = ({ business_name }: CustomerRecord) => ['Business', business_name].filter(Boolean).join(' · ')
 
 function editButton(id: string): TemplateResult | typeof nothing {
   const { openEditCustomer } = screens

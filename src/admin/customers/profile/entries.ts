@@ -6,6 +6,8 @@ import { row, rows } from '../../../shared/ui/row.ts'
 import { mayEdit } from './state.ts'
 
 interface Entry {
+  /** In place of that of the list. */
+  sign?: IconName
   title: string
   lines: readonly (string | null | undefined | false)[]
   isDefault: boolean
@@ -27,9 +29,9 @@ export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptio
     ${
       entries.length
         ? rows(
-            entries.map(({ title, lines, isDefault, onOpen }) =>
+            entries.map(({ title, lines, isDefault, onOpen, ...entry }) =>
               row({
-                lead: sign,
+                lead: entry.sign ?? sign,
                 title: html`${title} ${isDefault ? badge('Default', 'accent') : nothing}`,
                 sub: lines.map(line),
                 onOpen: mayEdit() ? onOpen : undefined,

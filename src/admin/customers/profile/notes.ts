@@ -6,6 +6,7 @@ import { TypedNotes } from '../../../shared/business/typed-notes.ts'
 import { mayEdit, type Profile, shown } from './state.ts'
 
 export const notes = new TypedNotes({
+  table: 'customers',
   save: (id, text) => changeCustomer(id, { notes: text || null }),
   nameOf: (id) => customerName(findCustomer(id)),
   isShown: (id) => id === shown.customerId,

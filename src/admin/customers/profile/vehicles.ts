@@ -6,6 +6,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { formatVehicleLine } from '../../../shared/rules/customer-profile.ts'
 import { profileOf } from '../../../shared/rules/profile-of.ts'
 import { label } from '../../../shared/rules/vehicle-info.ts'
+import { vehicleIcon } from '../../../shared/ui/vehicle-icon.ts'
 import { entryList } from './entries.ts'
 import type { Profile } from './state.ts'
 
@@ -16,6 +17,7 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
     addLabel: 'Add vehicle',
     onAdd: () => edit(customer),
     entries: profileOf(customer, jobs).vehicles.map(({ row, isDefault, jobs }) => ({
+      sign: vehicleIcon(row),
       title: formatVehicleLine(row),
       lines: [
         [row.vehicle_type, row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),

@@ -2,6 +2,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { activityText } from '../../../shared/business/activity-text.ts'
 import { db } from '../../../shared/business/backend.ts'
 import { formatClock, formatListDate } from '../../../shared/business/formats.ts'
+import { myEmployee } from '../../../shared/business/person.ts'
+import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
@@ -34,7 +36,13 @@ export function activityCard(job: JobRecord): TemplateResult {
   }
   const own = job.auditLog ?? []
   const known = stored.get(job) ?? { entries: [], newer: [], compared: 0 }
-  const entries = [...own.slice(known.compared).reverse(), ...known.newer, ...known.entries]
+  const onThisPage = [...own.slice(known.compared).reverse(), ...known.newer]
+  const me = myEmployee()
+  // The page's own notes name the role; the log will name the person.
+  const entries = [
+    ...onThisPage.map((entry) => (me ? { ...entry, user: employeeFullName(me) } : entry)),
+    ...known.entries,
+  ]
   return card(
     { title: 'Activity', level: 3 },
     entries.length ? timeline('Activity', entries.map(timelineEntry)) : html`<p class="jp-quiet">No activity yet.</p>`,

@@ -11,6 +11,7 @@ import { groupByVehicle, saleRegular } from '../../../shared/rules/job-items.ts'
 import { label } from '../../../shared/rules/vehicle-info.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
+import { vehicleIcon } from '../../../shared/ui/vehicle-icon.ts'
 import { jobPrice } from '../../core/job-price.ts'
 import { editButton } from '../editable-card.ts'
 
@@ -42,7 +43,7 @@ function groups(job: JobRecord): TemplateResult[] {
 function vehicleHead(name: string, row?: Row<'vehicles'>): TemplateResult {
   const about = [row?.vehicle_type, row?.color, row?.license_plate].filter(Boolean).join(' · ')
   return html`<h4 class="jp-vehicle">
-    ${icon('car')}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
+    ${icon(vehicleIcon(row))}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
   </h4>`
 }
 

@@ -12,6 +12,7 @@ import { card } from '../../../shared/ui/card.ts'
 let shownJob: string | null = null
 
 const notes = new TypedNotes({
+  table: 'jobs',
   save: saveJobNotes,
   nameOf: (id) => `job #${findJob(id)?.jobNumber ?? ''}`,
   isShown: (id) => id === shownJob,

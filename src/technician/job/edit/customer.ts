@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { changeCustomer, saveVehicle } from '../../../shared/business/customers.ts'
+import { changeCustomer, changeVehicle } from '../../../shared/business/customers.ts'
 import { changeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
@@ -55,7 +55,7 @@ export function openCustomerSheet(job: JobRecord): void {
         form.address !== opened.address && `Address: ${opened.address} → ${form.address}`,
       ]
       if (job.customerId && ofCustomer) await changeCustomer(job.customerId, ofCustomer)
-      if (job.customerId && vehicle && ofVehicle) await saveVehicle(job.customerId, vehicle.id, ofVehicle)
+      if (job.customerId && vehicle && ofVehicle) await changeVehicle(job.customerId, vehicle.id, ofVehicle)
       if (ofJob) await changeJob(job, ofJob)
       getOrCreateCustomerProfile(form.email, nameOf(form), form.phone)
       logChanges(job, changes)
