@@ -99,12 +99,12 @@ test('on a small laptop the day begins on the first screen, and what opens there
   await openCalendarView(page, 'Week')
   expect(await bottomOf(page.locator('.cal-time').getByText('9:00 AM'))).toBeLessThan(size.height)
 
-  await page.getByRole('button', { name: /^New Customer Comments/ }).click()
+  await page.getByRole('button', { name: /New Customer Comments/ }).click()
   await expect(requests).toHaveCount(0)
   await page.reload()
   await expect(page.getByRole('button', { name: /New Booking Requests 2/ })).toBeVisible()
   await expect(requests).toHaveCount(0)
-  await page.getByRole('button', { name: /^New Customer Comments/ }).click()
+  await page.getByRole('button', { name: /New Customer Comments/ }).click()
 
   await page.setViewportSize({ width: 1024, height: 768 })
   await openFilters(page)

@@ -1,5 +1,5 @@
 import './vehicles.css'
-import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { addVehicle, changeVehicle, customerName, deleteVehicle, readCustomer } from '../business/customers.ts'
 import { canDo } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
