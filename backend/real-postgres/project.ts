@@ -3,6 +3,8 @@ import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
 import { deploy } from '../hosted.ts'
+import { applySchema } from '../schema/apply.ts'
+import { seed } from '../seed/index.ts'
 import { startPostgres } from './start.ts'
 
 const read = (file: string) => readFileSync(fileURLToPath(new URL(file, import.meta.url)), 'utf8')
@@ -77,4 +79,19 @@ export async function deployedProject(): Promise<PGlite> {
   const project = await emptyProject()
   await deploy(project.address)
   return Object.assign(project.db, { close: project.close })
+}
+
+/** The demo business, where each question has its own connection. Closing the database ends its server. */
+export async function busyDatabase(): Promise<PGlite> {
+  const server = await startPostgres()
+  const pool = new pg.Pool({ connectionString: server.address(), max: 40 })
+  const db = asEmbedded(pool)
+  await db.transaction((tx) => applySchema(tx, 'local'))
+  await seed(db, 'demo')
+  return Object.assign(db, {
+    async close() {
+      await pool.end()
+      await server.stop()
+    },
+  })
 }

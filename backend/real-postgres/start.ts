@@ -74,7 +74,8 @@ export async function startPostgres(): Promise<RealPostgres> {
     async stop() {
       process.off('exit', kill)
       const ended = new Promise((exit) => server.once('exit', exit))
-      server.kill('SIGINT')
+      // Waits for connections that are just being closed.
+      server.kill('SIGTERM')
       await ended
       rmSync(home, { recursive: true, force: true })
     },
