@@ -33,7 +33,7 @@ export async function emptyProject(): Promise<Project> {
   return {
     address: server.address('business', 'postgres'),
     pool,
-    db: asEmbedded(pool),
+    db: embedded(pool),
     async close() {
       await pool.end()
       await server.stop()
@@ -53,7 +53,7 @@ const questions = (on: Asked) => ({
 })
 
 /** What the tests and server functions use of the embedded database. */
-function asEmbedded(pool: pg.Pool): PGlite {
+export function embedded(pool: pg.Pool): PGlite {
   const database = {
     ...questions(pool),
     async transaction<T>(work: (tx: ReturnType<typeof questions>) => Promise<T>): Promise<T> {
@@ -85,7 +85,7 @@ export async function deployedProject(): Promise<PGlite> {
 export async function busyDatabase(): Promise<PGlite> {
   const server = await startPostgres()
   const pool = new pg.Pool({ connectionString: server.address(), max: 40 })
-  const db = asEmbedded(pool)
+  const db = embedded(pool)
   await db.transaction((tx) => applySchema(tx, 'local'))
   await seed(db, 'demo')
   return Object.assign(db, {

@@ -40,4 +40,10 @@ begin
   end loop;
 end $$;
 
+-- The database reckons with businesses of average size. For a large one it would compare each job with each customer.
+do $$
+begin
+  execute format('alter database %I set enable_material = off', current_database());
+end $$;
+
 notify pgrst, 'reload schema';

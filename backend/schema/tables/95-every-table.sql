@@ -76,15 +76,19 @@ begin
         tbl.name, amount.name || '_is_number', amount.name);
     end loop;
 
-    -- Deleting and embedding walk along foreign keys; every one has an index.
+    -- Deleting and embedding walk along foreign keys; every one has an index. The business is part of it, because row
+    -- rules ask for it: else the database would look through all rows of a large business for each job.
     for link in
-      select a.attname as name from pg_constraint f
+      select a.attname as name, b.attname as business
+      from pg_constraint f
       join pg_attribute a on a.attrelid = f.conrelid and a.attnum = f.conkey[1]
+      left join pg_attribute b on b.attrelid = f.conrelid and b.attname = 'business_id' and b.attnum <> a.attnum
       where f.conrelid = tbl.oid and f.contype = 'f'
         and not exists (select from pg_index i
-          where i.indrelid = f.conrelid and i.indkey[0] = f.conkey[1] and i.indpred is null)
+          where i.indrelid = f.conrelid and i.indkey[0] = f.conkey[1] and i.indpred is null
+            and (i.indisunique or b.attnum is null or i.indkey[1] = b.attnum))
     loop
-      execute format('create index on public.%I (%I)', tbl.name, link.name);
+      execute format('create index on public.%I (%s)', tbl.name, concat_ws(', ', quote_ident(link.name), link.business));
     end loop;
   end loop;
 end $$;
