@@ -1,26 +1,16 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite } from '@electric-sql/pglite'
 import { keptCopy, versionOf } from './copies.ts'
+import { applySchema, recordTables, schemaFiles } from './schema/apply.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
-const SCHEMA = at('./schema/')
 const PACKAGES = at('../package-lock.json')
-
-/** Tables first, in the order of their numbers; procedures may name anything and follow by name. */
-function schemaFiles(): string[] {
-  return ['tables', 'procedures'].flatMap((folder) =>
-    readdirSync(join(SCHEMA, folder))
-      .filter((name) => name.endsWith('.sql'))
-      .sort()
-      .map((name) => join(folder, name)),
-  )
-}
 
 /** Changes with the tables, the procedures and the database itself. */
 export function schemaVersion(): string {
-  return versionOf([PACKAGES, ...schemaFiles().map((file) => join(SCHEMA, file))])
+  return versionOf([PACKAGES, ...schemaFiles()])
 }
 
 export interface DatabaseSource {
@@ -38,7 +28,7 @@ export async function openDatabase(source: DatabaseSource = {}): Promise<PGlite>
   const { rows } = await db.query<{ built: boolean }>(
     `select to_regclass('public.business_settings') is not null as built`,
   )
-  if (!rows[0]?.built) await buildSchema(db)
+  if (!rows[0]?.built) await bringUpToDate(db)
   return db
 }
 
@@ -56,12 +46,31 @@ async function blankDatabase(): Promise<PGlite> {
   return db
 }
 
-async function buildSchema(db: PGlite): Promise<void> {
-  for (const file of schemaFiles()) {
-    try {
-      await db.exec(readFileSync(join(SCHEMA, file), 'utf8'))
-    } catch (error) {
-      throw new Error(`backend/schema/${file}: ${error instanceof Error ? error.message : error}`, { cause: error })
-    }
+/** Every column with its type. */
+const COLUMNS = `
+  select string_agg(format('%s.%s %s', attrelid::regclass, attname, format_type(atttypid, atttypmod)), ', '
+    order by attrelid::regclass::text, attname) as columns
+  from pg_attribute join pg_class c on c.oid = attrelid
+  where relkind = 'r' and relnamespace in ('public'::regnamespace, 'app'::regnamespace) and attnum > 0 and not attisdropped`
+
+async function isLikeNew(db: PGlite): Promise<boolean> {
+  const fresh = await openDatabase()
+  try {
+    const [own, wanted] = await Promise.all([db, fresh].map((one) => one.query<{ columns: string }>(COLUMNS)))
+    return own?.rows[0]?.columns === wanted?.rows[0]?.columns
+  } finally {
+    await fresh.close()
   }
+}
+
+/** All or nothing: what can't be brought to this version stays as it is. */
+export async function bringUpToDate(db: PGlite): Promise<void> {
+  const { rows } = await db.query<{ unrecorded: boolean }>(`
+    select to_regclass('public.business_settings') is not null
+      and to_regclass('supabase_migrations.schema_migrations') is null as unrecorded`)
+  const adopted = rows[0]?.unrecorded === true && (await isLikeNew(db))
+  await db.transaction(async (tx) => {
+    if (adopted) await recordTables(tx)
+    await applySchema(tx, 'local')
+  })
 }

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { lock, unlock } from './lock.ts'
+import { NotApplied } from './schema/apply.ts'
 import { SEED_KINDS } from './server/data.ts'
 import { type Pages, serve } from './server/serve.ts'
 import { createBackend } from './server/server.ts'
@@ -120,6 +121,10 @@ process.on('SIGTERM', stop)
 process.on('disconnect', stop)
 
 await backend.ready.catch((error) => {
+  if (error instanceof NotApplied)
+    fail(
+      `${error.message}\nNothing was changed. The version that made the data still opens it; "npm run reset" begins anew.`,
+    )
   console.error(error)
   fail('The database could not be opened. "npm run reset" makes a new one.')
 })

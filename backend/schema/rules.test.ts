@@ -131,7 +131,8 @@ describe('the public key', () => {
 test('nobody reads or writes the server-only tables', async () => {
   const { rows: tables } = await db.query<{ name: string }>(
     `select oid::regclass::text as name from pg_class
-     where relnamespace in ('app'::regnamespace, 'auth'::regnamespace, 'storage'::regnamespace) and relkind = 'r'`,
+     where relnamespace in ('app'::regnamespace, 'auth'::regnamespace, 'storage'::regnamespace) and relkind = 'r'
+       and not relrowsecurity`,
   )
   expect(tables.length).toBeGreaterThan(8)
   for (const { name } of tables) {

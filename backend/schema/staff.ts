@@ -6,7 +6,7 @@ import { Data } from '../server/data.ts'
 
 /** For tests: the seeded businesses and people, and procedures called as one of them. */
 export class Staff {
-  private constructor(readonly db: PGlite) {}
+  constructor(readonly db: PGlite) {}
 
   static async open(kind: SeedKind = 'empty'): Promise<Staff> {
     // The server keeps seeded copies, which open in a fraction of the time.

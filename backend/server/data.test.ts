@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { schemaVersion } from '../database.ts'
 import { Data } from './data.ts'
 
 let home: string
@@ -29,14 +30,20 @@ it('stays over a restart, and is begun anew after a start that was broken off', 
   expect(await names()).toBe('Harbor Auto Spa')
 })
 
-it('of an older schema is told and opened', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await names()
-  expect(warn).not.toHaveBeenCalled()
+it('of an older version is brought forward, with its rows', async () => {
+  await names(`update business_settings set name = 'Kept' where business_id = 'harbor';
+    drop function public.my_businesses; drop schema supabase_migrations cascade`)
   writeFileSync(`${folder()}.schema`, 'older')
-  expect(await names()).toBe('Harbor Auto Spa')
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining('npm run reset'))
-  warn.mockRestore()
+  expect(await names('select from public.my_businesses()')).toBe('Kept')
+})
+
+it('that cannot be brought forward is told and stays as it is', async () => {
+  await names(`update supabase_migrations.schema_migrations set statements = '{create table other ()}';
+    drop function public.my_businesses`)
+  writeFileSync(`${folder()}.schema`, 'older')
+  await expect(names()).rejects.toThrow('not those that this database was made with')
+  writeFileSync(`${folder()}.schema`, schemaVersion())
+  await expect(names('select from public.my_businesses()')).rejects.toThrow('does not exist')
 })
 
 it('that cannot be opened can be reset', async () => {

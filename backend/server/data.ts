@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
 import * as TovrenaTZ from '../../src/shared/rules/tz.ts'
 import { keptCopy, versionOf, withImports } from '../copies.ts'
-import { openDatabase, schemaVersion } from '../database.ts'
+import { bringUpToDate, openDatabase, schemaVersion } from '../database.ts'
 import { type SeedKind, seed } from '../seed/index.ts'
 import { upkeep } from '../upkeep.ts'
 
@@ -47,10 +47,17 @@ export class Data {
     const { folder } = this
     if (!folder || !existsSync(join(folder, 'PG_VERSION')) || existsSync(`${folder}.unfinished`))
       return this.begin(await seededCopy(seed))
-    const version = `${folder}.schema`
-    if (!existsSync(version) || readFileSync(version, 'utf8') !== schemaVersion())
-      console.warn('The database was made with an older schema. "npm run reset" makes a new one.')
     const db = await openDatabase({ folder })
+    const version = `${folder}.schema`
+    if (!existsSync(version) || readFileSync(version, 'utf8') !== schemaVersion()) {
+      try {
+        await bringUpToDate(db)
+      } catch (error) {
+        await db.close()
+        throw error
+      }
+      writeFileSync(version, schemaVersion())
+    }
     await upkeep(db)
     return this.use(db)
   }

@@ -8,7 +8,7 @@ import type { Call, ServerFunction } from '../call.ts'
 export class TestDesk {
   readonly switches = new Switches()
 
-  private constructor(readonly staff: Staff) {}
+  constructor(readonly staff: Staff) {}
 
   static async open(kind: SeedKind): Promise<TestDesk> {
     return new TestDesk(await Staff.open(kind))

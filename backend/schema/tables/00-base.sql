@@ -1,15 +1,7 @@
--- Database roles, schemas and the small tools that every table file and procedure uses.
-
-create role anon nologin;
-create role authenticated nologin;
-create role service nologin bypassrls;
+-- The system's own schema and the small tools that every table file and procedure uses.
 
 create schema app;
-create schema auth;
-create schema storage;
-
 grant usage on schema public, app to anon, authenticated, service;
-grant usage on schema auth, storage to service;
 
 -- Refuses with a sentence that reaches the user as it is.
 create function app.refuse(message text) returns void

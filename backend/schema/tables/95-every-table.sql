@@ -55,7 +55,7 @@ begin
         when (new.business_id is null) execute function app.fill_business()', tbl.name);
     end if;
 
-    select string_agg(format('%L, %L, %L', a.attname, target.relname, k.attname), ', ') into links
+    select string_agg(format('%L, %L, %L', a.attname, target.relname, k.attname), ', ' order by a.attnum) into links
     from pg_constraint f
     join pg_attribute a on a.attrelid = f.conrelid and a.attnum = f.conkey[1]
     join pg_class target on target.oid = f.confrelid
@@ -70,33 +70,28 @@ begin
     for amount in
       select attname as name from pg_attribute
       where attrelid = tbl.oid and attnum > 0 and atttypid = 'numeric'::regtype
+        and not exists (select from pg_constraint where conrelid = tbl.oid and conname = attname || '_is_number')
     loop
-      execute format('alter table public.%I add check (%I > ''-Infinity'' and %2$I < ''Infinity'')', tbl.name, amount.name);
+      execute format('alter table public.%I add constraint %I check (%I > ''-Infinity'' and %3$I < ''Infinity'')',
+        tbl.name, amount.name || '_is_number', amount.name);
     end loop;
 
-    -- Deleting and embedding walk along foreign keys; every one has an index.
+    -- Deleting and embedding walk along foreign keys; every one has an index. The business is part of it, because row
+    -- rules ask for it: else the database would look through all rows of a large business for each job.
     for link in
-      select a.attname as name from pg_constraint f
+      select a.attname as name, b.attname as business
+      from pg_constraint f
       join pg_attribute a on a.attrelid = f.conrelid and a.attnum = f.conkey[1]
+      left join pg_attribute b on b.attrelid = f.conrelid and b.attname = 'business_id' and b.attnum <> a.attnum
       where f.conrelid = tbl.oid and f.contype = 'f'
         and not exists (select from pg_index i
-          where i.indrelid = f.conrelid and i.indkey[0] = f.conkey[1] and i.indpred is null)
+          where i.indrelid = f.conrelid and i.indkey[0] = f.conkey[1] and i.indpred is null
+            and (i.indisunique or b.attnum is null or i.indkey[1] = b.attnum))
     loop
-      execute format('create index on public.%I (%I)', tbl.name, link.name);
+      execute format('create index on public.%I (%s)', tbl.name, concat_ws(', ', quote_ident(link.name), link.business));
     end loop;
   end loop;
 end $$;
-
--- Row rules decide; a table without a rule for an operation answers no rows and takes none.
-grant select on all tables in schema public to anon;
-grant select, insert, update, delete on all tables in schema public to authenticated;
-revoke insert, update, delete on public.business_settings_public from authenticated;
-grant all on all tables in schema public, app, auth, storage to service;
-
--- What a person earns an hour is not for the colleagues who read the shifts.
-revoke select on public.time_entries from anon, authenticated;
-grant select (id, business_id, created_at, employee_id, clock_in, clock_out, auto_closed, estimated, approved_at, source)
-on public.time_entries to authenticated;
 
 -- Triggers give these to a new row. The generator of the row types reads the comment and lets callers leave them out.
 comment on column public.jobs.job_number is 'Given by the database';

@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { busyDatabase } from '../real-postgres/project.ts'
+import { Staff } from '../schema/staff.ts'
+import { CUSTOMER } from '../seed/ids.ts'
+import type { ServerFunction } from './call.ts'
+import giftCards from './gift-cards.ts'
+import { TestDesk } from './lib/test-desk.ts'
+import sendCampaign from './send-campaign.ts'
+import pay from './square-payment.ts'
+import refund from './square-refund.ts'
+
+// The embedded database does one thing after the other; only a server with many connections shows who gets in between.
+let desk: TestDesk
+beforeAll(async () => {
+  desk = new TestDesk(new Staff(await busyDatabase()))
+})
+afterAll(() => desk.close())
+
+const atOnce = <T>(count: number, work: (index: number) => Promise<T>) =>
+  Promise.all(Array.from({ length: count }, (_, index) => work(index)))
+const ask = (run: ServerFunction, body: Record<string, unknown>) => desk.ask(run, 'manager', body)
+const numbers = async (sql: string, values: unknown[] = []) =>
+  (await desk.rows<{ n: string | number }>(sql, values)).map(({ n }) => Number(n))
+
+/** A job of its own that owes this much. */
+async function newJob(price: number): Promise<{ id: string; jobNumber: number }> {
+  const [job] = await desk.rows<{ id: string; job_number: number }>(
+    `insert into jobs (business_id, status, price_override, customer_id) values ('demo', 'Confirmed', $1, $2)
+     returning id, job_number`,
+    [price, CUSTOMER.nora],
+  )
+  await desk.rows('select app.reprice($1)', [job?.id])
+  return { id: job?.id ?? '', jobNumber: job?.job_number ?? 0 }
+}
+
+const charge = (jobNumber: number, dollars: number) => ({
+  action: 'charge',
+  businessId: 'demo',
+  sourceId: 'cnon:card-nonce-ok',
+  amount: dollars * 100,
+  jobId: String(jobNumber),
+  attemptId: randomUUID(),
+})
+
+it('new jobs are numbered without a double or a gap', async () => {
+  const [last = 0] = await numbers(`select max(job_number) as n from jobs where business_id = 'demo'`)
+  await atOnce(30, () => newJob(10))
+  expect(
+    await numbers('select job_number as n from jobs where job_number > $1 and business_id = $2 order by 1', [
+      last,
+      'demo',
+    ]),
+  ).toEqual(Array.from({ length: 30 }, (_, index) => last + 1 + index))
+})
+
+it('payments all count, and a repeated one counts once', async () => {
+  const job = await newJob(300)
+  const repeated = charge(job.jobNumber, 50)
+  const answers = await atOnce(20, (index) => ask(pay, index < 10 ? repeated : charge(job.jobNumber, 10)))
+  for (const answer of answers) expect(answer).toMatchObject({ recorded: true })
+  expect(await numbers('select amount as n from payments where job_id = $1 order by 1 desc', [job.id])).toEqual([
+    50,
+    ...Array(10).fill(10),
+  ])
+  expect(await desk.job(job.id)).toMatchObject({ due: 150 })
+})
+
+it('refunds never give back more than was paid', async () => {
+  const job = await newJob(100)
+  await ask(pay, charge(job.jobNumber, 100))
+  const [source] = await desk.rows<{ id: string }>(
+    'select p.id from invoice_payments p join invoices i on i.id = invoice_id where job_id = $1',
+    [job.id],
+  )
+  const body = { payment_id: source?.id, amount_to_refund: 30, reason: 'Late', mode: 'owed_again' }
+  const answers = await atOnce(10, () => ask(refund, body))
+  expect(answers.filter((answer) => answer === '400 Only $10.00 is left to refund on this payment.')).toHaveLength(7)
+  expect(await desk.job(job.id)).toMatchObject({ due: 90 })
+})
+
+it('a gift card pays for several jobs what it holds', async () => {
+  const [card] = await desk.rows<{ id: string }>(
+    `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Busy', 100) returning id`,
+  )
+  const jobs = await atOnce(10, () => newJob(30))
+  await atOnce(20, (index) =>
+    ask(giftCards, { action: 'redeem_job', businessId: 'demo', amount: 30, giftCardId: card?.id, ...jobs[index % 10] }),
+  )
+  expect(await numbers('select balance as n from gift_cards where id = $1', [card?.id])).toEqual([0])
+  const paid = 'select sum(amount) as n from payments where job_id = any ($1)'
+  expect(await numbers(paid, [jobs.map(({ id }) => id)])).toEqual([100])
+})
+
+it('a campaign that is started several times goes out once', async () => {
+  const customerIds = [CUSTOMER.priya, CUSTOMER.leo, CUSTOMER.victor]
+  await desk.rows('update customers set sms_marketing_opt_in = true where id = any ($1)', [customerIds])
+  const body = {
+    action: 'send',
+    businessId: 'demo',
+    data: { category: 'promotional', body: 'Half price', customerIds },
+  }
+  await atOnce(12, (index) => desk.ask(sendCampaign, index % 2 ? 'owner' : 'manager', body))
+  const texts = await desk.rows(`select to_address from app.outbox where body like 'Half price%'`)
+  expect(texts).toHaveLength(3)
+  expect(await numbers(`select sent_count as n from sms_campaigns where body = 'Half price'`)).toEqual([3])
+})

@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { deploy } from './hosted.ts'
+import { emptyProject, type Project } from './real-postgres/project.ts'
+import { type Change, numberedChanges } from './schema/apply.ts'
+
+let project: Project
+beforeAll(async () => {
+  project = await emptyProject()
+  expect(await deploy(project.address)).toContain('001-tables')
+})
+afterAll(() => project.close())
+
+const rows = async (sql: string) => (await project.pool.query(sql)).rows
+
+/** Everything that a deployment makes, as texts that don't change with the hidden numbers of things. */
+const SCHEMA = `
+  select 'column' as kind, attrelid::regclass || ' ' || attname || ' ' || format_type(atttypid, atttypmod) as thing
+    from pg_attribute where attrelid in (select oid from ours) and attnum > 0
+  union all select 'table', oid::regclass || ' ' || coalesce(relacl::text, '') from ours
+  union all select 'constraint', conrelid::regclass || ' ' || conname || pg_get_constraintdef(oid) from pg_constraint
+  union all select 'trigger', pg_get_triggerdef(oid) from pg_trigger where not tgisinternal
+  union all select 'rule', to_jsonb(p)::text from pg_policies p
+  union all select 'procedure', pg_get_functiondef(oid) || coalesce(proacl::text, '') from pg_proc
+    where prokind in ('f', 'p') and pronamespace in ('public'::regnamespace, 'app'::regnamespace)
+  union all select 'live', tablename from pg_publication_tables
+  union all select 'bucket', to_jsonb(b)::text from storage.buckets b
+  union all select 'change', version || name from supabase_migrations.schema_migrations
+  order by 1, 2`
+const schema = () =>
+  rows(`with ours as (select * from pg_class
+    where relkind in ('r', 'v', 'i') and relnamespace in ('public'::regnamespace, 'app'::regnamespace)) ${SCHEMA}`)
+
+test('a second run changes nothing, and two at once are one', async () => {
+  const before = await schema()
+  expect(before.length).toBeGreaterThan(1000)
+  expect(await Promise.all([deploy(project.address), deploy(project.address)])).toEqual([[], []])
+  expect(await schema()).toEqual(before)
+})
+
+describe('rights', () => {
+  const may = (role: string, object: string, rights: string) =>
+    rows(`select ${object}::text as name from ${rights.replaceAll('ROLE', `'${role}'`)} order by 1`)
+
+  test('of the public key are reading only', async () => {
+    const writable = `pg_class where relnamespace in ('public'::regnamespace, 'app'::regnamespace)
+      and relkind in ('r', 'v') and has_table_privilege(ROLE, oid, 'insert, update, delete, truncate, references, trigger')`
+    expect(await may('anon', 'oid::regclass', writable)).toEqual([])
+    const callable = `pg_proc where pronamespace = 'public'::regnamespace and has_function_privilege(ROLE, oid, 'execute')`
+    expect(await may('anon', 'oid::regprocedure', callable)).toEqual([])
+    expect((await may('authenticated', 'oid::regprocedure', callable)).length).toBeGreaterThan(40)
+  })
+
+  test('on views are given by name, because a view passes the row rules', async () => {
+    const views = `pg_class where relnamespace = 'public'::regnamespace and relkind = 'v'
+      and has_table_privilege(ROLE, oid, 'insert, update, delete, truncate')`
+    expect(await may('authenticated', 'oid::regclass', views)).toEqual([])
+    const unruled = `pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity
+      and has_table_privilege(ROLE, oid, 'select')`
+    expect(await may('authenticated', 'oid::regclass', unruled)).toEqual([])
+  })
+
+  test('begin with nothing for what is made by hand later', async () => {
+    const owner = await project.pool.connect()
+    try {
+      await owner.query('begin; set local role postgres; create table public.later (); set local role authenticated')
+      await expect(owner.query('select from public.later')).rejects.toMatchObject({ code: '42501' })
+    } finally {
+      await owner.query('rollback')
+      owner.release()
+    }
+  })
+})
+
+describe('a later version', () => {
+  const change = (name: string, ...statements: string[]): Change => ({ version: '900', name, statements })
+  const withLater = (later: Change) => [...numberedChanges(), later]
+  const columns = () =>
+    rows(`select b.* from public.business_settings_public b where business_id = 'alpha'`).then(([row]) => row)
+
+  test('that fails on the way changes nothing', async () => {
+    const before = await schema()
+    const broken = change('broken', 'alter table public.jobs add half text', 'alter table public.nowhere add x text')
+    await expect(deploy(project.address, withLater(broken))).rejects.toThrow('900-broken.sql')
+    expect(await schema()).toEqual(before)
+  })
+
+  test('keeps the rows, is applied once, and an older one does not go over it', async () => {
+    await rows(`insert into public.business_settings (business_id, name) values ('alpha', 'Alpha')`)
+    const slogan = change(
+      'slogan',
+      'alter table public.business_settings add slogan text',
+      'update public.business_settings set slogan = name',
+    )
+    expect(await deploy(project.address, withLater(slogan))).toEqual(['900-slogan'])
+    expect(await columns()).toMatchObject({ name: 'Alpha', slogan: 'Alpha' })
+    await rows(`update public.business_settings set slogan = 'Shine'`)
+    expect(await deploy(project.address, withLater(slogan))).toEqual([])
+    expect(await columns()).toMatchObject({ slogan: 'Shine' })
+    await expect(deploy(project.address)).rejects.toThrow('900-slogan of a newer version')
+  })
+})

@@ -1,0 +1,159 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { isRoutine, isStructure, replacing, statementsOf } from './statements.ts'
+
+const SCHEMA = fileURLToPath(new URL('.', import.meta.url))
+
+/** A transaction: of the embedded database, or a connection to another one. */
+export interface Transaction {
+  exec(sql: string): Promise<unknown>
+  query<Row>(sql: string, values?: unknown[]): Promise<{ rows: Row[] }>
+}
+
+/** `hosted`: Supabase brings roles, accounts and stored files itself. */
+export type Home = 'local' | 'hosted'
+
+/** A change of structure that is applied once. The tables themselves are the first. */
+export interface Change {
+  version: string
+  name: string
+  statements: string[]
+}
+
+/** What the person who starts or deploys reads. */
+export class NotApplied extends Error {}
+
+/** A folder without files is not kept, as that of the changes before the first one. */
+const sqlIn = (folder: string) =>
+  (existsSync(join(SCHEMA, folder)) ? readdirSync(join(SCHEMA, folder)) : [])
+    .filter((name) => name.endsWith('.sql'))
+    .sort()
+    .map((name) => `${folder}/${name}`)
+
+const read = (file: string) => readFileSync(join(SCHEMA, file), 'utf8')
+
+export const schemaFiles = () =>
+  ['clear.sql', 'rights.sql', ...['local', 'hosted', 'tables', 'changes', 'procedures'].flatMap(sqlIn)].map((file) =>
+    join(SCHEMA, file),
+  )
+
+export function numberedChanges(): Change[] {
+  const changes = sqlIn('changes').map((file) => {
+    const [, version, name] = /\/(\d{3})-(.+)\.sql$/.exec(file) ?? []
+    if (!version || !name) throw new NotApplied(`backend/schema/${file} has no number like 002-.`)
+    return { version, name, statements: statementsOf(read(file)) }
+  })
+  const twice = changes.find(({ version }, index) => version === (changes[index - 1]?.version ?? '001'))
+  if (twice) throw new NotApplied(`There are two changes with the number ${twice.version}.`)
+  return changes
+}
+
+async function run(db: Transaction, source: string, statements: string[]): Promise<void> {
+  try {
+    if (statements.length) await db.exec(`${statements.join(';\n')};`)
+  } catch (error) {
+    throw new Error(`backend/schema/${source}: ${error instanceof Error ? error.message : error}`, { cause: error })
+  }
+}
+
+/** Where Supabase's own tool keeps what it applied, so that either can go on. */
+const RECORD = `
+  create schema if not exists supabase_migrations;
+  create table if not exists supabase_migrations.schema_migrations (version text primary key);
+  alter table supabase_migrations.schema_migrations
+    add column if not exists statements text[], add column if not exists name text;`
+
+const record = (db: Transaction, { version, name, statements }: Change) =>
+  db.query('insert into supabase_migrations.schema_migrations (version, name, statements) values ($1, $2, $3)', [
+    version,
+    name,
+    statements,
+  ])
+
+const tablesAsMade = (): Change => ({
+  version: '001',
+  name: 'tables',
+  statements: sqlIn('tables').flatMap((file) => statementsOf(read(file)).filter(isStructure)),
+})
+
+/** For tables from before changes were recorded, when they are the same as those of this version. */
+export async function recordTables(db: Transaction): Promise<void> {
+  await db.exec(RECORD)
+  await record(db, tablesAsMade())
+}
+
+async function isTrue(db: Transaction, condition: string): Promise<boolean> {
+  const { rows } = await db.query<{ answer: boolean }>(`select ${condition} as answer`)
+  return rows[0]?.answer === true
+}
+
+/** The tables as they were first made. Routines come along, because defaults and checks ask them. */
+async function makeTables(db: Transaction): Promise<void> {
+  await db.exec('set local check_function_bodies = off')
+  for (const file of sqlIn('tables'))
+    await run(
+      db,
+      file,
+      statementsOf(read(file)).filter((statement) => isStructure(statement) || isRoutine(statement)),
+    )
+  await db.exec('set local check_function_bodies = on')
+}
+
+/**
+ * Puts this version's schema in place, in the caller's transaction. Changes of structure that the database does not
+ * have yet are applied and recorded; row rules, views, procedures and rights are made anew. Answers what was applied.
+ */
+export async function applySchema(
+  db: Transaction,
+  home: Home,
+  changes: Change[] = numberedChanges(),
+): Promise<string[]> {
+  // Two at once would both find the same changes missing.
+  await db.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
+  if (!(await isTrue(db, `to_regclass('supabase_migrations.schema_migrations') is not null`))) await db.exec(RECORD)
+  const { rows } = await db.query<Change>('select * from supabase_migrations.schema_migrations')
+  const known = new Map(rows.map((row) => [row.version, row]))
+
+  await run(db, `${home}/first.sql`, [read(`${home}/first.sql`)])
+
+  const first = tablesAsMade()
+  const recorded = known.get(first.version)
+  const missing = changes.filter(({ version }) => !known.has(version))
+  if (recorded) {
+    if (recorded.statements?.join(';') !== first.statements.join(';'))
+      throw new NotApplied(
+        'The tables in backend/schema/tables/ are not those that this database was made with. What changes them belongs in a numbered file in backend/schema/changes/.',
+      )
+    const unknown = rows
+      .filter(({ version, name }) => name && /^\d{3}$/.test(version) && version !== first.version)
+      .find(({ version }) => !changes.some((change) => change.version === version))
+    if (unknown)
+      throw new NotApplied(
+        `This database already has the change ${unknown.version}-${unknown.name} of a newer version.`,
+      )
+  } else {
+    if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
+      throw new NotApplied('This database has tables of which nobody recorded how they were made.')
+    await makeTables(db)
+    await record(db, first)
+  }
+
+  await run(db, 'clear.sql', [read('clear.sql')])
+  for (const change of missing) {
+    await run(db, `changes/${change.version}-${change.name}.sql`, change.statements)
+    await record(db, change)
+  }
+
+  for (const file of [...sqlIn('tables'), ...sqlIn('procedures')])
+    await run(
+      db,
+      file,
+      statementsOf(read(file))
+        .filter((statement) => !isStructure(statement))
+        .map(replacing),
+    )
+  await run(db, 'rights.sql', [read('rights.sql')])
+  if (home === 'hosted') await run(db, 'hosted/last.sql', [read('hosted/last.sql')])
+  return [...(recorded ? [] : [first]), ...missing].map(({ version, name }) => `${version}-${name}`)
+}

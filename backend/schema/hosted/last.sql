@@ -1,0 +1,49 @@
+-- What the hosted service has to know of this system: who serves, which files, which live changes.
+
+-- Server functions come as this role, which passes row rules by itself.
+grant usage on schema public, app to service_role;
+grant all on all tables in schema public, app to service_role;
+grant all on all sequences in schema public, app to service_role;
+grant execute on all functions in schema public, app to service_role;
+
+insert into storage.buckets (id, name, public, file_size_limit) values
+  ('catalog-photos', 'catalog-photos', true, 10485760),
+  ('job-photos', 'job-photos', true, 10485760),
+  ('inspection-photos', 'inspection-photos', false, 10485760),
+  ('message-photos', 'message-photos', false, 10485760)
+on conflict (id) do update set public = excluded.public, file_size_limit = excluded.file_size_limit
+where (buckets.public, buckets.file_size_limit) is distinct from (excluded.public, excluded.file_size_limit);
+
+-- Whoever deletes a file has to see it.
+create policy tovrena_read on storage.objects for select to authenticated
+using (app.may_read_file(bucket_id, name) or app.may_delete_file(bucket_id, name));
+create policy tovrena_add on storage.objects for insert to authenticated
+with check (app.may_add_file(bucket_id, name));
+create policy tovrena_delete on storage.objects for delete to authenticated
+using (app.may_delete_file(bucket_id, name));
+
+-- The service reads changes from the database's log; the triggers that tell the local server would only cost time.
+do $$
+declare
+  watched record;
+begin
+  if not exists (select from pg_publication where pubname = 'supabase_realtime') then
+    create publication supabase_realtime;
+  end if;
+  for watched in select c.relname as name from pg_trigger t join pg_class c on c.oid = tgrelid where tgname = 'a_tell_change'
+  loop
+    execute format('drop trigger a_tell_change on public.%I', watched.name);
+    if not exists (select from pg_publication_tables
+      where pubname = 'supabase_realtime' and schemaname = 'public' and tablename = watched.name) then
+      execute format('alter publication supabase_realtime add table public.%I', watched.name);
+    end if;
+  end loop;
+end $$;
+
+-- The database reckons with businesses of average size. For a large one it would compare each job with each customer.
+do $$
+begin
+  execute format('alter database %I set enable_material = off', current_database());
+end $$;
+
+notify pgrst, 'reload schema';
