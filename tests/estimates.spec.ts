@@ -36,6 +36,7 @@ test('an estimate is written, sent, approved online with a signature, and seen s
 
   await editor.getByLabel('Estimate name').fill('Spring clean')
   await editor.getByRole('button', { name: 'Choose customer' }).click()
+  await expect(dialog(page, 'Select a customer')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(editor.getByLabel('Estimate name')).toHaveValue('Spring clean')
   await editor.getByRole('button', { name: 'Choose customer' }).click()
