@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
-import { openConversation, openJob, openLines } from './console.ts'
+import { inEachPane, openConversation, openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
@@ -96,6 +96,8 @@ for (const theme of ['light', 'dark'] as const) {
   test(`everybody can read and use the console in its ${theme} theme`, async ({ page }) => {
     test.slow()
     await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    // A page that is still fading in has no contrast yet.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     await signIn(page, 'owner')
     for (const name of VIEWS) {
       await page.getByRole('button', { name, exact: true }).first().click()
@@ -118,21 +120,17 @@ for (const theme of ['light', 'dark'] as const) {
   test(`everybody can read and use Preferences in the ${theme} theme`, async ({ page }) => {
     test.slow()
     await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    // A page that is still fading in has no contrast yet.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     await signIn(page, 'owner')
     await page.getByRole('button', { name: 'Preferences', exact: true }).click()
-    const cards = page.locator('#prefs-grid').getByRole('button')
-    await expect(cards.first()).toBeVisible()
-    for (const card of await cards.all()) {
-      const name = await card.innerText()
-      await card.click()
-      await expect(page.locator('.prefs-pane').getByRole('button').first()).toBeVisible()
-      expect.soft(await faults(page), name).toEqual([])
-      await page.getByRole('button', { name: 'Back to Preferences' }).click()
-    }
+    await inEachPane(page, async (name) => expect.soft(await faults(page), name).toEqual([]))
   })
 
   test(`everybody can read and use the Team app in its ${theme} theme`, async ({ page }) => {
     await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    // A page that is still fading in has no contrast yet.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     await openTeamApp(page)
     expect.soft(await faults(page), 'Today').toEqual([])
     await goTo(page, 'Jobs')
@@ -154,6 +152,8 @@ for (const theme of ['light', 'dark'] as const) {
 
   test(`everybody can read what people know of themselves and of customers, in ${theme}`, async ({ page }) => {
     await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+    // A page that is still fading in has no contrast yet.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     await openTeamApp(page)
     await goToOwn(page, 'My pay')
     await expect(page.locator('#mypay-root')).toContainText('Hourly pay')

@@ -48,3 +48,20 @@ export async function openConversation(page: Page, customerId: string): Promise<
   await page.goto(`/admin/?b=demo&mc=${customerId}`)
   await expect(page.getByRole('region', { name: /^Messages with/ })).toBeVisible()
 }
+
+/** Looks at every pane of Preferences in turn. Cards that lead to a view of their own are passed over. */
+export async function inEachPane(page: Page, look: (name: string) => Promise<void>): Promise<void> {
+  const cards = page.locator('#prefs-grid').getByRole('button')
+  await expect(cards.first()).toBeVisible()
+  const names = await cards.allInnerTexts()
+  for (const [at, name] of names.entries()) {
+    await cards.nth(at).click()
+    const pane = page.locator('.prefs-pane')
+    await expect(pane.or(page.locator('#view-products h1'))).toBeVisible()
+    if (await pane.isVisible()) {
+      await expect(pane.getByRole('button').first()).toBeVisible()
+      await look(name)
+      await page.getByRole('button', { name: 'Back to Preferences' }).click()
+    } else await page.goBack()
+  }
+}

@@ -1,5 +1,5 @@
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
-import { openConversation, openLines } from './console.ts'
+import { inEachPane, openConversation, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { outOfReach, overlappingTexts } from './overlaps.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
@@ -92,15 +92,7 @@ test('at twice the text size nothing overlaps in the settings of the business', 
   await readLarge(page)
   await page.evaluate(() => history.replaceState({ view: 'preferences' }, ''))
   await page.reload()
-  const cards = page.locator('#prefs-grid').getByRole('button')
-  await expect(cards.first()).toBeVisible()
-  for (const card of await cards.all()) {
-    const name = await card.innerText()
-    await card.click()
-    await expect(page.locator('.prefs-pane').getByRole('button').first()).toBeVisible()
-    await expectRoom(page, name)
-    await page.getByRole('button', { name: 'Back to Preferences' }).click()
-  }
+  await inEachPane(page, (name) => expectRoom(page, name))
 })
 
 for (const [device, width, height] of [
