@@ -56,8 +56,8 @@ export async function inEachPane(page: Page, look: (name: string) => Promise<voi
   const names = await cards.allInnerTexts()
   for (const [at, name] of names.entries()) {
     await cards.nth(at).click()
-    const pane = page.locator('.prefs-pane')
-    await expect(pane.or(page.locator('#view-products h1'))).toBeVisible()
+    const pane = page.locator('.prefs-pane').filter({ visible: true })
+    await expect(pane.or(page.locator('#view-products:not([hidden])'))).toBeVisible()
     if (await pane.isVisible()) {
       await expect(pane.getByRole('button').first()).toBeVisible()
       await look(name)
