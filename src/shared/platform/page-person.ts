@@ -73,7 +73,9 @@ export const send: typeof fetch = async (input, init) => {
     return await fetch(input, request)
   } catch (error) {
     // Browsers repeat some requests whose connection broke before the answer, so every question to the database bears it.
-    const isRepeatable = String(input).startsWith(`${BACKEND_URL}/rest/`) && !init?.signal?.aborted
+    // Changes may hang on a condition that holds only once; `changedRows` repeats those and knows what an empty answer means.
+    const isChange = init?.method === 'PATCH'
+    const isRepeatable = !isChange && String(input).startsWith(`${BACKEND_URL}/rest/`) && !init?.signal?.aborted
     if (!isRepeatable || !navigator.onLine) throw error
     return fetch(input, request)
   }

@@ -62,11 +62,15 @@ export async function readIn<T>(
 /**
  * Checks that a write reached at least one row: a change that the person has no right to, or that somebody else was
  * faster with, is answered like a success with nothing in it. The write has to ask its rows back.
+ *
+ * Where no answer came, only that may have been lost. Columns can be set twice, so the write is sent once more: awaiting
+ * a question of the client library sends it.
  */
 export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]> {
-  const rows = rowsOf(await write)
-  if (rows.length === 0) throw new Error('Nothing was changed. You may not have the right, or it is gone.')
-  return rows
+  const first = await write
+  const rows = rowsOf(first.error && !isRefusal(first.error) ? await write : first)
+  if (rows.length) return rows
+  throw first.error ?? new Error('Nothing was changed. You may not have the right, or it is gone.')
 }
 
 /** The rows of an answer; an error is thrown with the back end's own message. */
