@@ -74,14 +74,12 @@ export async function loadJob(id: string): Promise<JobRecord> {
   return job ?? read
 }
 
-/** After a write the job may be somebody else's. */
+/** After a write the job may be somebody else's, and then it has left the page: that is no failure. */
 async function readAgain(id: string): Promise<void> {
   try {
     await loadJob(id)
   } catch (error) {
     if (!(error instanceof JobIsGone)) throw error
-    records.jobs.remove(id)
-    changed()
   }
 }
 
