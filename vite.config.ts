@@ -54,26 +54,37 @@ async function plainScript(input: string): Promise<string> {
   return result.output[0].code
 }
 
-/** Developers' pages of single components. Journeys use them too; the shipped site leaves them out. */
+/** Developers' pages of single components. */
 const patternPages = () =>
-  readdirSync(at('src/patterns'), { recursive: true, encoding: 'utf8' })
-    .filter((name) => name.endsWith('.html'))
-    .map((name) => [`patterns/${name}`, at(`src/patterns/${name}`)])
+  Object.fromEntries(
+    readdirSync(at('src/patterns'), { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('.html'))
+      .map((name) => [`patterns/${name}`, at(`src/patterns/${name}`)]),
+  )
+
+/** Journeys use them too. Built with the others they would change how the shipped pages are cut into files. */
+const patternsAfterwards: Plugin = {
+  name: 'patterns-afterwards',
+  async closeBundle() {
+    await build({ configFile: at('vite.config.ts'), mode: 'patterns', logLevel: 'warn' })
+  },
+}
 
 /** Shared files would be named after everything that shares them. */
 const shortName = (name: string) => name.replace(/~.*/, '').replace(/\.\w+$/, '')
 
 export default defineConfig(({ mode }) => {
   const forJourneys = mode === 'journeys'
+  const patterns = mode === 'patterns'
   return {
     root: at('src'),
     publicDir: at('public'),
     envDir: at('.'),
     appType: 'mpa',
-    plugins: [sharedHead, themeFirst, themeStylesFirst],
+    plugins: [sharedHead, themeFirst, themeStylesFirst, forJourneys && patternsAfterwards],
     build: {
-      outDir: at(forJourneys ? '.data/site' : 'dist'),
-      emptyOutDir: true,
+      outDir: at(forJourneys || patterns ? '.data/site' : 'dist'),
+      emptyOutDir: !patterns,
       target: 'es2022',
       rollupOptions: {
         output: {
@@ -89,19 +100,20 @@ export default defineConfig(({ mode }) => {
                 test: (id) => !id.includes('/patterns/'),
                 tags: ['$initial'],
                 entriesAware: true,
-                entriesAwareMergeThreshold: 20_000,
+                entriesAwareMergeThreshold: 50_000,
               },
             ],
           },
         },
-        input: {
-          root: at('src/index.html'),
-          signIn: at('src/app/index.html'),
-          offline: at('src/app/offline.html'),
-          console: at('src/admin/index.html'),
-          team: at('src/technician/index.html'),
-          ...(forJourneys ? Object.fromEntries(patternPages()) : {}),
-        },
+        input: patterns
+          ? patternPages()
+          : {
+              root: at('src/index.html'),
+              signIn: at('src/app/index.html'),
+              offline: at('src/app/offline.html'),
+              console: at('src/admin/index.html'),
+              team: at('src/technician/index.html'),
+            },
       },
     },
   }

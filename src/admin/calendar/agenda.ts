@@ -13,7 +13,28 @@ import { calendarMoney as money } from './amounts.ts'
 import { sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventCard } from './event-box.ts'
+import { renderCalendarViews } from './redraw.ts'
 import { state } from './state.ts'
+
+type Day = AgendaDay<JobRecord, CalendarEvent>
+
+/** About as many cards as a screen shows. */
+const SCREENFUL = 8
+let isEntering = true
+
+/** On entering, the first screen doesn't wait for the days below it: they follow in the next frame. */
+function firstScreen(days: Day[]): Day[] {
+  if (!isEntering) return days
+  isEntering = false
+  let cards = 0
+  const first = days.filter(({ jobs, events }) => {
+    const isSeen = cards < SCREENFUL
+    cards += jobs.length + events.length
+    return isSeen
+  })
+  if (first.length < days.length) requestAnimationFrame(() => setTimeout(renderCalendarViews))
+  return first
+}
 
 /**
  * The week as a list: only the days that have something. It begins with today; the days before are folded away until
@@ -22,9 +43,9 @@ import { state } from './state.ts'
 export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const days = agendaDays(jobs, EVENTS, period)
   if (!days.length) return nothingHere(isWhole, 'No jobs or events for this period.')
-  const draw = (list: AgendaDay<JobRecord, CalendarEvent>[]) => list.map((day) => dayGroup(day, today, minutesOf))
+  const draw = (list: Day[]) => list.map((day) => dayGroup(day, today, minutesOf))
   const past = days.filter(({ date }) => date < today)
-  if (period.end < today || !past.length || past.length === days.length) return html`${draw(days)}`
+  if (period.end < today || !past.length || past.length === days.length) return html`${draw(firstScreen(days))}`
   const jobCount = past.reduce((sum, day) => sum + day.jobs.length, 0)
   return html`<details class="cal-past" ?open=${state.selectedDate < today}>
       <summary>
@@ -32,14 +53,10 @@ export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing)
       </summary>
       ${draw(past)}
     </details>
-    ${draw(days.slice(past.length))}`
+    ${draw(firstScreen(days.slice(past.length)))}`
 }
 
-function dayGroup(
-  day: AgendaDay<JobRecord, CalendarEvent>,
-  today: Date,
-  minutesOf: Drawing['minutesOf'],
-): TemplateResult {
+function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf']): TemplateResult {
   return html`<section class="cal-day" data-agenda-day=${dayOfDate(day.date)}>
       <header class="cal-day-head ${sameDay(day.date, today) ? 'is-today' : ''}">
         <h2>${sameDay(day.date, today) ? 'Today · ' : ''}${formatAgendaDate(day.date)}</h2>

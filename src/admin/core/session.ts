@@ -55,5 +55,5 @@ function proceedToDashboard(employee: EmployeeRecord): void {
   initShell()
   openFirstView()
   tellEntered()
-  void loadDashboard().then(publishMore).then(fetchAhead)
+  void loadDashboard().then(fetchAhead).then(publishMore)
 }

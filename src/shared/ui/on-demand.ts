@@ -18,7 +18,13 @@ export function onDemand<Code>(load: Load<Code>): Load<Code | undefined> {
   }
 }
 
-/** Once the console is up: at the next customer's there may be no network. */
+/**
+ * Once the console is up: at the next customer's there may be no network. One after the other, because starting all of
+ * it at once keeps a phone from answering.
+ */
 export async function fetchAhead(): Promise<void> {
-  await Promise.allSettled(all.map((load) => load()))
+  for (const load of all) {
+    await load().catch(() => undefined)
+    await new Promise((resume) => setTimeout(resume))
+  }
 }
