@@ -53,14 +53,18 @@ export const readJobsBetween = (first: Day, last: Day) =>
       .range(from, to),
   )
 
-/** The jobs of some days with all that working on them takes: on the way to them there may be no network. */
+/**
+ * The jobs of some days with all that working on them takes: on the way to them there may be no network. Those that
+ * somebody is still working on since an earlier day come too, else nobody could complete them after midnight.
+ */
 export const readWholeJobs = (first: Day, last: Day) =>
   all<JobRow>((from: number, to: number) =>
     db
       .from('jobs')
       .select(WHOLE_JOB_COLUMNS)
-      .gte('service_date', first)
-      .lte('service_date', last)
+      .or(
+        `and(service_date.gte.${first},service_date.lte.${last}),and(status.eq."In Progress",service_date.lt.${first})`,
+      )
       .order('service_date')
       .order('id')
       .range(from, to),

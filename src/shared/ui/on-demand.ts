@@ -18,13 +18,20 @@ export function onDemand<Code>(load: Load<Code>): Load<Code | undefined> {
   }
 }
 
+/** How many are fetched at once: enough for a slow line, few enough to begin one by one. */
+const LANES = 3
+
 /**
- * Once the console is up: at the next customer's there may be no network. One after the other, because starting all of
- * it at once keeps a phone from answering.
+ * Once the app is up: at the next customer's there may be no network. Pauses between them let the person go on, because
+ * starting all of it in one go keeps a phone from answering.
  */
 export async function fetchAhead(): Promise<void> {
-  for (const load of all) {
-    await load().catch(() => undefined)
-    await new Promise((resume) => setTimeout(resume))
+  const waiting = [...all]
+  const lane = async () => {
+    for (let load = waiting.shift(); load; load = waiting.shift()) {
+      await load().catch(() => undefined)
+      await new Promise((resume) => setTimeout(resume))
+    }
   }
+  await Promise.all(Array.from({ length: LANES }, lane))
 }

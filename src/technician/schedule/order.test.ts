@@ -20,6 +20,8 @@ it('today lists jobs and events by time, whole days first', () => {
     job('any time', 0, '6:00 AM', { allDay: true }),
     job('cancelled', 0, '4:00 PM', { status: 'Cancelled' }),
     job('odd', 0, 'late'),
+    job('over midnight', -1, '9:00 PM', { status: 'In Progress' }),
+    job('never begun', -1, '9:00 PM'),
   ]
   const events = [
     event('since Monday', -2, 1, '9:00 AM'),
@@ -28,8 +30,8 @@ it('today lists jobs and events by time, whole days first', () => {
     event('later', 1, 1, ''),
   ]
   const { entries, ...counts } = ofToday(jobs, events, TODAY)
-  expect(titles(entries)).toEqual(['fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd'])
-  expect(counts).toEqual({ jobs: 4, completed: 1, remaining: 3 })
+  expect(titles(entries)).toEqual(['over midnight', 'fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd'])
+  expect(counts).toEqual({ jobs: 5, completed: 1, remaining: 4 })
 })
 
 it('the tabs part the coming week into what is done and what is not', () => {

@@ -29,8 +29,11 @@ export function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEve
   return entries.sort((a, b) => a.day - b.day || a.minute - b.minute).map(({ entry }) => entry)
 }
 
+/** A job that was begun before midnight is still today's work. */
+const isUnfinished = ({ date, status }: JobRecord, today: Date) => date < today && status === 'In Progress'
+
 export function ofToday(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date) {
-  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today))
+  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today) || isUnfinished(job, today))
   const completed = todays.filter(({ status }) => status === 'Completed').length
   return {
     jobs: todays.length,
@@ -67,7 +70,7 @@ export function ofTab(
   today: Date,
   last: Date,
 ): Entry[] {
-  const within = jobs.filter(({ date }) => date >= today && date <= last)
+  const within = jobs.filter((job) => (job.date >= today && job.date <= last) || isUnfinished(job, today))
   if (tab === 'completed') {
     return inOrder(
       within.filter(({ status }) => status === 'Completed'),
