@@ -5,10 +5,10 @@ import { dayOfDate } from '../../shared/rules/days.ts'
 import { type CustomerCsvRow, customersCsv } from '../../shared/rules/lists.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { STAGE_LABEL } from '../core/stage-badge.ts'
-import { chosenCustomers, historyOf, type ListChoice, type ListedCustomer } from './listed.ts'
+import { type CustomerChoice, chosenCustomers, historyOf, type ListedCustomer } from './listed.ts'
 
 /** The chosen customers as a table for other programs, in the order in which they were added. Only for the Owner. */
-export async function exportCustomers(choice: ListChoice): Promise<void> {
+export async function exportCustomers(choice: CustomerChoice): Promise<void> {
   if (!isOwnerRole()) return
   const customers = chosenCustomers(CUSTOMERS, JOBS, choice)
   const historyOfCustomer = historyOf(JOBS)

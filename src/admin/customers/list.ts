@@ -13,76 +13,54 @@ import { firstLetters } from '../../shared/rules/text.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { dataTable } from '../../shared/ui/data-table.ts'
-import { debounce } from '../../shared/ui/debounce.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { menuButton } from '../../shared/ui/menu-button.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
-import { showMore } from '../../shared/ui/show-more.ts'
+import { ListChoice } from '../core/list-choice.ts'
 import { loadAllData } from '../core/loader.ts'
 import { STAGE_LABEL, stageBadge } from '../core/stage-badge.ts'
-import { redraw, type View } from '../core/views.ts'
+import type { View } from '../core/views.ts'
 import { exportCustomers } from './export.ts'
-import { chosenCustomers, historyOf, type ListChoice, type ListedCustomer, latestFirst } from './listed.ts'
+import { type CustomerChoice, chosenCustomers, historyOf, type ListedCustomer, latestFirst } from './listed.ts'
 
 /** Every customer of the business, whoever was busy with them last first. */
 export const customersView: View = {
   draw: (host) => render(view(), host),
-  opened: () => {
-    length = PAGE
-  },
+  opened: () => list.toTop(),
 }
 
-/** Rows drawn at first, about a screen of them, and whenever somebody comes to their end. */
-const PAGE = 25
-
-const choice: ListChoice = { stage: 'all', query: '' }
-let length = PAGE
-
-/** A changed list is read from its top. */
-function change(to: Partial<ListChoice>): void {
-  Object.assign(choice, to)
-  length = PAGE
-  redraw()
-}
-
-const redrawSoon = debounce(redraw, 120)
-
-function search(query: string): void {
-  choice.query = query
-  length = PAGE
-  redrawSoon()
-}
+const list = new ListChoice<CustomerChoice>(25, { stage: 'all', query: '' })
 
 function view(): TemplateResult {
-  const found = latestFirst(chosenCustomers(CUSTOMERS, JOBS, choice), JOBS)
+  const found = latestFirst(chosenCustomers(CUSTOMERS, JOBS, list.now), JOBS)
   return html`${pageHead({
     title: 'Customers',
     filters: html`${searchField({
       id: 'customers-search',
       label: 'Search customers',
       placeholder: 'Search name, phone or email',
-      value: choice.query,
-      onInput: search,
+      value: list.now.query,
+      onInput: list.search,
     })}
     ${stageButton(found.length)} ${isOwnerRole() ? exportButton() : nothing} ${refreshButton()}`,
   })}
-  ${restNotice('customers')} ${found.length ? list(found) : empty()}`
+  ${restNotice('customers')} ${found.length ? table(found) : empty()}`
 }
 
-const nameOfStage = (stage: ListChoice['stage']) => (stage === 'all' ? 'All' : STAGE_LABEL[stage])
+const nameOfStage = (stage: CustomerChoice['stage']) => (stage === 'all' ? 'All' : STAGE_LABEL[stage])
 
 const stageButton = (count: number) =>
   menuButton({
     id: 'customers-count',
     menuLabel: 'Customer stage',
-    content: html`<span><span class="cl-stage">${nameOfStage(choice.stage)}</span> <strong>${onceAllIsThere(count)}</strong></span
+    content: html`<span><span class="cl-stage">${nameOfStage(list.now.stage)}</span> <strong>${onceAllIsThere(count)}</strong></span
       >${icon('chev', 'sm')}`,
     items: (['all', ...STAGES] as const).map((stage) => ({
       label: nameOfStage(stage),
-      checked: stage === choice.stage,
-      onPick: () => change({ stage }),
+      checked: stage === list.now.stage,
+      onPick: () => list.change({ stage }),
     })),
   })
 
@@ -91,7 +69,7 @@ const exportButton = () => html`<button
   id="customers-export"
   class="btn push"
   ?disabled=${isRestMissing()}
-  @click=${() => exportCustomers(choice)}
+  @click=${() => exportCustomers(list.now)}
 >
   ${icon('download', 'sm')}Export
 </button>`
@@ -106,9 +84,9 @@ const refreshButton = () => html`<button
   ${icon('refresh')}
 </button>`
 
-function list(found: readonly ListedCustomer[]): TemplateResult {
+function table(found: readonly ListedCustomer[]): TemplateResult {
   const historyOfCustomer = historyOf(JOBS)
-  const rows = found.slice(0, length).map((customer) => ({
+  const rows = list.first(found).map((customer) => ({
     ...customer,
     ...historyOfCustomer(customer),
     isStageKnown: Boolean(customer.stage) || !isRestMissing(),
@@ -129,16 +107,7 @@ function list(found: readonly ListedCustomer[]): TemplateResult {
         ],
       })}
     </div>
-    ${showMore({
-      shown: rows.length,
-      total: found.length,
-      things: 'customers',
-      byScrolling: true,
-      onMore: () => {
-        length += PAGE
-        redraw()
-      },
-    })}`
+    ${list.more(found.length, 'customers')}`
 }
 
 const nameCell = ({ name, stage, isStageKnown }: { name: string; stage: Stage; isStageKnown: boolean }) =>

@@ -15,7 +15,7 @@ export interface ListedCustomer {
   record: CustomerRecord
 }
 
-export interface ListChoice {
+export interface CustomerChoice {
   stage: Stage | 'all'
   query: string
 }
@@ -23,7 +23,7 @@ export interface ListChoice {
 export function chosenCustomers(
   customers: readonly CustomerRecord[],
   jobs: readonly JobRecord[],
-  choice: ListChoice,
+  choice: CustomerChoice,
 ): ListedCustomer[] {
   const listed = customers.map((record) => ({
     id: record.id,

@@ -19,22 +19,21 @@ import {
   sortProposals,
 } from '../../shared/rules/lists.ts'
 import { badge } from '../../shared/ui/badge.ts'
-import { debounce } from '../../shared/ui/debounce.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
-import { showMore } from '../../shared/ui/show-more.ts'
+import { ListChoice } from '../core/list-choice.ts'
 import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
-import { redraw, type View } from '../core/views.ts'
+import type { View } from '../core/views.ts'
 import { toneOf } from './tones.ts'
 
 /** All estimates with what became of them. */
 export const proposalsView: View = {
   draw: (host) => render(view(), host),
   opened: () => {
-    list.length = PAGE
+    list.toTop()
     // Customers answer at any time.
     if (!isRestMissing()) void loadProposals()
   },
@@ -44,31 +43,16 @@ const FILTERS = ['all', ...PROPOSAL_STATUSES] as const
 type Filter = (typeof FILTERS)[number]
 
 const FILTER_KEY = 'tovrena.proposals.filter'
-/** Cards drawn at first, and whenever somebody comes to their end. */
-const PAGE = 18
 
-const list = { query: '', direction: 'desc' as Direction, length: PAGE }
-
-/** A changed list is read from its top. */
-function change(choice: Partial<typeof list>): void {
-  Object.assign(list, { length: PAGE }, choice)
-  redraw()
-}
-
-const redrawSoon = debounce(redraw, 120)
-
-function search(query: string): void {
-  Object.assign(list, { query, length: PAGE })
-  redrawSoon()
-}
+const list = new ListChoice(18, { query: '', direction: 'desc' as Direction })
 
 function view(): TemplateResult {
   const status = storedFilter<Filter>(FILTER_KEY, FILTERS)
-  const found = filterProposals(PROPOSALS, { query: list.query })
+  const found = filterProposals(PROPOSALS, { query: list.now.query })
   const counts = countProposals(found)
   const choose = (filter: Filter) => {
     deviceStore.set(FILTER_KEY, filter)
-    change({})
+    list.change({})
   }
   return html`${pageHead({
     title: 'Proposals',
@@ -76,10 +60,10 @@ function view(): TemplateResult {
       id: 'proposals-search',
       label: 'Search proposals',
       placeholder: 'Search number, customer or service',
-      value: list.query,
-      onInput: search,
+      value: list.now.query,
+      onInput: list.search,
     })}
-    ${sortButton('proposals-sort', list.direction, (direction) => change({ direction }))}
+    ${sortButton('proposals-sort', list.now.direction, (direction) => list.change({ direction }))}
     ${filters<Filter>({
       label: 'Filter proposals',
       value: status,
@@ -107,16 +91,9 @@ function cards(found: ProposalRecord[]): TemplateResult {
       button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create, main: true },
     })
   }
-  const sorted = sortProposals(found, list.direction)
-  const shown = Math.min(sorted.length, list.length)
-  return html`<div class="jc-grid" id="proposals-list">${sorted.slice(0, shown).map(card)}</div>
-    ${showMore({
-      shown,
-      total: sorted.length,
-      things: 'proposals',
-      byScrolling: true,
-      onMore: () => change({ length: list.length + PAGE }),
-    })}`
+  const sorted = sortProposals(found, list.now.direction)
+  return html`<div class="jc-grid" id="proposals-list">${list.first(sorted).map(card)}</div>
+    ${list.more(sorted.length, 'proposals')}`
 }
 
 function card(estimate: ProposalRecord): TemplateResult {

@@ -7,92 +7,74 @@ import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
 import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/rules/lists.ts'
-import { debounce } from '../../shared/ui/debounce.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
-import { showMore } from '../../shared/ui/show-more.ts'
 import { alertsOf } from '../core/alerts.ts'
 import { jobCard } from '../core/job-card.ts'
+import { ListChoice } from '../core/list-choice.ts'
 import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
-import { redraw, switchView, type View } from '../core/views.ts'
+import { switchView, type View } from '../core/views.ts'
 
 /** Every job that the person may see, and the booking requests that wait for an answer. */
 export const jobsView: View = {
   draw: (host) => render(view(), host),
-  opened: () => {
-    list.length = PAGE
-  },
+  opened: () => list.toTop(),
 }
 
 const FILTERS = ['all', ...STATUSES, 'bookings'] as const
 type Filter = (typeof FILTERS)[number]
 
 const FILTER_KEY = 'tovrena.jobs.filter'
-/** Cards drawn at first, about a screen of them, and whenever somebody comes to their end. */
-const PAGE = 18
 
-const list = { customerId: '', query: '', direction: 'desc' as Direction, length: PAGE }
+const list = new ListChoice(18, { customerId: '', query: '', direction: 'desc' as Direction })
 
 /** The choice stays on the device. */
 const jobsFilter = () => storedFilter<Filter>(FILTER_KEY, FILTERS)
 
-/** A changed list is read from its top. */
-function change(choice: Partial<typeof list>): void {
-  Object.assign(list, { length: PAGE }, choice)
-  redraw()
-}
-
 function setJobsFilter(filter: Filter): void {
   deviceStore.set(FILTER_KEY, filter)
-  change({})
+  list.change({})
 }
 
 /** Shows the jobs of one customer. */
 export async function openJobsOf(customerId: string): Promise<void> {
   deviceStore.set(FILTER_KEY, 'all')
-  Object.assign(list, { customerId, query: '' })
+  Object.assign(list.now, { customerId, query: '' })
   await switchView('jobs')
 }
 
 function view(): TemplateResult {
   const jobs = baseList()
+  const { customerId, query, direction } = list.now
   const filter = jobsFilter()
   const tools = html`${searchField({
     id: 'jobs-search',
     label: 'Search jobs',
     placeholder: 'Search jobs, customers, cities',
-    value: list.query,
-    onInput: search,
+    value: query,
+    onInput: list.search,
   })}
-  ${sortButton('jobs-sort', list.direction, (direction) => change({ direction }))} ${chips(jobs, filter)}`
+  ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${chips(jobs, filter)}`
   return html`${pageHead({ title: 'All Jobs', filters: tools })}
-    ${list.customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
-}
-
-const redrawSoon = debounce(redraw, 120)
-
-function search(text: string): void {
-  list.query = text
-  list.length = PAGE
-  redrawSoon()
+    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
 }
 
 function baseList(): readonly JobRecord[] {
-  if (!list.customerId) return JOBS
-  return customerJobs({ id: list.customerId, email: findCustomer(list.customerId)?.email }, JOBS)
+  const { customerId: id } = list.now
+  return id ? customerJobs({ id, email: findCustomer(id)?.email }, JOBS) : JOBS
 }
 
 function customerBanner(): TemplateResult {
-  const customer = findCustomer(list.customerId)
+  const customer = findCustomer(list.now.customerId)
   return html`<div id="jobs-filter-banner" class="jl-banner">
     ${noticeBar({
       icon: 'user',
       text: html`Showing jobs for
         <strong id="jobs-filter-name">${customer?.full_name || customer?.business_name}</strong>`,
-      action: { label: 'Clear filter', onPress: () => change({ customerId: '' }) },
+      action: { label: 'Clear filter', onPress: () => list.change({ customerId: '' }) },
     })}
   </div>`
 }
@@ -122,24 +104,17 @@ function requests(): TemplateResult {
 }
 
 function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
-  const found = sortJobs(filterJobs(jobs, { status, query: list.query }), list.direction)
+  const found = sortJobs(filterJobs(jobs, { status, query: list.now.query }), list.now.direction)
   if (!found.length) {
     // It may be among those that are on their way.
     if (isRestMissing()) return html``
     return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
   }
   const minutesOf = minutesRule()
-  const shown = Math.min(found.length, list.length)
   return html`<div class="jc-grid" id="jobs-list">
-      ${found.slice(0, shown).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${list.first(found).map((job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
-    ${showMore({
-      shown,
-      total: found.length,
-      things: 'jobs',
-      byScrolling: true,
-      onMore: () => change({ length: list.length + PAGE }),
-    })}`
+    ${list.more(found.length, 'jobs')}`
 }
 
 const empty = (title: string) => emptyState({ id: 'jobs-empty', icon: 'jobs', title })

@@ -10,7 +10,6 @@ import { dateOfDay } from '../../shared/rules/days.ts'
 import { countPayments, filterPayments, PAYMENT_STATUSES, sortPayments } from '../../shared/rules/lists.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { datePicker } from '../../shared/ui/date-time-fields.ts'
-import { debounce } from '../../shared/ui/debounce.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -18,8 +17,8 @@ import { icon } from '../../shared/ui/icons.ts'
 import { labelled } from '../../shared/ui/labelled.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
-import { showMore } from '../../shared/ui/show-more.ts'
 import { stats } from '../../shared/ui/stat.ts'
+import { ListChoice } from '../core/list-choice.ts'
 import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
 import { redraw, type View } from '../core/views.ts'
 import { paymentCard } from './payment-card.ts'
@@ -28,9 +27,7 @@ import { moneyFigures, type PaymentRow, paymentRow } from './payment-rows.ts'
 /** What every job has brought in and still owes. */
 export const paymentsView: View = {
   draw: (host) => render(view(), host),
-  opened: () => {
-    list.length = PAGE
-  },
+  opened: () => list.toTop(),
 }
 
 const CHIPS = ['all', 'Past due', ...PAYMENT_STATUSES] as const
@@ -38,13 +35,11 @@ type Chip = (typeof CHIPS)[number]
 
 const CHIP_KEY = 'tovrena.payments.filter'
 const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Other']
-/** Cards drawn at first, and whenever somebody comes to their end. */
-const PAGE = 18
 
 const NO_LIMITS = { from: '', to: '', method: '' }
 /** Days and a method, which few people need. */
 let limits = NO_LIMITS
-const list = { query: '', direction: 'desc' as Direction, length: PAGE, showsLimits: false }
+const list = new ListChoice(18, { query: '', direction: 'desc' as Direction, showsLimits: false })
 /** The job whose card shows its buttons. */
 let openId = ''
 
@@ -54,12 +49,6 @@ const allRows = oncePerChange(() => {
 })
 const figures = oncePerChange(() => moneyFigures(JOBS, today(), currentPrefs.cal.week_start))
 
-/** A changed list is read from its top. */
-function change(choice: Partial<typeof list>): void {
-  Object.assign(list, { length: PAGE }, choice)
-  redraw()
-}
-
 function toggle(id: string): void {
   openId = id === openId ? '' : id
   redraw()
@@ -67,19 +56,12 @@ function toggle(id: string): void {
 
 function limit(choice: Partial<typeof limits>): void {
   limits = { ...limits, ...choice }
-  change({})
-}
-
-const redrawSoon = debounce(redraw, 120)
-
-function search(query: string): void {
-  Object.assign(list, { query, length: PAGE })
-  redrawSoon()
+  list.change({})
 }
 
 function view(): TemplateResult {
   const { from, to, method } = limits
-  const found = filterPayments(allRows(), { from: dateOfDay(from), to: dateOfDay(to), method, query: list.query })
+  const found = filterPayments(allRows(), { from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
   const status = storedFilter<Chip>(CHIP_KEY, CHIPS)
   return html`${pageHead({ title: 'Payments' })} ${tiles()}
     <div class="toolbar page-filters pay-tools">
@@ -87,11 +69,11 @@ function view(): TemplateResult {
         id: 'payments-search',
         label: 'Search payments',
         placeholder: 'Search customer, job # or payment #',
-        value: list.query,
-        onInput: search,
+        value: list.now.query,
+        onInput: list.search,
       })}
-      ${limitsButton()} ${sortButton('payments-sort', list.direction, (direction) => change({ direction }))}
-      ${list.showsLimits ? limitsPanel() : nothing} ${chips(found, status)}
+      ${limitsButton()} ${sortButton('payments-sort', list.now.direction, (direction) => list.change({ direction }))}
+      ${list.now.showsLimits ? limitsPanel() : nothing} ${chips(found, status)}
     </div>
     ${restNotice('payments')} ${cards(filterPayments(found, { status }))}`
 }
@@ -119,9 +101,9 @@ function limitsButton(): TemplateResult {
     id="payments-filters-btn"
     class="btn"
     aria-label=${`Filters${active}`}
-    aria-expanded=${list.showsLimits}
+    aria-expanded=${list.now.showsLimits}
     aria-controls="payments-filters"
-    @click=${() => change({ showsLimits: !list.showsLimits })}
+    @click=${() => list.change({ showsLimits: !list.now.showsLimits })}
   >
     ${icon('filter', 'sm')}<span>Filters</span>${active}
   </button>`
@@ -153,7 +135,7 @@ function chips(found: readonly PaymentRow[], chosen: Chip): TemplateResult {
     value: chosen,
     onPick: (chip) => {
       deviceStore.set(CHIP_KEY, chip)
-      change({})
+      list.change({})
     },
     filters: CHIPS.map((value) => ({
       value,
@@ -170,16 +152,9 @@ function cards(found: readonly PaymentRow[]): TemplateResult {
     const title = JOBS.length ? 'No payments match this filter' : 'No payments yet'
     return emptyState({ id: 'payments-empty', icon: 'card', title })
   }
-  const sorted = sortPayments(found, list.direction)
-  const shown = Math.min(sorted.length, list.length)
-  return html`<div class="jc-grid" id="payments-list">${sorted
-    .slice(0, shown)
+  const sorted = sortPayments(found, list.now.direction)
+  return html`<div class="jc-grid" id="payments-list">${list
+    .first(sorted)
     .map((row) => paymentCard(row, { isOpen: row.job.id === openId, onToggle: toggle }))}</div>
-    ${showMore({
-      shown,
-      total: sorted.length,
-      things: 'jobs',
-      byScrolling: true,
-      onMore: () => change({ length: list.length + PAGE }),
-    })}`
+    ${list.more(sorted.length, 'jobs')}`
 }

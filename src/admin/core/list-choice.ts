@@ -1,0 +1,48 @@
+import type { TemplateResult } from 'lit-html'
+import { debounce } from '../../shared/ui/debounce.ts'
+import { showMore } from '../../shared/ui/show-more.ts'
+import { redraw } from './views.ts'
+
+const redrawSoon = debounce(redraw, 120)
+
+/** What a list in memory is narrowed to, and how many of its rows are drawn. A changed list is read from its top. */
+export class ListChoice<Choice extends { query: string }> {
+  private length: number
+
+  /** @param page How many rows are drawn at first, about a screen of them, and whenever somebody comes to their end. */
+  constructor(
+    private readonly page: number,
+    readonly now: Choice,
+  ) {
+    this.length = page
+  }
+
+  readonly toTop = (): void => {
+    this.length = this.page
+  }
+
+  readonly change = (choice: Partial<Choice>): void => {
+    Object.assign(this.now, choice)
+    this.toTop()
+    redraw()
+  }
+
+  readonly search = (query: string): void => {
+    this.now.query = query
+    this.toTop()
+    redrawSoon()
+  }
+
+  first<Row>(rows: readonly Row[]): Row[] {
+    return rows.slice(0, this.length)
+  }
+
+  /** Stands under the first rows of `total`. */
+  more(total: number, things: string): TemplateResult {
+    const onMore = () => {
+      this.length += this.page
+      redraw()
+    }
+    return showMore({ shown: Math.min(total, this.length), total, things, byScrolling: true, onMore })
+  }
+}
