@@ -95,7 +95,7 @@ test('cards are taken for as long as the Square account is connected', async ({ 
   await sheet.getByLabel('Card number').fill('4111 1111 1111 1111')
   await sheet.getByRole('button', { name: 'Charge with Square' }).click()
   await expect(page.getByText(/^Charged .* with Square\.$/)).toBeVisible()
-  await openPane(page, 'Payments')
+  await backToPayments()
   await disconnect()
 })
 

@@ -87,7 +87,7 @@ function summary(status: SquareStatus | null): string {
 function disconnectButton(): TemplateResult {
   const { note, isNoteError } = state
   return html`<p id="sq-disc-status" class="status-line ${isNoteError ? 'is-error' : ''}" role="status">${note}</p>
-    <button type="button" id="sq-disconnect" class="btn btn-danger-text" @click=${disconnect}>Disconnect Square</button>`
+    <button type="button" id="sq-disconnect" class="btn" @click=${disconnect}>Disconnect Square</button>`
 }
 
 async function disconnect({ currentTarget }: Event): Promise<void> {

@@ -89,9 +89,10 @@ function tokenField(): TemplateResult {
         id="sq-token-toggle"
         class="btn"
         aria-pressed=${isTokenShown}
+        aria-label="${isTokenShown ? 'Hide' : 'Show'} access token"
         @click=${() => change({ isTokenShown: !isTokenShown })}
       >
-        ${isTokenShown ? 'Hide' : 'Show'}<span class="sr-only"> access token</span>
+        ${isTokenShown ? 'Hide' : 'Show'}
       </button>
     </div>
     <p id="sq-error" class="fld-err" role="alert">${error}</p>
