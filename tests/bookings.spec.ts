@@ -92,7 +92,7 @@ test('two consoles that convert a request at once make one job', async ({ page, 
 test('a conversion that breaks off is finished with the same job', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   const name = 'Denise Okafor'
-  await local('booking', request(name, { deposit: 50 }))
+  await local('booking', request(name, { deposit: 50, service_time: '1:00 PM' }))
   for (const [broken, told] of [
     ['rest:jobs', 'The booking was not converted.'],
     ['rpc:booking_deposit_record', 'the booking is not finished'],

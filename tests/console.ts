@@ -61,6 +61,12 @@ export async function inEachPane(page: Page, look: (name: string) => Promise<voi
     if (await pane.isVisible()) {
       await expect(pane.getByRole('button').first()).toBeVisible()
       await look(name)
+      const next = page.locator('#view-preferences').getByRole('tab', { selected: false })
+      if (await next.count()) {
+        await next.click()
+        await expect(next).toHaveCount(1)
+        await look(`${name}, other tab`)
+      }
       await page.getByRole('button', { name: 'Back to Preferences' }).click()
     } else await page.goBack()
   }

@@ -1,7 +1,18 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import giftCards from '../functions/gift-cards.ts'
 import { TestDesk } from '../functions/lib/test-desk.ts'
-import { CUSTOMER, ESTIMATE, GIFT_CARD, GIFT_CODE, GIFT_PRODUCT, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
+import {
+  CUSTOMER,
+  ESTIMATE,
+  GIFT_CARD,
+  GIFT_CODE,
+  GIFT_PRODUCT,
+  INVOICE,
+  JOB,
+  SERVICE,
+  SHOP,
+  TOKEN,
+} from '../seed/ids.ts'
 import { SIGNATURE } from '../seed/photo.ts'
 import { customerSide } from './customer-side.ts'
 
@@ -105,6 +116,43 @@ it('takes no booking while the Virtual Shop is closed', async () => {
     '409 Online booking is closed right now.',
   )
   await shop(true)
+})
+
+it('takes bookings only for what the business offers', async () => {
+  // A Tuesday, with a job at 10:00 AM.
+  const day = '2031-05-06'
+  const rules = {
+    available_days: ['Tue'],
+    available_time_slots: ['10:00 AM', '1:00 PM'],
+    booking_capacity: 1,
+    booking_total_capacity: 2,
+    booking_min_days_ahead: 60,
+  }
+  await desk.rows(
+    `insert into jobs (business_id, job_number, status, service_date, service_time)
+      values ('demo', 90001, 'Confirmed', $1, '10:00 AM')`,
+    [day],
+  )
+  const [before] = await desk.rows(`select * from business_settings where business_id = 'demo'`)
+  const set = (to: object) =>
+    desk.rows(
+      `update business_settings s set (${Object.keys(rules)}) = (select ${Object.keys(rules)}
+        from jsonb_populate_record(s, $1)) where business_id = 'demo'`,
+      [JSON.stringify(to)],
+    )
+  await set(rules)
+  const book = (more: object) =>
+    customer('booking', { businessId: 'demo', full_name: 'Ann', deposit: 0, service_date: day, ...more })
+  const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10)
+  expect(await book({ service_time: '1:00 PM' })).toHaveProperty('bookingId')
+  expect(await book({ service_time: '10:00 AM' })).toBe('409 This time is taken.')
+  expect(await book({ service_time: '10:00 AM', shop_id: SHOP.main })).toHaveProperty('bookingId')
+  expect(await book({ service_time: '2:00 PM' })).toBe('409 This time is not offered.')
+  expect(await book({ service_date: '2031-05-07' })).toBe('409 No bookings are taken for a Wednesday.')
+  await set({ available_days: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'], booking_total_capacity: 1 })
+  expect(await book({ service_date: tomorrow })).toBe('409 This day is too soon.')
+  expect(await book({ service_time: '10:00 AM', shop_id: SHOP.main })).toBe('409 This time is taken.')
+  await set(before!)
 })
 
 it('a booking takes its deposit from the gift card first', async () => {

@@ -140,6 +140,8 @@ function failureOf(error: unknown): Failure {
   // What no column can hold, such as a NUL character or the 31st of February. Everything else is a mistake of ours.
   if (isDatabaseError(error) && error.code.startsWith('22'))
     return new Failure(400, 'One of the values is not possible.', 'InvalidRequest')
+  // What was to be stored may be somebody's key.
+  if (isDatabaseError(error)) delete error.params
   console.error(error)
   return new Failure(500, 'Something went wrong on the server.', 'XX000')
 }

@@ -29,6 +29,11 @@ export interface Business {
   email_toggles: Record<string, boolean> | null
   sms_toggles: Record<string, boolean> | null
   deposit_percentage: number | null
+  available_days: string[] | null
+  available_time_slots: string[] | null
+  booking_capacity: number
+  booking_total_capacity: number | null
+  booking_min_days_ahead: number
   resend_from_name: Text
   resend_from_email: Text
   email_mode: 'platform' | 'own_key'

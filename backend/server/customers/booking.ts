@@ -9,6 +9,7 @@ import { sendMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
 import { sendText } from '../../functions/lib/texts.ts'
+import { requireOffered } from './offered-times.ts'
 
 /** A request on the online booking page, with its deposit. */
 
@@ -69,6 +70,7 @@ export async function booking(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
   if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
   if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
+  await requireOffered(call, business)
   const price = await priced(call, business)
   const total = round2(price.subtotal + price.addons_total)
   const canPay = business.square_enabled || Boolean(call.body.giftCode)

@@ -13,6 +13,8 @@ interface DatabaseError extends Error {
   code: string
   detail?: string
   hint?: string
+  /** The values of the question. */
+  params?: unknown
 }
 
 export function isDatabaseError(error: unknown): error is DatabaseError {

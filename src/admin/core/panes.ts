@@ -45,7 +45,7 @@ export interface Pane<D extends object> {
   store?(draft: D): Promise<unknown>
   /** What else has to act now. Answers a status in place of "Saved ✓". */
   stored?(draft: D): string | undefined
-  /** Edits outlast the closing of the pane, until Preferences is entered again. */
+  /** Edits outlast the closing of the pane, until the person leaves Preferences. */
   keepsEdits?: true
 }
 

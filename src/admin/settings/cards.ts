@@ -1,5 +1,6 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
 import type { IconName } from '../../shared/ui/icons.ts'
+import type { Tab } from '../../shared/ui/tabs.ts'
 import { hasPane, type PaneKey } from '../core/panes.ts'
 import { isOpenable } from '../core/views.ts'
 
@@ -8,6 +9,8 @@ export interface PrefsCard {
   icon: IconName
   title: string
   desc: string
+  /** Panes that share this card. */
+  tabs?: readonly Tab<PaneKey>[]
 }
 
 /** What Preferences lists, in this order. */
@@ -30,6 +33,10 @@ const PREFS_CARDS: readonly PrefsCard[] = [
     icon: 'cal',
     title: 'Calendar',
     desc: 'Team calendar views and hours, and online booking: days, times, limits, deposit',
+    tabs: [
+      { value: 'calendar', label: 'Team calendar' },
+      { value: 'booking', label: 'Online booking' },
+    ],
   },
   {
     key: 'services',

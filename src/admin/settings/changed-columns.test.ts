@@ -1,19 +1,29 @@
 import { expect, it } from 'vitest'
+import { offeredDays } from '../../shared/rules/prefs-booking.ts'
 import { mergeReferral, mergeTax } from '../../shared/rules/prefs-price.ts'
 import type { Pane, Settings } from '../core/panes.ts'
 import { changedColumns } from './changed-columns.ts'
 
-const pane: Pane<{ name: string; tax: ReturnType<typeof mergeTax>; referral: ReturnType<typeof mergeReferral> }> = {
+interface Draft {
+  name: string
+  tax: ReturnType<typeof mergeTax>
+  referral: ReturnType<typeof mergeReferral>
+  days: string[]
+}
+
+const pane: Pane<Draft> = {
   saveLabel: 'Save',
   read: (row) => ({
     name: row.name,
     tax: mergeTax(row.tax_prefs),
     referral: mergeReferral(row.referral_prefs),
+    days: offeredDays(row.available_days),
   }),
-  columns: ({ name, tax, referral }) => ({
+  columns: ({ name, tax, referral, days }) => ({
     name: name.trim(),
     tax_prefs: tax,
     referral_prefs: referral,
+    available_days: days,
     booking_settings_confirmed: true,
   }),
   draw: () => {
@@ -26,6 +36,7 @@ it('writes what the person changed or confirmed, not what only reads differently
     name: 'Shine',
     tax_prefs: { show_zero: false, rate: 7, enabled: true },
     referral_prefs: null,
+    available_days: ['Sun'],
     booking_settings_confirmed: false,
   } as Settings
   const draft = pane.read(row)
@@ -34,4 +45,9 @@ it('writes what the person changed or confirmed, not what only reads differently
   expect(changedColumns(pane, { ...draft, tax }, { ...row, booking_settings_confirmed: true })).toEqual({
     tax_prefs: tax,
   })
+})
+
+it('stores a list as it was shown where there was none', () => {
+  const row = { name: 'Shine', booking_settings_confirmed: true, available_days: null } as Settings
+  expect(changedColumns(pane, pane.read(row), row)).toMatchObject({ available_days: offeredDays(null) })
 })

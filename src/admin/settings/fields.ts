@@ -28,3 +28,7 @@ export function switches<D extends object>(
     ),
   )
 }
+
+/** The chosen ones stay in the order of all. */
+export const toggled = <V>(all: readonly V[], chosen: readonly V[], value: V): V[] =>
+  all.filter((each) => chosen.includes(each) !== (each === value))

@@ -1,20 +1,24 @@
 import './hub.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { badge } from '../../shared/ui/badge.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
+import { tabs } from '../../shared/ui/tabs.ts'
 import { switchView, type View } from '../core/views.ts'
 import { openCards, type PrefsCard, SOON_CARDS } from './cards.ts'
-import { closePane, forgetEdits, leavePane, openedPane, openPane } from './open-pane.ts'
+import { closePane, forgetEdits, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
 import { readSettingsRow } from './settings-row.ts'
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {
   opened() {
     closePane()
-    forgetEdits()
     void readSettingsRow()
+  },
+  left() {
+    openedPane()?.view.left?.()
+    forgetEdits()
   },
   draw,
 }
@@ -31,12 +35,26 @@ function draw(host: HTMLElement): void {
     render(hub(), host)
     return
   }
-  const { card, view } = open
+  const { card, key, view } = open
   const back = { label: 'Back to Preferences', onPress: leavePane }
-  const id = `settab-${card.key}`
+  const id = `settab-${key}`
+  const tab = card.tabs?.find(({ value }) => value === key)
   render(
     html`<div id="prefs-section-head">${pageHead({ title: card.title, back })}</div>
-      ${keyed(card.key, html`<div id=${id} class="prefs-pane"></div>`)}`,
+      ${
+        card.tabs
+          ? tabs({ label: `${card.title} settings`, tabs: card.tabs, value: key, panel: id, onPick: openTab })
+          : nothing
+      }
+      ${keyed(
+        key,
+        html`<div
+          id=${id}
+          class="prefs-pane"
+          role=${tab ? 'tabpanel' : nothing}
+          aria-label=${tab?.label ?? nothing}
+        ></div>`,
+      )}`,
     host,
   )
   view.draw(host.querySelector<HTMLElement>(`#${id}`)!)

@@ -13,6 +13,8 @@ export function install(): void {
   }
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
+  providePane('booking', async () => (await import('./panes/booking.ts')).bookingPane)
+  providePane('payments', async () => (await import('./panes/payments.ts')).paymentsPane)
   providePane('job', async () => (await import('./panes/job.ts')).jobPane)
   providePane('proposal', async () => (await import('./panes/documents.ts')).proposalPane)
   providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)

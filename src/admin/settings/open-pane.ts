@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { sessionStore } from '../../shared/platform/device-store.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
 import { row } from '../../shared/ui/row.ts'
@@ -11,6 +12,8 @@ import { PaneForm } from './pane.ts'
 
 interface OpenPane {
   card: PrefsCard
+  /** The card's own, or that of the tab that is shown. */
+  key: PaneKey
   view: View
 }
 
@@ -23,20 +26,39 @@ export const openedPane = () => open
 
 /** Links between panes replace each other: one step back leads to the hub from any of them. */
 export async function openPane(key: string, by: 'card' | 'link' = 'card'): Promise<void> {
-  const card = openCards().find((card) => card.key === key)
+  const card = openCards().find((card) => card.key === key || card.tabs?.some(({ value }) => value === key))
   if (!card) return
   if (isCatalogCard(card.key)) return switchView('products')
-  const isCurrent = ask()
-  const view = await viewOf(card.key, card.title)
-  if (!view || !isCurrent() || activeView() !== 'preferences') return
-  open = { card, view }
+  const next = await load(card, card.key === key ? lastTab(card.key) : (key as PaneKey))
+  if (!next) return
+  open?.view.left?.()
+  open = next
   remember(card.key, by)
   hearBack()
-  view.opened?.()
+  for (const { value } of card.tabs ?? [{ value: next.key }]) views.get(value)?.opened?.()
   redraw()
   window.scrollTo(0, 0)
   focus(document.querySelector<HTMLElement>('#prefs-section-head h1'))
 }
+
+/** What is typed under one tab waits there while the person looks at the other. */
+export async function openTab(key: PaneKey): Promise<void> {
+  const next = open && (await load(open.card, key))
+  if (!next) return
+  open = next
+  redraw()
+}
+
+async function load(card: PrefsCard, key: PaneKey): Promise<OpenPane | undefined> {
+  const isCurrent = ask()
+  const view = await viewOf(key, card.title)
+  if (!view || !isCurrent() || activeView() !== 'preferences') return undefined
+  if (card.tabs) sessionStore.set(LAST_TAB, key === 'booking' ? 'online' : 'team')
+  return { card, key, view }
+}
+
+const LAST_TAB = 'tovrena.calpTab'
+const lastTab = (key: PaneKey) => (key === 'calendar' && sessionStore.get(LAST_TAB) === 'online' ? 'booking' : key)
 
 async function viewOf(key: PaneKey, title: string): Promise<View | undefined> {
   const known = views.get(key)
@@ -51,10 +73,11 @@ async function viewOf(key: PaneKey, title: string): Promise<View | undefined> {
 export function closePane(): void {
   ask()
   if (!open) return
-  const { key } = open.card
+  const { card: closed, view } = open
+  view.left?.()
   open = null
   redraw()
-  const card = document.querySelector<HTMLElement>(`#prefs-grid [data-key="${key}"]`)
+  const card = document.querySelector<HTMLElement>(`#prefs-grid [data-key="${closed.key}"]`)
   card?.scrollIntoView({ block: 'nearest' })
   focus(card)
 }
@@ -64,7 +87,7 @@ export function leavePane(): void {
   if (history.state?.tovrenaPrefs) history.back()
 }
 
-/** Edits that outlast their pane end when Preferences is entered anew. */
+/** Edits that outlast their pane end with the visit to Preferences. */
 export function forgetEdits(): void {
   for (const view of views.values()) if (view instanceof PaneForm) view.forget()
 }

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../shared/business/activity-log.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
-import { recheckErrors, showErrors } from '../../shared/ui/edit-sheet/errors.ts'
+import { recheckErrors, showErrors, validateWhileTyping } from '../../shared/ui/edit-sheet/errors.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import type { Pane, PaneKey, Settings } from '../core/panes.ts'
@@ -35,6 +35,7 @@ export class PaneForm<D extends object> implements View {
   }
 
   draw(host: HTMLElement): void {
+    if (host !== this.host) validateWhileTyping(host, () => this.errors())
     this.host = host
     const { now: row, failure } = settingsRow
     if (failure) {
@@ -44,7 +45,7 @@ export class PaneForm<D extends object> implements View {
     } else if (!row) render(placeholderRows('Loading settings…'), host)
     else {
       render(this.form(row), host)
-      recheckErrors(host, () => this.check(this.draftOf(row)))
+      recheckErrors(host, () => this.errors())
     }
   }
 
@@ -63,6 +64,10 @@ export class PaneForm<D extends object> implements View {
 
   private readonly check = (draft: D): Record<string, string> => this.pane.check?.(draft) ?? {}
   private readonly draftOf = (row: Settings): D => ({ ...this.pane.read(row), ...this.edits })
+
+  private errors(): Record<string, string> {
+    return settingsRow.now ? this.check(this.draftOf(settingsRow.now)) : {}
+  }
 
   private set(change: Partial<D>): void {
     this.edits = { ...this.edits, ...change }

@@ -33,10 +33,14 @@ export async function writeSettings(columns: Partial<Settings>): Promise<void> {
   takeRow(row!)
 }
 
-/** What a procedure stored. */
+/** What the server stored by itself. */
 export function takeColumns(columns: Partial<Settings>): void {
   ask()
-  if (settingsRow.now) takeRow({ ...settingsRow.now, ...columns })
+  if (settingsRow.now) return takeRow({ ...settingsRow.now, ...columns })
+  Object.assign(ownSettings() ?? {}, columns)
+  changed()
+  // The row that was on its way may not know of it.
+  void readSettingsRow()
 }
 
 /** Everything that reads settings goes on with these. */

@@ -8,6 +8,8 @@ export interface View {
   draw(host: HTMLElement): void
   /** Called each time the person comes to the view, before it is drawn. */
   opened?(): void
+  /** Called when the person goes to another view. */
+  left?(): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
   needsAll?: true
 }
@@ -50,6 +52,7 @@ export class Views<Name extends string> {
   readonly open = async (name: Name): Promise<void> => {
     const target = this.isOpenable(name) ? name : this.options.insteadOf?.(name)
     if (!target || !this.isOpenable(target)) return
+    if (target !== this.current) this.loaded.get(this.current)?.left?.()
     this.current = target
     for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
       section.hidden = section.dataset.viewSection !== target

@@ -15,7 +15,7 @@ import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { filters } from '../../../shared/ui/filters.ts'
 import type { Form, Pane } from '../../core/panes.ts'
-import { choice, switches } from '../fields.ts'
+import { choice, switches, toggled } from '../fields.ts'
 
 /** How the calendar looks for the whole team. */
 export const calendarPane: Pane<CalendarPrefs> = {
@@ -116,7 +116,3 @@ function draw(form: Form<CalendarPrefs>): TemplateResult {
       </div>`,
   )}`
 }
-
-/** The chosen ones stay in the order of all. */
-const toggled = <V>(all: readonly V[], chosen: readonly V[], value: V): V[] =>
-  all.filter((each) => chosen.includes(each) !== (each === value))

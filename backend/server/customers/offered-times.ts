@@ -1,0 +1,36 @@
+import { addDays, isDay, WEEKDAYS, weekdayOf } from '../../../src/shared/rules/days.ts'
+import { offeredDays } from '../../../src/shared/rules/prefs-booking.ts'
+import { type Call, Refusal } from '../../functions/call.ts'
+import { type Business, todayOf } from '../../functions/lib/business.ts'
+import { text } from '../../functions/lib/fields.ts'
+import { rowOf } from '../../functions/lib/rows.ts'
+
+/** The booking page shows only what its business offers, and takes nothing else. */
+export async function requireOffered(call: Call, business: Business): Promise<void> {
+  const { service_date: day, service_time, shop_id: shop } = call.body
+  if (!isDay(day)) return
+  const weekday = WEEKDAYS[weekdayOf(day)]!
+  if (!offeredDays(business.available_days).includes(weekday.slice(0, 3))) {
+    throw new Refusal(409, `No bookings are taken for a ${weekday}.`)
+  }
+  if (day < addDays(todayOf(business), business.booking_min_days_ahead)) {
+    throw new Refusal(409, 'This day is too soon.')
+  }
+  const time = text(service_time)
+  if (!time) return
+  if (business.available_time_slots && !business.available_time_slots.includes(time)) {
+    throw new Refusal(409, 'This time is not offered.')
+  }
+  const limit = shop
+    ? (await rowOf<{ capacity_per_slot: number }>(call.db, 'shops', shop)).capacity_per_slot
+    : business.booking_capacity
+  const { rows } = await call.db.query<{ here: number; all: number }>(
+    `select count(*) filter (where shop_id is not distinct from $4)::int as here, count(*)::int as all from jobs
+      where business_id = $1 and service_date = $2 and service_time = $3 and status <> 'Cancelled'`,
+    [business.business_id, day, time, shop ?? null],
+  )
+  const { here, all } = rows[0]!
+  if (here >= limit || all >= (business.booking_total_capacity ?? Number.POSITIVE_INFINITY)) {
+    throw new Refusal(409, 'This time is taken.')
+  }
+}

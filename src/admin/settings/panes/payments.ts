@@ -1,0 +1,120 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { logActivity } from '../../../shared/business/activity-log.ts'
+import { ownSettings } from '../../../shared/platform/config.ts'
+import { latest } from '../../../shared/platform/latest.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { whileBusy } from '../../../shared/ui/busy.ts'
+import { card } from '../../../shared/ui/card.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { noticeBar } from '../../../shared/ui/notice.ts'
+import { redraw, type View } from '../../core/views.ts'
+import { manageSquare, type SquareStatus } from '../square/account.ts'
+import { connectForm, forgetTyped } from '../square/connect-form.ts'
+
+/** Where card payments go: the business's own account with the card processor. */
+export const paymentsPane: View = {
+  opened: () => void check(),
+  left: forgetTyped,
+  draw: (host) => render(html`<div class="pane-fields">${squareCard()} ${stripeCard()}</div>`, host),
+}
+
+interface State {
+  isChecking: boolean
+  status: SquareStatus | null
+  /** Why the account could not be asked. */
+  failure: string
+  note: string
+  isNoteError: boolean
+}
+
+const unknown: State = { isChecking: true, status: null, failure: '', note: '', isNoteError: false }
+
+let state = unknown
+const ask = latest()
+
+function change(to: Partial<State>): void {
+  state = { ...state, ...to }
+  redraw()
+}
+
+async function check(): Promise<void> {
+  const isCurrent = ask()
+  change(unknown)
+  try {
+    const status = await manageSquare('status', {})
+    if (isCurrent()) take(status)
+  } catch (error) {
+    if (isCurrent()) change({ isChecking: false, failure: messageOf(error) })
+  }
+}
+
+function take(status: SquareStatus, note = ''): void {
+  ask()
+  change({ ...unknown, isChecking: false, status, note })
+}
+
+function squareCard(): TemplateResult {
+  const { isChecking, status, failure } = state
+  const isOn = ownSettings()?.square_enabled === true
+  const connected = (now: SquareStatus) => {
+    take(now, 'Saved ✓')
+    log('Payments preferences saved')
+  }
+  return card(
+    { title: 'Square', actions: isOn ? badge('Connected', 'ok') : badge('Not connected') },
+    html`${failure ? checkFailed() : html`<p id="sq-summary" role="status">${isChecking ? 'Checking…' : summary(status)}</p>`}
+    ${isChecking ? nothing : status?.connected ? disconnectButton() : connectForm(connected)}`,
+  )
+}
+
+const checkFailed = () =>
+  noticeBar({
+    tone: 'warn',
+    text: `Could not check the Square connection: ${state.failure}`,
+    action: { label: 'Try again', onPress: check },
+  })
+
+function summary(status: SquareStatus | null): string {
+  if (!status?.connected) {
+    return 'Not connected. Customers can still book (as a request), and you can record Cash, Zelle, Check and Other payments.'
+  }
+  const { environment, locationName, locationId, tokenHint } = status
+  const kind = environment === 'sandbox' ? 'Sandbox (test cards only)' : 'Production'
+  return `Card payments go to your Square account · ${kind} · Location ${locationName || locationId} · token ${tokenHint}`
+}
+
+function disconnectButton(): TemplateResult {
+  const { note, isNoteError } = state
+  return html`<p id="sq-disc-status" class="status-line ${isNoteError ? 'is-error' : ''}" role="status">${note}</p>
+    <button type="button" id="sq-disconnect" class="btn" @click=${disconnect}>Disconnect Square</button>`
+}
+
+async function disconnect({ currentTarget }: Event): Promise<void> {
+  const button = currentTarget as HTMLElement
+  const isSure = await TovrenaEditSheet.confirm({
+    title: 'Disconnect Square?',
+    message: 'Card payments stop until you connect it again.',
+    confirmLabel: 'Disconnect',
+    danger: true,
+  })
+  if (!isSure) return
+  try {
+    const status = await whileBusy(button, () => manageSquare('disconnect', {}))
+    if (!status) return
+    take(status)
+    log('Square disconnected')
+  } catch (error) {
+    change({ note: `Could not disconnect: ${messageOf(error)}`, isNoteError: true })
+  }
+}
+
+const log = (message: string) => logActivity('settings', 'saved', { ref: 'Payments' }, message)
+
+function stripeCard(): TemplateResult {
+  const key = (id: string, label: string) => TovrenaEditSheet.field({ id, label, attrs: { disabled: true } })
+  return card(
+    { title: 'Stripe', actions: badge('Coming soon') },
+    html`${key('stripe-public', 'Stripe Public Key')} ${key('stripe-secret', 'Stripe Secret Key')}`,
+  )
+}
