@@ -130,8 +130,8 @@ class Sheet implements SheetEntry {
     this.saveBtn.disabled = busy || this.saveWasDisabled
     this.saveBtn.textContent = busy ? this.options.busyLabel || 'Saving…' : this.saveLabel
     if (this.deleteBtn) this.deleteBtn.disabled = busy
-    const ownFoot = this.root.querySelector<HTMLElement>('.es-own-foot')
-    if (ownFoot) ownFoot.inert = busy
+    // What somebody typed meanwhile would be lost with the sheet.
+    for (const part of this.root.querySelectorAll<HTMLElement>('.es-body, .es-own-foot')) part.inert = busy
     this.keepFocus()
   }
 
@@ -237,12 +237,12 @@ class Sheet implements SheetEntry {
     if (!this.closed) this.setError(messageOf(error) || String(error))
   }
 
-  /** A button that is disabled loses the focus; it gets it back when it works again. */
+  /** What can't be used loses the focus; it gets it back when it works again. */
   private keepFocus(): void {
-    const button = this.focusBeforeBusy
-    if (button !== this.deleteBtn && !button?.closest('.es-foot')) return
+    const before = this.focusBeforeBusy
+    if (!before?.closest('.es-body, .es-foot')) return
     if (this.busy) this.el.focus({ preventScroll: true })
-    else if (document.activeElement === this.el) button?.focus({ preventScroll: true })
+    else if (document.activeElement === this.el) before.focus({ preventScroll: true })
   }
 
   private find<E extends HTMLElement>(selector: string): E {
