@@ -71,8 +71,9 @@ async function setPassword(call: Call) {
         on conflict (lower(email)) do update set password_hash = excluded.password_hash returning id
       ), links as (
         delete from auth.password_links where user_id in (select id from account)
-      ) delete from auth.sessions where user_id in (select id from account)`,
-    [email, await hashPassword(String(password))],
+      ) delete from auth.sessions where user_id in (select id from account) and id is distinct from $3`,
+    // Who changes their own password goes on where they did it.
+    [email, await hashPassword(String(password)), call.caller.sessionId],
   )
   return { ok: true }
 }

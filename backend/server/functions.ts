@@ -54,7 +54,7 @@ export async function functions(backend: Backend, req: IncomingMessage, path: st
       const call: Call = {
         db: await backend.data.open,
         body,
-        caller: { role: caller.role, userId: caller.userId, email: caller.email },
+        caller: { role: caller.role, userId: caller.userId, email: caller.email, sessionId: caller.sessionId },
         switches: backend.switches,
         origin: backend.origin(),
       }
