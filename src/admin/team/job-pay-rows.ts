@@ -1,7 +1,6 @@
-import type { PostgrestError } from '@supabase/supabase-js'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import { changedRows, messageOf, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay-rows.ts'
 import { compareText } from '../../shared/rules/text.ts'
 
@@ -58,14 +57,14 @@ export async function readJobPay(jobId: string): Promise<JobPayRows> {
 type Times = Pick<Session, 'started_at' | 'ended_at'>
 
 export const storeTimes = (session: Session, times: Times) =>
-  changedSome(db.from('job_work_sessions').update(times).eq('id', session.id).select('id'))
+  changedRows(db.from('job_work_sessions').update(times).eq('id', session.id).select('id'))
 
 export const storeJob = (jobId: string, change: { tip_mode: string } | { sold_by_ids: string[] }) =>
-  changedSome(db.from('jobs').update(change).eq('id', jobId).select('id'))
+  changedRows(db.from('jobs').update(change).eq('id', jobId).select('id'))
 
 /** Sends the one value alone, so that the person's others on this job stay as they are. */
 export const storePay = (jobId: string, employeeId: string, column: PayColumn, value: number | null) =>
-  changedSome(
+  changedRows(
     db
       .from('job_pay')
       .upsert(
@@ -75,12 +74,5 @@ export const storePay = (jobId: string, employeeId: string, column: PayColumn, v
       .select('employee_id'),
   )
 
-class NotAllowed extends Error {}
-
-/** A write without the right to it is answered like a success in which nothing changed. */
-async function changedSome(write: PromiseLike<{ data: object[] | null; error: PostgrestError | null }>): Promise<void> {
-  if (rowsOf(await write).length === 0) throw new NotAllowed()
-}
-
 export const failureText = (error: unknown, what = 'Not saved') =>
-  error instanceof NotAllowed ? 'Not saved — you may not have permission.' : `${what}: ${messageOf(error)}`
+  error instanceof NothingChanged ? 'Not saved — you may not have permission.' : `${what}: ${messageOf(error)}`

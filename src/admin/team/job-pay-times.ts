@@ -4,7 +4,7 @@ import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { setFieldError } from '../../shared/ui/edit-sheet.ts'
 import { type JobPayRows, type Session, storeTimes } from './job-pay-rows.ts'
 
-type Save = (store: () => Promise<void>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
+type Save = (store: () => Promise<unknown>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
 
 /** When one person began and ended to work on a job, on the business's clock. */
 export function sessionFields(session: Session, save: Save): TemplateResult {

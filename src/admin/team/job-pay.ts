@@ -246,7 +246,7 @@ class JobPayCard {
 
   /** Answers whether it is stored. Later changes wait, so that the last one counts. */
   private readonly save = async (
-    store: () => Promise<void>,
+    store: () => Promise<unknown>,
     take: (rows: JobPayRows) => void,
     failed?: string,
   ): Promise<boolean> => {
@@ -259,6 +259,8 @@ class JobPayCard {
     } catch (error) {
       if (shown === this) showToast(failureText(error, failed), 'error')
       this.say('')
+      // Perhaps only the answer was lost.
+      void this.read()
       return false
     }
   }

@@ -59,6 +59,11 @@ export async function readIn<T>(
   return (await Promise.all(groups.map(async (group) => rowsOf(await read(group))))).flat()
 }
 
+/** The answer of a write without the right to it, and of one to a row that is gone. */
+export class NothingChanged extends Error {
+  override readonly message = 'Nothing was changed. You may not have the right, or it is gone.'
+}
+
 /**
  * Checks that a write reached at least one row: a change that the person has no right to, or that somebody else was
  * faster with, is answered like a success with nothing in it. The write has to ask its rows back.
@@ -70,7 +75,7 @@ export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]
   const first = await write
   const rows = rowsOf(first.error && !isRefusal(first.error) ? await write : first)
   if (rows.length) return rows
-  throw first.error ?? new Error('Nothing was changed. You may not have the right, or it is gone.')
+  throw first.error ?? new NothingChanged()
 }
 
 /** The rows of an answer; an error is thrown with the back end's own message. */
