@@ -1,5 +1,7 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { EMPLOYEE } from '../backend/seed/ids.ts'
 import { expect, fillSignIn, type Page, signIn, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
 
 const openTeam = async (page: Page, person = 'owner') => {
   await signIn(page, person)
@@ -93,7 +95,12 @@ test('a save that failed half-way adds nobody twice and repeats only what is lef
   expect(data).toEqual([{ last_name: 'Costa Lima' }])
 })
 
-test('a photo and notes are stored, and a changed address keeps the sign-in', async ({ page, owner, otherDevice }) => {
+test('a photo and notes are stored, and a changed address keeps the sign-in', async ({
+  page,
+  server,
+  owner,
+  otherDevice,
+}) => {
   await openTeam(page)
   await card(page, 'Theo Grant').getByRole('button', { name: 'Edit' }).click()
   const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } })
@@ -108,8 +115,13 @@ test('a photo and notes are stored, and a changed address keeps the sign-in', as
   await expect(page.getByText('Theo Grant synced to database.')).toBeVisible()
   await page.reload()
   await expect(card(page, 'Theo Grant').locator('img')).toHaveJSProperty('naturalWidth', 40)
-  const { data } = await owner.from('employees').select('notes,phone').eq('id', EMPLOYEE.tech2).single()
-  expect(data).toEqual({ notes: 'Has the key of van 2', phone: expect.stringContaining('555') })
+  const notes = async (person: SupabaseClient) =>
+    (await person.from('employee_pay').select('notes').eq('employee_id', EMPLOYEE.tech2)).data
+  expect(await notes(owner)).toEqual([{ notes: 'Has the key of van 2' }])
+  // What the office notes about people is not for the team.
+  expect(await notes(await clientOf(server.url, 'tech'))).toEqual([])
+  const { data: team } = await owner.from('employees').select('*').eq('id', EMPLOYEE.tech2).single()
+  expect(JSON.stringify(team)).not.toContain('van 2')
   const device = await otherDevice()
   await signIn(device, 'theo')
 })

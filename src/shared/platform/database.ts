@@ -405,6 +405,7 @@ export type Database = {
           created_at: string
           hourly_rate: number | null
           commission_pct: number | null
+          notes: string | null
         },
         'employee_id',
         [

@@ -2,7 +2,7 @@ import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
-import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
+import { EMPLOYEES, findEmployee, onChange } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { whileBusy } from '../../../shared/ui/busy.ts'
@@ -10,21 +10,33 @@ import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { doLogout } from '../../core/log-out.ts'
-import { errorsOf, formOf, isLastOwner } from './form.ts'
+import { errorsOf, formOf, isLastOwner, payFormOf } from './form.ts'
 import { personFields } from './person-fields.ts'
 import { payOf } from './reads.ts'
 import { noteResource, type Resource, resourceFields } from './resources.ts'
 import { type Entry, isUnsaved, savePerson, switchActive } from './writes.ts'
 
 function entryOf(person?: EmployeeRecord): Entry {
-  const stored = formOf(person, person && payOf(person.id))
+  const pay = person && payOf(person.id)
+  const stored = formOf(person, pay)
   return {
     id: person?.id ?? crypto.randomUUID(),
     form: { ...stored },
     stored,
     isNew: !person,
+    isPayKnown: !person || pay !== undefined,
     password: '',
   }
+}
+
+/** Pay that was still on its way when the form opened. */
+function takeLatePay(entry: Entry): boolean {
+  const pay = entry.isPayKnown ? undefined : payOf(entry.id)
+  if (!pay) return false
+  Object.assign(entry.form, payFormOf(pay))
+  entry.stored = { ...entry.stored, ...payFormOf(pay) }
+  entry.isPayKnown = true
+  return true
 }
 
 /** Adds a person, or changes a known one: details, role, usual pay and sign-in. */
@@ -50,7 +62,9 @@ export function editPerson(person?: EmployeeRecord): void {
         ? { 'pe-resource': resource.name.trim() ? '' : 'Please enter a resource name.' }
         : errorsOf(entry.form, entry.id, EMPLOYEES),
     isDirty: () => (resource ? resource.name !== '' : isUnsaved(entry)),
+    onClose: () => stop(),
   })
+  const stop = onChange(() => takeLatePay(entry) && sheet.redraw())
 
   function saveButton(label: string, onSave: () => Promise<unknown>, className = ''): TemplateResult {
     const press = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => sheet.submit(onSave))

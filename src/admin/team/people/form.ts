@@ -6,41 +6,46 @@ import type { Pay } from './reads.ts'
 
 /** The form of one person, as plain data. */
 
-export interface PersonForm {
+export interface PersonForm extends PayForm {
   firstName: string
   lastName: string
   phone: string
   email: string
   role: string
-  notes: string
   photo: string | null
+}
+
+/** What stands with somebody's pay, where the team can't read it. */
+interface PayForm {
   /** In cents. Null means "not set". */
   rate: number | null
   commission: number | null
+  notes: string
 }
 
 export function formOf(person?: EmployeeRecord, pay?: Pay): PersonForm {
-  const { firstName = '', lastName = '', phone = '', email = '', role = '', notes = '', photo = null } = person ?? {}
-  const rate = pay?.hourly_rate ?? null
-  return {
-    ...{ firstName, lastName, phone, email, role, notes, photo },
-    rate: rate === null ? null : Math.round(rate * 100),
-    commission: pay?.commission_pct ?? null,
-  }
+  const { firstName = '', lastName = '', phone = '', email = '', role = '', photo = null } = person ?? {}
+  return { firstName, lastName, phone, email, role, photo, ...payFormOf(pay) }
 }
+
+export const payFormOf = (pay?: Pay): PayForm => ({
+  rate: typeof pay?.hourly_rate === 'number' ? Math.round(pay.hourly_rate * 100) : null,
+  commission: pay?.commission_pct ?? null,
+  notes: pay?.notes ?? '',
+})
 
 export const columnsOf = (form: PersonForm) => ({
   first_name: form.firstName.trim(),
   last_name: form.lastName.trim(),
   phone: form.phone.trim() || null,
   role: form.role,
-  notes: form.notes.trim() || null,
   photo_url: form.photo,
 })
 
-export const payColumnsOf = ({ rate, commission }: Pick<PersonForm, 'rate' | 'commission'>): Pay => ({
+export const payColumnsOf = ({ rate, commission, notes }: PayForm): Pay => ({
   hourly_rate: rate === null ? null : rate / 100,
   commission_pct: commission,
+  notes: notes.trim() || null,
 })
 
 /** Only what the person touched, so that two who edit somebody don't undo each other. Null when that is nothing. */

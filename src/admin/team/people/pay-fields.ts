@@ -4,7 +4,7 @@ import { payFault } from '../../../shared/rules/pay-field.ts'
 import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import { setFieldError } from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { formOf, payColumnsOf } from './form.ts'
+import { payColumnsOf, payFormOf } from './form.ts'
 import { payOf } from './reads.ts'
 import { savePay } from './writes.ts'
 
@@ -42,7 +42,7 @@ export class PayFields {
     return html`<div class="es-part" @change=${(event: Event) => this.save(event.target as HTMLInputElement)}>
       ${payInputs({
         id: 'pp',
-        ...formOf(undefined, stored),
+        ...payFormOf(stored),
         ...this.typed,
         disabled: !stored,
         onRate: (cents) => {
@@ -59,7 +59,7 @@ export class PayFields {
     const key = input.id === 'pp-rate' ? 'rate' : 'commission'
     const value = this.typed[key]
     if (value === undefined) return
-    const columns = payColumnsOf({ rate: null, commission: null, [key]: value })
+    const columns = payColumnsOf({ ...payFormOf(), [key]: value })
     const column = key === 'rate' ? 'hourly_rate' : 'commission_pct'
     const fault = payFault(key, columns[column])
     setFieldError(input, fault)

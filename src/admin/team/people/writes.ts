@@ -6,7 +6,7 @@ import { employeeFromRow, employeeFullName } from '../../../shared/business/reco
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { InTurn } from '../../../shared/platform/in-turn.ts'
 import { changedRows, messageOf, rowsOf } from '../../../shared/platform/rows.ts'
-import { changesOf, columnsOf, type PersonForm, payColumnsOf } from './form.ts'
+import { changesOf, columnsOf, type PersonForm, payColumnsOf, payFormOf } from './form.ts'
 import { PAY_COLUMNS, type Pay, payOfRow, pays } from './reads.ts'
 
 /** All writes of one person go in turn, and the person is read again after them. */
@@ -56,6 +56,8 @@ export interface Entry {
   form: PersonForm
   stored: PersonForm
   isNew: boolean
+  /** Pay that nobody could read must not be overwritten. */
+  isPayKnown: boolean
   password: string
   /** A picture that was chosen and not yet sent; the form shows it by an address of this page. */
   picture?: Blob | undefined
@@ -85,9 +87,10 @@ export async function savePerson(entry: Entry): Promise<string> {
   }
   const pay = changesOf(payColumnsOf(entry.stored), payColumnsOf(form))
   if (pay) {
-    await attempt('Pay not saved', async () => {
+    await attempt('notes' in pay ? 'Pay and notes not saved' : 'Pay not saved', async () => {
       await savePay(id, pay)
-      entry.stored = { ...entry.stored, rate: form.rate, commission: form.commission }
+      const { rate, commission, notes } = form
+      entry.stored = { ...entry.stored, rate, commission, notes }
     })
   }
   let invitedAt = ''
@@ -130,7 +133,7 @@ async function add(entry: Entry, name: string): Promise<void> {
   // Something may have been corrected in the form since the answer got lost.
   if (!isNew) await changedRows(db.from('employees').update(row).eq('id', id).select('id')).catch(explain)
   entry.isNew = false
-  entry.stored = { ...form, email, rate: null, commission: null }
+  entry.stored = { ...form, email, ...payFormOf() }
   uninvited.add(id)
   logActivity('employee', 'created', { id, ref: name }, `${name} added as ${form.role}`, id)
 }
@@ -139,8 +142,8 @@ async function change(entry: Entry): Promise<void> {
   const { id, form, stored } = entry
   const columns = changesOf(columnsOf(stored), columnsOf(form))
   if (columns) await changedRows(db.from('employees').update(columns).eq('id', id).select('id'))
-  const { email, rate, commission } = stored
-  entry.stored = { ...form, email, rate, commission }
+  const { email, rate, commission, notes } = stored
+  entry.stored = { ...form, email, rate, commission, notes }
 }
 
 /** Answers whether the new address was invited. */

@@ -8,7 +8,6 @@ export interface EmployeeRecord {
   email: string
   role: string
   photo: string | null
-  notes: string
   active: boolean
   createdDate: Date
 }
@@ -22,7 +21,6 @@ export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
     email: row.email || '',
     role: row.role || 'Technician',
     photo: row.photo_url,
-    notes: row.notes || '',
     active: row.is_active !== false,
     createdDate: new Date(row.created_at),
   }
