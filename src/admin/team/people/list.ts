@@ -76,7 +76,7 @@ function view(): TemplateResult {
 const missing = () =>
   noticeBar({
     tone: 'warn',
-    text: 'Pay or hours could not be loaded.',
+    text: 'People, pay or hours could not be loaded.',
     action: { label: 'Try again', onPress: readTeamFigures },
   })
 

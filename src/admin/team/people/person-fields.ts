@@ -9,7 +9,6 @@ import { smallerJpeg } from '../../../shared/ui/picture.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { payInputs } from './pay-fields.ts'
-import { payOf } from './reads.ts'
 import type { Entry } from './writes.ts'
 
 const ROLES = [
@@ -37,7 +36,7 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
     <div class="es-grid2">
       ${text('firstName', 'pe-first', { label: 'First Name' })} ${text('lastName', 'pe-last', { label: 'Last Name' })}
     </div>
-    <div class="es-grid2">
+    <div class="es-grid2 pp-contact">
       ${text('phone', 'pe-phone', { label: 'Phone Number', optional: true, type: 'tel' })}
       ${text('email', 'pe-email', { label: 'Email', type: 'email' })}
     </div>
@@ -60,7 +59,7 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
       id: 'pe',
       rate: form.rate,
       commission: form.commission,
-      disabled: !entry.isNew && !payOf(entry.id),
+      disabled: !entry.isPayKnown,
       onRate: (cents) => {
         form.rate = cents
       },
@@ -69,7 +68,7 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
       },
     })}
     ${passwordField(entry)} ${photoField(entry, redraw)}
-    ${text('notes', 'pe-notes', { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000 } })}
+    ${text('notes', 'pe-notes', { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000, disabled: !entry.isPayKnown } })}
   `
 }
 

@@ -6,14 +6,15 @@ import { today } from '../../../shared/business/today.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
+import { loadEmployees } from '../../core/loader.ts'
 import { type Hours, hoursRule, periodsOf, type Shift } from './figures.ts'
 
-/** What only the team's pages know of people: their usual pay and their clocked hours. */
+/** What only the team's pages know of people: their usual pay with the office's notes, and their clocked hours. */
 
-export type Pay = Pick<Row<'employee_pay'>, 'hourly_rate' | 'commission_pct'>
+export type Pay = Pick<Row<'employee_pay'>, 'hourly_rate' | 'commission_pct' | 'notes'>
 
-export const PAY_COLUMNS = 'employee_id,hourly_rate,commission_pct'
-const NOT_SET: Pay = { hourly_rate: null, commission_pct: null }
+export const PAY_COLUMNS = 'employee_id,hourly_rate,commission_pct,notes'
+const NOT_SET: Pay = { hourly_rate: null, commission_pct: null, notes: null }
 
 export const pays = new Records<Pay & { id: string }>()
 export const payOfRow = ({ employee_id, ...pay }: Pay & { employee_id: string }) => ({ id: employee_id, ...pay })
@@ -34,15 +35,15 @@ export function hoursNow(): ((id: string) => Hours) | null {
 
 const newest = latest()
 
-/** Asks for both anew. What was known stays where a read fails. */
+/** Asks for the team and both anew. What was known stays where a read fails. */
 export async function readTeamFigures(): Promise<void> {
   const isNewest = newest()
-  const answers = await Promise.allSettled([readPay(), readShifts()])
+  const answers = await Promise.allSettled([readPay(), readShifts(), loadEmployees()])
   if (!isNewest()) return
   const [, read] = answers
   if (read.status === 'fulfilled') shifts = read.value
   const failed = answers.filter((answer) => answer.status === 'rejected')
-  for (const { reason } of failed) console.warn('[Team] pay or hours not read:', reason)
+  for (const { reason } of failed) console.warn('[Team] people, pay or hours not read:', reason)
   hasFailed = failed.length > 0
   changed()
 }
