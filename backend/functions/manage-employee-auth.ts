@@ -4,7 +4,7 @@ import { hashPassword, passwordFault } from '../server/passwords.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import type { Business } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
-import { sendMail } from './lib/mail.ts'
+import { sendMailOnce } from './lib/messages.ts'
 import { ownerOf } from './lib/owner.ts'
 import { find, rowOf } from './lib/rows.ts'
 
@@ -40,7 +40,7 @@ async function sendInvitation(call: Call, business: Business, email: string): Pr
   await call.db.query('insert into auth.users (email) values ($1) on conflict do nothing', [email])
   const account = await accountOf(call.db, email)
   const link = await passwordLink(call.db, account!.id, `${call.origin}/reset-password/`, INVITATION_HOURS)
-  await sendMail(call, business, {
+  await sendMailOnce(call, business, {
     to: email,
     subject: `${business.name} invited you to Tovrena`,
     body: [`You can now sign in for ${business.name}.`, `Choose your password: ${link}`],

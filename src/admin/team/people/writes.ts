@@ -66,8 +66,8 @@ export interface Entry {
 export const isUnsaved = ({ form, stored, password }: Entry) =>
   password !== '' || JSON.stringify(form) !== JSON.stringify(stored)
 
-/** New people whom no invitation reached yet. The next save tries it again. */
-const uninvited = new Set<string>()
+/** New people whom no invitation reached yet, each with the id that keeps it from being sent twice. */
+const uninvited = new Map<string, string>()
 
 /**
  * Stores what is not stored yet and answers what to tell. It fails when something is left; another try then does only that.
@@ -94,15 +94,16 @@ export async function savePerson(entry: Entry): Promise<string> {
     })
   }
   let invitedAt = ''
+  const invitation = uninvited.get(id)
   if (entry.password) {
     await attempt(`${name} is saved, but not the password`, async () => {
       await callManageEmployeeAuthFunction('set_password', { email: entry.stored.email, password: entry.password })
       entry.password = ''
       uninvited.delete(id)
     })
-  } else if (uninvited.has(id) && entry.stored.email === form.email.trim()) {
+  } else if (invitation && entry.stored.email === form.email.trim()) {
     await attempt(`${name} saved, but the invite email was not sent`, async () => {
-      await callManageEmployeeAuthFunction('invite', { email: entry.stored.email })
+      await callManageEmployeeAuthFunction('invite', { id: invitation, email: entry.stored.email })
       uninvited.delete(id)
       invitedAt = entry.stored.email
     })
@@ -134,7 +135,7 @@ async function add(entry: Entry, name: string): Promise<void> {
   if (!isNew) await changedRows(db.from('employees').update(row).eq('id', id).select('id')).catch(explain)
   entry.isNew = false
   entry.stored = { ...form, email, ...payFormOf() }
-  uninvited.add(id)
+  uninvited.set(id, crypto.randomUUID())
   logActivity('employee', 'created', { id, ref: name }, `${name} added as ${form.role}`, id)
 }
 
