@@ -125,6 +125,14 @@ test('a photo and notes are stored, and a changed address keeps the sign-in', as
   expect(JSON.stringify(team)).not.toContain('van 2')
   const device = await otherDevice()
   await signIn(device, 'theo')
+
+  // The file of a photo that nobody shows any more is deleted.
+  const photo = await card(page, 'Theo Grant').locator('img').getAttribute('src')
+  expect((await page.request.get(photo!)).status()).toBe(200)
+  await card(page, 'Theo Grant').getByRole('button', { name: 'Edit' }).click()
+  await editor(page).getByRole('button', { name: 'Remove photo' }).click()
+  await save(page)
+  await expect.poll(async () => (await page.request.get(photo!)).status()).toBe(404)
 })
 
 test('the last active Owner stays one, and signs in anew after changing their own address', async ({ page }) => {

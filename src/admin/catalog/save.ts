@@ -5,9 +5,10 @@ import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shar
 import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
 import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
 import { canEdit, editor, loadCatalog, newDraft } from './load.ts'
-import { photosSent, removePhotos } from './photo.ts'
+import { photosSent } from './photo.ts'
 import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
 
 const ERRORS_SHOWN = 3
@@ -97,7 +98,7 @@ async function send(quiet: boolean): Promise<void> {
   }
   if (await loadCatalog()) {
     const shown = new Set(CATALOG_SERVICES.map(({ image_url }) => image_url))
-    removePhotos(photos.filter((photo) => !shown.has(photo)))
+    removePictures(photos.filter((photo) => !shown.has(photo)))
     newDraft()
   } else editor.state = 'failed'
 }
