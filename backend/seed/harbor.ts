@@ -10,7 +10,7 @@ import { Calendar, type Database, insert, type Row } from './rows.ts'
  */
 
 const BUSINESS = 'harbor'
-const ZONE = 'America/Los_Angeles'
+export const HARBOR_ZONE = 'America/Los_Angeles'
 
 const RIGHTS = {
   jobs: { view: true, update: true },
@@ -38,7 +38,7 @@ interface Visit {
 }
 
 export async function seedHarbor(db: Database, now: Date): Promise<void> {
-  const calendar = new Calendar(now, ZONE)
+  const calendar = new Calendar(now, HARBOR_ZONE)
   const visits: Visit[] = [
     { id: HARBOR_JOB.done, who: 0, hour: 8, status: 'Completed', service: 'Full Detail', price: 240 },
     { id: HARBOR_JOB.running, who: 1, hour: 10, status: 'In Progress', service: 'Truck Detail', price: 310 },

@@ -5,6 +5,7 @@ import type { PGlite } from '@electric-sql/pglite'
 import * as TovrenaTZ from '../../src/shared/rules/tz.ts'
 import { keptCopy, versionOf, withImports } from '../copies.ts'
 import { bringUpToDate, openDatabase, schemaVersion } from '../database.ts'
+import { HARBOR_ZONE } from '../seed/harbor.ts'
 import { type SeedKind, seed } from '../seed/index.ts'
 import { upkeep } from '../upkeep.ts'
 
@@ -15,10 +16,10 @@ const UPKEEP_AFTER_MS = 500
 
 const SEED = fileURLToPath(new URL('../seed/index.ts', import.meta.url))
 
-/** A freshly seeded database, as it is on this business day: all dates of the seed hang on it. */
+/** A freshly seeded database, as it is on this day of both businesses: all dates of the seed hang on it. */
 function seededCopy(kind: SeedKind): Promise<Blob> {
-  const day = TovrenaTZ.today(TovrenaTZ.DEFAULT)
-  return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${day}`, async () => {
+  const days = [TovrenaTZ.DEFAULT, HARBOR_ZONE].map((zone) => TovrenaTZ.today(zone)).join('-')
+  return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${days}`, async () => {
     const db = await openDatabase()
     await seed(db, kind)
     await upkeep(db)
