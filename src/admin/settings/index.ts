@@ -13,6 +13,7 @@ export function install(): void {
   }
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
+  providePane('notifications', async () => (await import('./panes/notifications.ts')).notificationsPane)
   providePane('job', async () => (await import('./panes/job.ts')).jobPane)
   providePane('proposal', async () => (await import('./panes/documents.ts')).proposalPane)
   providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)
