@@ -16,7 +16,6 @@ export function install(): void {
   whenEntered(() => whenConfigured(startChecklist))
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
-  providePane('notifications', async () => (await import('./panes/notifications.ts')).notificationsPane)
   providePane('job', async () => (await import('./panes/job.ts')).jobPane)
   providePane('proposal', async () => (await import('./panes/documents.ts')).proposalPane)
   providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)
@@ -26,6 +25,7 @@ export function install(): void {
   providePane('forms', async () => (await import('./panes/forms.ts')).formsPane)
   providePane('permissions', async () => (await import('./panes/permissions.ts')).permissionsPane)
   providePane('team', async () => (await import('./panes/team.ts')).teamPane)
+  providePane('notifications', async () => (await import('./panes/notifications.ts')).notificationsPane)
 }
 
 /** Most businesses have long been through it. */
