@@ -34,6 +34,7 @@ test('a new business sets itself up from its checklist and turns its first booki
   await expect(page.getByText('Products & Services saved')).toBeVisible()
 
   await go('Availability')
+  await page.getByLabel('10:00 AM').check()
   await page.getByRole('button', { name: 'Save online booking' }).click()
   await expect(page.getByText('Saved ✓')).toBeVisible()
   await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
