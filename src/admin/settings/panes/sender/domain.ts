@@ -9,7 +9,7 @@ import { act, type Fields, leaveButton, PLAIN, submitted } from './actions.ts'
 import { type DnsRecord, manageSender } from './calls.ts'
 
 export function connectDomain(): TemplateResult {
-  return html`<form id="set-domain-connect" class="sender-form" novalidate @submit=${submitted(connect)}>
+  return html`<form id="set-domain-connect" class="pane-form" novalidate @submit=${submitted(connect)}>
     <div class="pane-pair">
       ${field({
         id: 'set-domain-local',
