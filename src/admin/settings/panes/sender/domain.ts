@@ -80,8 +80,11 @@ const verify = ({ currentTarget }: Event) =>
         : 'Not verified yet. DNS changes can take a few hours; check again later.',
   )
 
+/** Long names break behind their dots. */
 const toCopy = (text: string, what: string) =>
-  html`<span class="sender-copy"><code>${text}</code>${copyButton(text, what)}</span>`
+  html`<span class="sender-copy">
+    <code>${text.split(/(?<=\.)/).map((part) => html`${part}<wbr />`)}</code>${copyButton(text, what)}
+  </span>`
 
 function recordBadge({ status }: DnsRecord): TemplateResult {
   if (status === 'verified') return badge('Verified ✓', 'ok')
