@@ -1,5 +1,4 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { INVOICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
@@ -116,8 +115,6 @@ test('reminders go through their procedure, and say whom the first run reaches',
   await owner.rpc('set_past_due_prefs', {
     p: { enabled: false, first_after_days: 1, every_days: 7, max_sends: 3, channel: 'email' },
   })
-  const due_by = new Date(Date.now() - 10 * 24 * 3600_000).toISOString().slice(0, 10)
-  await owner.from('invoices').update({ due_by }).eq('id', INVOICE.opened).throwOnError()
   await signIn(page, 'owner')
   await openPane(page, 'Past due reminders')
   await expect(page.locator('#pdp-backlog')).toContainText('1 invoice is past due right now')

@@ -71,6 +71,10 @@ it('moves the sender from the default to an own domain or an own account', async
   })
   expect(await ask('verify')).toMatchObject({ status: 'pending' })
   expect(await ask('verify')).toMatchObject({ status: 'verified' })
+  expect(await ask('add', { domain: 'bad.example.com' })).toMatchObject({ fromEmail: 'bookings@bad.example.com' })
+  expect(await ask('verify')).toMatchObject({ status: 'failed', records: [{ status: 'failed' }, {}, {}] })
+  expect(await ask('verify')).toMatchObject({ status: 'pending' })
+  expect(await ask('verify')).toMatchObject({ status: 'verified' })
   expect(await ask('remove')).toMatchObject({ mode: 'platform', domain: null, status: 'not_started', fromEmail: null })
 
   const key = { apiKey: 're_1234secret', fromEmail: 'hello@example.com' }

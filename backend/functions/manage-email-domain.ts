@@ -80,18 +80,30 @@ async function add(call: Call) {
   })
 }
 
-/** The stand-in finds the first record at the first look and the others at the second. */
+/**
+ * The stand-in finds the first record at the first look and the others at the second. Domains that begin with "bad" fail
+ * the very first look.
+ */
 async function verify(call: Call) {
   const business = await ownerOf(call)
   const records = listOf(business.email_domain_records) as DnsRecord[]
   if (!business.email_domain || !records.length) throw new Refusal(400, 'Connect a domain first.')
+  const isFirstLook = records.every((record) => record.status === 'pending')
+  if (isFirstLook && business.email_domain.startsWith('bad')) {
+    return store(call, business, {
+      ...business,
+      email_domain_status: 'failed',
+      email_domain_records: records.map((record) => ({ ...record, status: 'failed' })),
+    })
+  }
   const secondLook = records.some((record) => record.status === 'verified')
   return store(call, business, {
     ...business,
     email_domain_status: secondLook ? 'verified' : 'pending',
-    email_domain_records: records.map((record, index) =>
-      secondLook || index === 0 ? { ...record, status: 'verified' } : record,
-    ),
+    email_domain_records: records.map((record, index) => ({
+      ...record,
+      status: secondLook || index === 0 ? 'verified' : 'pending',
+    })),
   })
 }
 

@@ -120,6 +120,7 @@ export const JOB = named(10, [
   'partlyRefunded',
   'overpaid',
   'twoInvoices',
+  'justPastDue',
 ])
 
 export const BOOKING = named(11, ['withDeposit', 'shop', 'converted', 'dismissed'])
@@ -135,6 +136,7 @@ export const INVOICE = named(13, [
   'estimateDeposit',
   'replaced',
   'paidOnline',
+  'justPastDue',
 ])
 
 export const GIFT_CARD = named(14, ['unused', 'partial', 'used', 'expired', 'void', 'online', 'deposit'])
@@ -175,6 +177,7 @@ export const TOKEN = named(23, [
   'estimateApproved',
   'invoiceReplaced',
   'invoicePaidOnline',
+  'invoiceJustPastDue',
 ])
 
 /** Codes a person could type, printed as XXXX-XXXX-XXXX. */

@@ -168,6 +168,12 @@ async function seedInvoices(db: Database, calendar: Calendar, total: (job: strin
         public_token: TOKEN.invoicePastDue,
         original_service_name: 'premium',
       }),
+      // Its first reminder is still to go out.
+      invoice('justPastDue', JOB.justPastDue, 'priya', -9, {
+        due_by: calendar.day(-2),
+        public_token: TOKEN.invoiceJustPastDue,
+        original_service_name: 'exterior',
+      }),
       invoice('opened', JOB.fleetUnpaid, 'bayline', -6, {
         due_by: calendar.day(24),
         public_token: TOKEN.invoiceOpened,

@@ -95,6 +95,15 @@ const NOTABLE_JOBS: Plan[] = [
     lines: [service('ruthSedan', 'premium', SEDAN)],
   },
   {
+    id: JOB.justPastDue,
+    customer: 'priya',
+    day: -9,
+    hour: 15,
+    status: 'Completed',
+    people: ['contractor'],
+    lines: [service('priyaSedan', 'exterior', SEDAN)],
+  },
+  {
     id: JOB.fleetUnpaid,
     customer: 'bayline',
     day: -6,

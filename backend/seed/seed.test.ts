@@ -39,13 +39,13 @@ describe('the demo business', () => {
     ])
   })
 
-  it('is owed money past its day on one invoice only, and finished every other old job', async () => {
+  it('is owed money past its day on two invoices only, and finished every other old job', async () => {
     const invoices = await ask<InvoiceAmounts & { id: string; today: string; balance: string }>(
       `select i.*, i.due_by::text, app.today(i.business_id)::text as today, j.balance_due as balance
         from invoices i join jobs j on j.id = i.job_id`,
     )
     const late = invoices.filter((invoice) => state(invoice, invoice.today, Number(invoice.balance)) === 'past_due')
-    expect(late.map((invoice) => invoice.id)).toEqual([INVOICE.pastDue])
+    expect(late.map((invoice) => invoice.id)).toEqual([INVOICE.pastDue, INVOICE.justPastDue])
     const unfinished = await ask(
       `select id from jobs where service_date < app.today(business_id) and status not in ('Completed', 'Cancelled')`,
     )

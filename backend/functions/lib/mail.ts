@@ -1,7 +1,8 @@
+import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/mail-sender.ts'
 import { type Call, Refusal } from '../call.ts'
 import type { Business } from './business.ts'
 
-const DEFAULT_SENDER = 'notifications@tovrena.example.com'
+const SERVICE_ADDRESS = process.env.VITE_MAIL_SENDER || STANDARD_ADDRESS
 
 export interface Mail {
   to: string
@@ -13,11 +14,8 @@ export interface Mail {
 export type MailResult = { sent: true } | { error: string }
 
 function senderOf(business: Business) {
-  const own = business.email_domain_status === 'verified' && business.resend_from_email
-  return {
-    from: `${business.resend_from_name || business.name} <${own || DEFAULT_SENDER}>`,
-    reply_to: business.email || business.notification_email,
-  }
+  const { name, address, replyTo } = mailSender(business, SERVICE_ADDRESS)
+  return { from: `${name} <${address}>`, reply_to: replyTo }
 }
 
 /** The local back end sends nothing: mails end in the outbox. */

@@ -9,6 +9,7 @@ import { today } from '../../shared/business/today.ts'
 import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar-period.ts'
 import { dayNumber } from '../../shared/rules/days.ts'
 import { timeSlots } from '../../shared/rules/prefs-calendar.ts'
+import { calendarParts } from '../core/calendar-parts.ts'
 import { firstDays } from '../core/loader.ts'
 import { activeView, type View } from '../core/views.ts'
 import { agendaView } from './agenda.ts'
@@ -95,7 +96,7 @@ function page(drawing: Drawing): TemplateResult {
   const { view, today } = drawing
   return html`<div class="cal">
     <h1 class="sr-only">Calendar</h1>
-    ${kpis(today)} ${toolbar(view, today)} ${filterSummary()}
+    ${calendarParts.banner?.()} ${kpis(today)} ${toolbar(view, today)} ${filterSummary()}
     <div class="cal-overview">${weekStrip(drawing)} ${periodBar(drawing)}</div>
     ${drawing.isWhole ? nothing : restNotice('jobs on these days')}
     ${breakdown(drawing)}

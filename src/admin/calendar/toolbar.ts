@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type CalendarView, VIEWS } from '../../shared/rules/prefs-calendar.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { calendarParts } from '../core/calendar-parts.ts'
 import { assignedChip } from './assigned-menu.ts'
 import { filterChip } from './filter-panel.ts'
 import { miniMonth } from './mini-month.ts'
@@ -36,7 +37,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
             </button>`,
         )}
       </div>
-      <div class="cal-choices">${filterChip()} ${assignedChip()}</div>
+      <div class="cal-choices">${filterChip()} ${assignedChip()} ${calendarParts.chip?.()}</div>
     </div>
   </div>`
 }

@@ -1,6 +1,8 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
+import { ownSettings, whenConfigured } from '../../shared/platform/config.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
+import { whenEntered } from '../core/entry.ts'
 import { providePane } from '../core/panes.ts'
 import { provideView } from '../core/views.ts'
 
@@ -11,6 +13,7 @@ export function install(): void {
   screens.openPreferences = async (section) => {
     if (isOwnerRole()) await (await hub())?.openPreferences(section)
   }
+  whenEntered(() => whenConfigured(startChecklist))
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
   providePane('booking', async () => (await import('./panes/booking.ts')).bookingPane)
@@ -24,4 +27,11 @@ export function install(): void {
   providePane('forms', async () => (await import('./panes/forms.ts')).formsPane)
   providePane('permissions', async () => (await import('./panes/permissions.ts')).permissionsPane)
   providePane('team', async () => (await import('./panes/team.ts')).teamPane)
+  providePane('notifications', async () => (await import('./panes/notifications.ts')).notificationsPane)
+}
+
+/** Most businesses have long been through it. */
+function startChecklist(): void {
+  if (!isOwnerRole() || ownSettings()?.setup_complete !== false) return
+  import('./checklist.ts').then(({ showChecklist }) => showChecklist(), console.warn)
 }

@@ -10,20 +10,21 @@ import type { Pane, PaneKey, Settings } from '../core/panes.ts'
 import type { View } from '../core/views.ts'
 import { changedColumns } from './changed-columns.ts'
 import { readSettingsRow, settingsRow, takeColumns, writeSettings } from './settings-row.ts'
-
-const STATUS_MS = 4000
+import { StatusLine } from './status-line.ts'
 
 /** Draws a pane's form, and saves it. What the person typed lies over the stored row, so a late answer takes none of it. */
 export class PaneForm<D extends object> implements View {
   private edits: Partial<D> = {}
-  private status = { text: '', isError: false }
+  private readonly status: StatusLine
   private host: HTMLElement | undefined
 
   constructor(
     private readonly key: PaneKey,
     private readonly title: string,
     private readonly pane: Pane<D>,
-  ) {}
+  ) {
+    this.status = new StatusLine(`set-${key}-status`, () => this.redraw())
+  }
 
   opened(): void {
     if (!this.pane.keepsEdits) this.forget()
@@ -31,7 +32,7 @@ export class PaneForm<D extends object> implements View {
 
   forget(): void {
     this.edits = {}
-    this.status = { text: '', isError: false }
+    this.status.clear()
   }
 
   draw(host: HTMLElement): void {
@@ -50,14 +51,13 @@ export class PaneForm<D extends object> implements View {
   }
 
   private form(row: Settings): TemplateResult {
-    const { text, isError } = this.status
     const draft = this.draftOf(row)
     const error = this.check(draft)['']
     const save = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save())
     return html`<div class="pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
       <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
-        <p id="set-${this.key}-status" class=${isError ? 'is-error' : ''} role="status">${text}</p>
+        ${this.status.draw()}
         <button type="button" class="btn btn-primary" id="set-${this.key}-save" @click=${save}>${this.pane.saveLabel}</button>
       </div>`
   }
@@ -83,7 +83,7 @@ export class PaneForm<D extends object> implements View {
     if (!row) return
     const draft = this.draftOf(row)
     const errors = this.check(draft)
-    if (!showErrors(this.host!, errors) || errors['']) return this.tell('')
+    if (!showErrors(this.host!, errors) || errors['']) return this.status.tell('')
 
     const sent = this.edits
     try {
@@ -95,21 +95,11 @@ export class PaneForm<D extends object> implements View {
         if (Object.keys(columns).length) await writeSettings(columns)
       }
     } catch (error) {
-      return this.tell(`Save failed: ${messageOf(error)}`, true)
+      return this.status.tell(`Save failed: ${messageOf(error)}`, true)
     }
     this.edits = changedSince(sent, this.edits)
-    this.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
+    this.status.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
     logActivity('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
-  }
-
-  private tell(text: string, isError = false): void {
-    const told = { text, isError }
-    this.status = told
-    this.redraw()
-    if (!text) return
-    setTimeout(() => {
-      if (this.status === told) this.tell('')
-    }, STATUS_MS)
   }
 }
 

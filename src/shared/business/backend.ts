@@ -22,8 +22,13 @@ export function giftCardsCall(action: string, body: object): Promise<Answer> {
   return callFunction(db, 'gift-cards', { action, ...body }, { fallback: 'The gift card request failed.' })
 }
 
-/** Accounts are the Owner's business, so these calls never go out without a signed-in person. */
-export function callManageEmployeeAuthFunction(action: string, extra: object): Promise<Answer> {
-  const options = { fallback: 'Request failed.', signedIn: true, strictJson: true }
-  return callFunction(db, 'manage-employee-auth', { action, businessId: BUSINESS_ID, ...extra }, options)
-}
+/** Accounts and connections are the Owner's business, so these calls never go out without a signed-in person. */
+const ownersCall =
+  (name: string) =>
+  (action: string, extra: object): Promise<Answer> => {
+    const options = { fallback: 'Request failed.', signedIn: true, strictJson: true }
+    return callFunction(db, name, { action, businessId: BUSINESS_ID, ...extra }, options)
+  }
+
+export const callManageEmployeeAuthFunction = ownersCall('manage-employee-auth')
+export const callManageEmailDomain = ownersCall('manage-email-domain')

@@ -1,3 +1,4 @@
+import { STANDARD_ADDRESS } from '../rules/mail-sender.ts'
 import { LOCAL_PUBLIC_KEY, LOCAL_PUSH_KEY } from './local-key.ts'
 
 /**
@@ -30,6 +31,8 @@ export const CARD_FORM_TEST_URL: string =
   (env.VITE_BACKEND_URL ? 'https://sandbox.web.squarecdn.com/v1/square.js' : LOCAL_CARD_FORM)
 
 export const APP_VERSION = 'v1.0'
+/** Where e-mails come from while a business has no sender of its own. */
+export const MAIL_SENDER: string = env.VITE_MAIL_SENDER || STANDARD_ADDRESS
 export const SUPPORT_EMAIL: string = env.VITE_SUPPORT_EMAIL || 'support@example.com'
 export const WEBSITE: string = env.VITE_WEBSITE || `${PUBLIC_ORIGIN}/`
 export const TERMS_PAGE: string = env.VITE_TERMS_PAGE || `${PUBLIC_ORIGIN}/legal/terms/`

@@ -1,0 +1,31 @@
+import type { PublicSettings } from '../../shared/platform/config.ts'
+
+export interface SetupStep {
+  /** The part of Preferences where it is done. */
+  key: 'branding' | 'services' | 'booking' | 'payments'
+  label: string
+  isDone: boolean
+}
+
+/** The colours that a new business begins with. */
+const FIRST_COLOURS = {
+  primary_color: '#104872',
+  secondary_color: '#FF8C00',
+  accent_color: '#FFAA00',
+  background_color: '#0a1628',
+} as const
+
+/** What a new business does before customers can book and pay. */
+export function setupSteps(settings: PublicSettings, hasCatalog: boolean): SetupStep[] {
+  const hasOwnColour = Object.entries(FIRST_COLOURS).some(([column, first]) => (settings[column] || first) !== first)
+  return [
+    { key: 'branding', label: 'Branding — colors & logo', isDone: Boolean(settings.logo_url) || hasOwnColour },
+    { key: 'services', label: 'Services & pricing — review your catalog', isDone: hasCatalog },
+    {
+      key: 'booking',
+      label: 'Availability — days, hours, deposit %',
+      isDone: settings.booking_settings_confirmed === true,
+    },
+    { key: 'payments', label: 'Payments — connect Square', isDone: settings.square_enabled === true },
+  ]
+}
