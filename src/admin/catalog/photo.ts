@@ -3,9 +3,9 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import type { DraftPackage } from '../../shared/rules/catalog.ts'
 import { smallerJpeg } from '../../shared/ui/picture.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { PICTURES, storePicture } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
 
-const BUCKET = 'catalog-photos'
 const LONGEST = 1400
 
 const sending = new Set<Promise<void>>()
@@ -28,11 +28,7 @@ async function send(pack: DraftPackage, file: File): Promise<void> {
   showToast('Uploading photo…')
   try {
     const jpeg = await smallerJpeg(file, { longest: LONGEST })
-    const path = `${BUSINESS_ID}/${crypto.randomUUID()}.jpg`
-    const bucket = db.storage.from(BUCKET)
-    const { error } = await bucket.upload(path, jpeg, { contentType: 'image/jpeg' })
-    if (error) throw error
-    pack.photo = bucket.getPublicUrl(path).data.publicUrl
+    pack.photo = await storePicture(`${crypto.randomUUID()}.jpg`, jpeg)
     redraw()
   } catch (error) {
     showToast(`Photo not uploaded: ${messageOf(error)}`, 'error')
@@ -42,11 +38,11 @@ async function send(pack: DraftPackage, file: File): Promise<void> {
 /** Files that no package shows any more, as far as they are this business's own. */
 export function removePhotos(links: readonly string[]): void {
   const paths = links
-    .map((link) => decodeURIComponent(link.split(`/${BUCKET}/`)[1] ?? ''))
+    .map((link) => decodeURIComponent(link.split(`/${PICTURES}/`)[1] ?? ''))
     .filter((path) => path.startsWith(`${BUSINESS_ID}/`))
   if (!paths.length) return
   db.storage
-    .from(BUCKET)
+    .from(PICTURES)
     .remove(paths)
     .then(({ error }) => error && console.warn('[catalog] old photos not removed:', error.message))
 }

@@ -11,6 +11,8 @@ export function install(): void {
   screens.openPreferences = async (section) => {
     if (isOwnerRole()) await (await hub())?.openPreferences(section)
   }
+  providePane('business', async () => (await import('./panes/business.ts')).businessPane)
+  providePane('branding', async () => (await import('./panes/branding.ts')).brandingPane)
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
   providePane('job', async () => (await import('./panes/job.ts')).jobPane)

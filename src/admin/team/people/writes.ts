@@ -6,6 +6,7 @@ import { employeeFromRow, employeeFullName } from '../../../shared/business/reco
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { InTurn } from '../../../shared/platform/in-turn.ts'
 import { changedRows, messageOf, rowsOf } from '../../../shared/platform/rows.ts'
+import { storePicture } from '../../core/public-picture.ts'
 import { changesOf, columnsOf, type PersonForm, payColumnsOf } from './form.ts'
 import { PAY_COLUMNS, type Pay, payOfRow, pays } from './reads.ts'
 
@@ -74,7 +75,7 @@ export async function savePerson(entry: Entry): Promise<string> {
   const { id, form } = entry
   const name = `${form.firstName.trim()} ${form.lastName.trim()}`
   if (entry.picture) {
-    form.photo = await storePicture(entry.picture)
+    form.photo = await storePhoto(entry.picture)
     entry.picture = undefined
   }
   await write(id, () => (entry.isNew ? add(entry, name) : change(entry)))
@@ -114,12 +115,12 @@ export async function savePerson(entry: Entry): Promise<string> {
   return invitedAt ? `${name} saved. Invite sent to ${invitedAt}.` : `${name} synced to database.`
 }
 
-async function storePicture(picture: Blob): Promise<string> {
-  const bucket = db.storage.from('catalog-photos')
-  const path = `${BUSINESS_ID}/people/${crypto.randomUUID()}.jpg`
-  const { error } = await bucket.upload(path, picture, { contentType: picture.type })
-  if (error) throw new Error(`The photo was not stored: ${messageOf(error)}`)
-  return bucket.getPublicUrl(path).data.publicUrl
+async function storePhoto(photo: Blob): Promise<string> {
+  try {
+    return await storePicture(`people/${crypto.randomUUID()}.jpg`, photo)
+  } catch (error) {
+    throw new Error(`The photo was not stored: ${messageOf(error)}`)
+  }
 }
 
 async function add(entry: Entry, name: string): Promise<void> {
