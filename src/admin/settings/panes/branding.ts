@@ -97,7 +97,7 @@ function logoFields(form: Form<BrandingDraft>): TemplateResult {
 
 /** Only what pages of customers would load as well, and nothing while the link is still being typed. */
 function logoPreview(link: string): TemplateResult {
-  const isLink = link.startsWith('https://') || link.startsWith(`${BACKEND_URL}/`)
+  const isLink = /^(https:\/)?\//.test(link) || link.startsWith(`${BACKEND_URL}/`)
   const show = ({ type, currentTarget }: Event) => {
     ;(currentTarget as HTMLElement).hidden = type !== 'load'
   }
