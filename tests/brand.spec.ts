@@ -102,7 +102,8 @@ test('a new logo and new colours show at once, and on the pages of customers', a
   await expect(page.locator('#side-business img')).toHaveAttribute('src', link)
 
   const customer = await otherDevice()
-  await customer.goto('/app/?b=demo')
+  // Nobody is signed in: this is what every page of customers begins with.
+  await customer.goto('/admin/?b=demo')
   await expect.poll(() => accent(customer)).toBe('#12ab34')
   const logo = await customer.request.get(link)
   expect(logo.headers()['content-type']).toBe('image/png')

@@ -11,9 +11,10 @@ import { readSettingsRow } from './settings-row.ts'
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {
-  opened() {
+  opened(before) {
     closePane()
-    forgetEdits()
+    // Going back from a pane only leads to the hub.
+    if (before !== 'preferences') forgetEdits()
     void readSettingsRow()
   },
   draw,

@@ -32,7 +32,7 @@ export async function openPane(key: string, by: 'card' | 'link' = 'card'): Promi
   open = { card, view }
   remember(card.key, by)
   hearBack()
-  view.opened?.()
+  view.opened?.('preferences')
   redraw()
   window.scrollTo(0, 0)
   focus(document.querySelector<HTMLElement>('#prefs-section-head h1'))

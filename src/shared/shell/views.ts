@@ -6,8 +6,8 @@ import { onDemand } from '../ui/on-demand.ts'
 export interface View {
   /** Draws the whole view into its section; called again whenever the working set changed. */
   draw(host: HTMLElement): void
-  /** Called each time the person comes to the view, before it is drawn. */
-  opened?(): void
+  /** Called each time the person comes to the view, before it is drawn; also from a part of it, by going back. */
+  opened?(before: string): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
   needsAll?: true
 }
@@ -50,6 +50,7 @@ export class Views<Name extends string> {
   readonly open = async (name: Name): Promise<void> => {
     const target = this.isOpenable(name) ? name : this.options.insteadOf?.(name)
     if (!target || !this.isOpenable(target)) return
+    const before = this.current
     this.current = target
     for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
       section.hidden = section.dataset.viewSection !== target
@@ -59,7 +60,7 @@ export class Views<Name extends string> {
     if (!view) return
     this.loaded.set(target, view)
     if (this.current !== target) return
-    view.opened?.()
+    view.opened?.(before)
     this.redraw()
   }
 
