@@ -52,17 +52,16 @@ function draw(form: Form<VehiclesDraft>): TemplateResult {
       title: 'Sizes you price by',
       sub: 'Customers pick one of these when they book, and each package has a price per type. Renaming a type updates every price that uses it.',
     },
-    html`<div id="vt-list" class="vt-list">
-        ${movableList({
-          label: 'Vehicle types',
-          items: types,
-          keyOf: ({ key }) => key,
-          nameOf,
-          content: (type, at) => nameField(form, type, at),
-          actions: (type) => removeButton(form, type),
-          onMove: (types) => form.set({ types }),
-        })}
-      </div>
+    html`${movableList({
+      id: 'vt-list',
+      label: 'Vehicle types',
+      items: types,
+      keyOf: ({ key }) => key,
+      nameOf,
+      content: (type, at) => nameField(form, type, at),
+      actions: (type) => removeButton(form, type),
+      onMove: (types) => form.set({ types }),
+    })}
       <button type="button" id="vt-add" class="btn btn-block" @click=${add}>${icon('plus')}Add vehicle type</button>`,
   )
 }

@@ -47,7 +47,7 @@ export const brandingPane: Pane<BrandingDraft> = {
 function draw(form: Form<BrandingDraft>): TemplateResult {
   return html`${card(
     { title: 'Colors' },
-    html`<div class="pane-pair">${COLOURS.map((colour) => colourField(form, colour))}</div>`,
+    html`<div class="brand-colours">${COLOURS.map((colour) => colourField(form, colour))}</div>`,
   )}
   ${card({ title: 'Logo' }, logoFields(form))} ${card({ title: 'Live Preview' }, sample(form.draft))}`
 }

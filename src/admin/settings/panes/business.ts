@@ -47,12 +47,12 @@ function draw({ draft, set }: Form<BusinessDraft>): TemplateResult {
       </div>`,
   )}
   ${card(
-    { title: 'For you' },
+    { title: 'Notices to you' },
     text('notification_email', {
       id: 'set-biz-notif-email',
       label: 'Internal Notification Email',
       type: 'email',
-      help: 'New bookings and payments are reported here.',
+      help: 'For your own inbox. Customers write to the email above.',
       attrs: { autocomplete: 'email' },
     }),
   )}`
