@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
+import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
@@ -181,4 +182,21 @@ test('what is set on the job counts as soon as the job is left', async ({ page, 
   await page.getByRole('button', { name: 'Close job' }).click()
   // The customer has 10 % off.
   await expect(figure(page, 'Theo Grant', 'Commission').first()).toContainText('$18.00')
+})
+
+test('an open week is read again, and shown in the new time zone, after that was changed', async ({ page }) => {
+  await openLastWeek(page)
+  await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
+  const shift = page.locator(`#ts-s-${SHIFT.corrected}`)
+  const before = await shift.innerText()
+  await openPane(page, 'Locale')
+  await page.locator('#loc-tz').selectOption('America/Los_Angeles')
+  await page.getByRole('button', { name: 'Save Locale' }).click()
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  const readAgain = page.waitForResponse(/time_entries/)
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await page.getByRole('tab', { name: 'Timesheets' }).click()
+  await readAgain
+  const hour = (text: string) => Number(text.match(/(\d+):\d\d/)![1])
+  await expect.poll(async () => (12 + hour(before) - hour(await shift.innerText())) % 12).toBe(3)
 })

@@ -1,5 +1,6 @@
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES } from '../../src/shared/platform/demo-tenant.ts'
 import { ADDON, CATEGORY, GIFT_PRODUCT, SERVICE, SHOP, seedId } from './ids.ts'
+import { LOGO } from './logo.ts'
 import { drawnPhoto } from './photo.ts'
 import { PLACES, type PlaceName } from './places.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
@@ -21,6 +22,10 @@ export interface CatalogEntry {
   regular?: number
   minutes: number | null
 }
+
+const publicLink = (file: string) => `/storage/v1/object/public/catalog-photos/${file}`
+const LOGO_FILE = `${DEMO_ID}/logo.svg`
+export const LOGO_LINK = publicLink(LOGO_FILE)
 
 export const VEHICLE_TYPES = ['Cars/Sedans', 'Mid-Size/Compact SUVs', 'Small Trucks', 'Minivans', 'Large SUVs/Trucks']
 
@@ -47,7 +52,7 @@ const demoServices = DEMO_SERVICES.flatMap((service, index) => {
     id: seedId(7, 101 + index),
     category_id: CATEGORY[service.category as keyof typeof CATEGORY],
     description: about?.description ?? service.description,
-    image_url: about ? `/storage/v1/object/public/catalog-photos/${about.photo}` : null,
+    image_url: about ? publicLink(about.photo) : null,
     sort_order: index,
   }
 })
@@ -139,17 +144,16 @@ export async function seedCatalog(db: Database, calendar: Calendar): Promise<voi
       sort_order,
     })),
   )
-  const bytes = `\\x${drawnPhoto().toString('hex')}`
-  await insert(
-    db,
-    'storage.objects',
-    Object.values(ABOUT).map(({ photo }) => ({
-      bucket: 'catalog-photos',
-      path: photo,
-      content_type: 'image/png',
-      bytes,
-    })),
-  )
+  const file = (path: string, content_type: string, content: Buffer) => ({
+    bucket: 'catalog-photos',
+    path,
+    content_type,
+    bytes: `\\x${content.toString('hex')}`,
+  })
+  await insert(db, 'storage.objects', [
+    ...Object.values(ABOUT).map(({ photo }) => file(photo, 'image/png', drawnPhoto())),
+    file(LOGO_FILE, 'image/svg+xml', Buffer.from(LOGO)),
+  ])
   await insert(db, 'business_services', [
     ...demoServices,
     single('memberWash', 'members', 'Member Wash', 49),

@@ -1,6 +1,6 @@
 import { DEMO_ID, demoSettings } from '../../src/shared/platform/demo-tenant.ts'
 import { hashPassword } from '../server/passwords.ts'
-import { VEHICLE_TYPES } from './catalog.ts'
+import { LOGO_LINK, VEHICLE_TYPES } from './catalog.ts'
 import { EMPLOYEE, PASSWORD, USER } from './ids.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 
@@ -31,6 +31,7 @@ function businesses(): Row[] {
       city: 'Port Ellery',
       state: 'NJ',
       zip: '08799',
+      logo_url: LOGO_LINK,
       vehicle_types: VEHICLE_TYPES,
       available_days: ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
       available_time_slots: LABELS,

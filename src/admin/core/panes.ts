@@ -33,6 +33,8 @@ export type PaneKey =
 export interface Pane<D extends object> {
   /** "Save Locale" */
   saveLabel: string
+  /** Gets what the form needs beside the row, each time the pane opens. */
+  load?(): Promise<void>
   /** The draft that the stored row gives, merged with the defaults. */
   read(row: Settings): D
   /** The fields alone: the frame brings errors, saving and its status. */

@@ -14,6 +14,8 @@ export function install(): void {
     if (isOwnerRole()) await (await hub())?.openPreferences(section)
   }
   whenEntered(() => whenConfigured(startChecklist))
+  providePane('business', async () => (await import('./panes/business.ts')).businessPane)
+  providePane('branding', async () => (await import('./panes/branding.ts')).brandingPane)
   providePane('locale', async () => (await import('./panes/locale.ts')).localePane)
   providePane('calendar', async () => (await import('./panes/calendar.ts')).calendarPane)
   providePane('booking', async () => (await import('./panes/booking.ts')).bookingPane)

@@ -17,6 +17,8 @@ export class PaneForm<D extends object> implements View {
   private edits: Partial<D> = {}
   private readonly status: StatusLine
   private host: HTMLElement | undefined
+  private isLoading = false
+  private loadFailure = ''
 
   constructor(
     private readonly key: PaneKey,
@@ -28,6 +30,19 @@ export class PaneForm<D extends object> implements View {
 
   opened(): void {
     if (!this.pane.keepsEdits) this.forget()
+    if (this.pane.load) void this.load(this.pane.load)
+  }
+
+  private async load(work: () => Promise<void>): Promise<void> {
+    this.isLoading = true
+    this.loadFailure = ''
+    try {
+      await work()
+    } catch (error) {
+      this.loadFailure = messageOf(error)
+    }
+    this.isLoading = false
+    this.redraw()
   }
 
   forget(): void {
@@ -38,12 +53,17 @@ export class PaneForm<D extends object> implements View {
   draw(host: HTMLElement): void {
     if (host !== this.host) validateWhileTyping(host, () => this.errors())
     this.host = host
-    const { now: row, failure } = settingsRow
+    const { now: row } = settingsRow
+    const failure = settingsRow.failure || this.loadFailure
     if (failure) {
-      const tryAgain = (event: Event) => whileBusy(event.currentTarget as HTMLElement, readSettingsRow)
+      const readAgain = async () => {
+        await readSettingsRow()
+        if (this.pane.load) await this.load(this.pane.load)
+      }
+      const tryAgain = (event: Event) => whileBusy(event.currentTarget as HTMLElement, readAgain)
       const text = `These settings could not be read: ${failure}`
       render(noticeBar({ tone: 'danger', text, action: { label: 'Try again', onPress: tryAgain } }), host)
-    } else if (!row) render(placeholderRows('Loading settings…'), host)
+    } else if (!row || this.isLoading) render(placeholderRows('Loading settings…'), host)
     else {
       render(this.form(row), host)
       recheckErrors(host, () => this.errors())

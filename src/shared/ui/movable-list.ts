@@ -6,6 +6,7 @@ import { focusables } from './focus.ts'
 import { icon } from './icons.ts'
 
 export interface MovableListOptions<Item> {
+  id?: string
   label: string
   items: readonly Item[]
   keyOf: (item: Item) => unknown
@@ -21,7 +22,7 @@ export interface MovableListOptions<Item> {
 
 /** A list that people put in order. The pressed button stays under the finger and keeps the focus. */
 export function movableList<Item>(options: MovableListOptions<Item>): TemplateResult {
-  const { label, items, keyOf, nameOf, content, actions, disabled } = options
+  const { id, label, items, keyOf, nameOf, content, actions, disabled } = options
   const button = (item: Item, at: number, by: 1 | -1) => {
     const direction = by < 0 ? 'up' : 'down'
     return html`<button
@@ -35,7 +36,7 @@ export function movableList<Item>(options: MovableListOptions<Item>): TemplateRe
       ${icon(by < 0 ? 'chevu' : 'chev')}
     </button>`
   }
-  return html`<ul class="mvl lists-grid" role="list" aria-label=${label}>
+  return html`<ul id=${id ?? nothing} class="mvl lists-grid" role="list" aria-label=${label}>
     ${repeat(
       items,
       keyOf,

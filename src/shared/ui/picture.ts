@@ -30,3 +30,36 @@ async function redrawn(file: Blob, longest: number, quality: number): Promise<Bl
   image.close()
   return new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality))
 }
+
+const PNG_LONGEST = 1200
+const PNG_BYTES = 3 * 1024 * 1024
+const PNG_TRIES = 6
+
+/** A picture or a drawing (SVG) as a PNG, which stays transparent where it was. */
+export async function transparentPng(file: Blob): Promise<Blob> {
+  const png = await drawnPng(file).catch(() => null)
+  if (!png) throw new Error('Could not read that image.')
+  return png
+}
+
+async function drawnPng(file: Blob): Promise<Blob | null> {
+  const link = URL.createObjectURL(file)
+  try {
+    const image = new Image()
+    image.src = link
+    await image.decode()
+    // Drawings need not have a size of their own.
+    const [width, height] = [image.naturalWidth || 600, image.naturalHeight || 200]
+    const canvas = document.createElement('canvas')
+    let png: Blob | null = null
+    let longest = Math.min(PNG_LONGEST, Math.max(width, height))
+    for (let tries = 0; tries < PNG_TRIES && !(png && png.size <= PNG_BYTES); tries++, longest *= 0.7) {
+      ;[canvas.width, canvas.height] = fitWithin(width, height, longest)
+      canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+      png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+    }
+    return png
+  } finally {
+    URL.revokeObjectURL(link)
+  }
+}

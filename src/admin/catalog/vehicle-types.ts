@@ -1,0 +1,99 @@
+import './vehicle-types.css'
+import { html, type TemplateResult } from 'lit-html'
+import { db } from '../../shared/business/backend.ts'
+import { CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { movedPrices, namesOf, problemsOf, typesOf, type VehicleType } from '../../shared/rules/vehicle-type-list.ts'
+import { card } from '../../shared/ui/card.ts'
+import { confirm } from '../../shared/ui/edit-sheet/confirm.ts'
+import { field } from '../../shared/ui/edit-sheet/fields.ts'
+import { icon } from '../../shared/ui/icons.ts'
+import { movableList } from '../../shared/ui/movable-list.ts'
+import type { Form, Pane } from '../core/panes.ts'
+import { loadCatalog } from './load.ts'
+
+interface VehiclesDraft {
+  types: readonly VehicleType[]
+}
+
+const MAX_NAME = 40
+
+/** The sizes that packages are priced by. */
+export const vehiclesPane: Pane<VehiclesDraft> = {
+  saveLabel: 'Save Vehicle types',
+  // The list and the prices together say which price is whose: another Owner may have renamed a type meanwhile.
+  async load() {
+    if (!(await loadCatalog())) throw new Error('The prices of your packages did not arrive.')
+  },
+  read: () => ({ types: typesOf(APP_CONFIG.settings?.vehicle_types, CATALOG_SERVICES) }),
+  check: ({ types }) =>
+    Object.fromEntries(problemsOf(types, CATALOG_SERVICES).map((problem, at) => [`vt-name-${at}`, problem])),
+  columns: ({ types }) => ({ vehicle_types: namesOf(types) }),
+  async store({ types }) {
+    const moved = movedPrices(types, CATALOG_SERVICES)
+    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: moved }).throwOnError()
+    for (const price of CATALOG_SERVICES) price.vehicle_type = moved[price.id] ?? price.vehicle_type
+  },
+  stored() {
+    void loadCatalog()
+    return undefined
+  },
+  draw,
+}
+
+function draw(form: Form<VehiclesDraft>): TemplateResult {
+  const { types } = form.draft
+  const add = () => {
+    form.set({ types: [...types, { key: crypto.randomUUID(), name: '', prices: [] }] })
+    document.getElementById(`vt-name-${types.length}`)?.focus()
+  }
+  return card(
+    {
+      title: 'Sizes you price by',
+      sub: 'Customers pick one of these when they book, and each package has a price per type. Renaming a type updates every price that uses it.',
+    },
+    html`${movableList({
+      id: 'vt-list',
+      label: 'Vehicle types',
+      items: types,
+      keyOf: ({ key }) => key,
+      nameOf,
+      content: (type, at) => nameField(form, type, at),
+      actions: (type) => removeButton(form, type),
+      onMove: (types) => form.set({ types }),
+    })}
+      <button type="button" id="vt-add" class="btn btn-block" @click=${add}>${icon('plus')}Add vehicle type</button>`,
+  )
+}
+
+const nameOf = ({ name }: VehicleType) => name.trim() || 'vehicle type'
+
+function nameField({ draft, set }: Form<VehiclesDraft>, type: VehicleType, at: number): TemplateResult {
+  return field({
+    id: `vt-name-${at}`,
+    label: 'Vehicle type',
+    hiddenLabel: true,
+    value: type.name,
+    attrs: { maxlength: MAX_NAME, autocomplete: 'off' },
+    onInput: (name) => set({ types: draft.types.map((other) => (other === type ? { ...type, name } : other)) }),
+  })
+}
+
+function removeButton({ draft, set }: Form<VehiclesDraft>, type: VehicleType): TemplateResult {
+  const remove = async () => {
+    if (type.prices.length && !(await isSure(type))) return
+    set({ types: draft.types.filter((other) => other !== type) })
+    document.getElementById('vt-add')?.focus()
+  }
+  return html`<button type="button" class="btn btn-icon" aria-label="Remove ${nameOf(type)}" @click=${remove}>${icon('trash')}</button>`
+}
+
+function isSure(type: VehicleType): Promise<boolean> {
+  const { length } = type.prices
+  return confirm({
+    title: `Remove ${nameOf(type)}?`,
+    message: `${nameOf(type)} has ${length} price${length === 1 ? '' : 's'} in your packages. Remove it from the list anyway? Those prices stay until you delete them in Products & Services.`,
+    confirmLabel: 'Remove',
+    danger: true,
+  })
+}

@@ -1,0 +1,151 @@
+import './branding.css'
+import { html, noChange, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import { styleMap } from 'lit-html/directives/style-map.js'
+import { APP_CONFIG } from '../../../shared/platform/config.ts'
+import { messageOf } from '../../../shared/platform/rows.ts'
+import { BACKEND_URL } from '../../../shared/platform/settings.ts'
+import { inkOn } from '../../../shared/rules/brand.ts'
+import { shellIdentity } from '../../../shared/shell/identity.ts'
+import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { field } from '../../../shared/ui/edit-sheet/fields.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { labelled } from '../../../shared/ui/labelled.ts'
+import { transparentPng } from '../../../shared/ui/picture.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+import type { Form, Pane } from '../../core/panes.ts'
+import { storePicture } from '../../core/public-picture.ts'
+
+const COLOURS = [
+  { key: 'primary_color', id: 'set-color-primary', label: 'Primary Color', fallback: '#104872' },
+  { key: 'secondary_color', id: 'set-color-secondary', label: 'Secondary Color', fallback: '#FF8C00' },
+  { key: 'accent_color', id: 'set-color-accent', label: 'Accent Color', fallback: '#FFAA00' },
+  { key: 'background_color', id: 'set-color-bg', label: 'Background Color', fallback: '#0a1628' },
+] as const
+
+type Colours = Record<(typeof COLOURS)[number]['key'], string>
+type BrandingDraft = Colours & { logo_url: string }
+
+/** What customers and the team know the business by. */
+export const brandingPane: Pane<BrandingDraft> = {
+  saveLabel: 'Save & Apply Branding',
+  keepsEdits: true,
+  read: (row) => ({
+    ...(Object.fromEntries(COLOURS.map(({ key, fallback }) => [key, row[key] || fallback])) as Colours),
+    logo_url: row.logo_url ?? '',
+  }),
+  columns: (draft) => ({ ...draft, logo_url: draft.logo_url.trim() || null }),
+  stored() {
+    if (APP_CONFIG.settings) APP_CONFIG.applyBranding(APP_CONFIG.settings)
+    TovrenaShell.setIdentity(shellIdentity())
+    return 'Saved & applied ✓'
+  },
+  draw,
+}
+
+function draw(form: Form<BrandingDraft>): TemplateResult {
+  return html`${card(
+    { title: 'Colors' },
+    html`<div class="brand-colours">${COLOURS.map((colour) => colourField(form, colour))}</div>`,
+  )}
+  ${card({ title: 'Logo' }, logoFields(form))} ${card({ title: 'Live Preview' }, sample(form.draft))}`
+}
+
+function colourField({ draft, set }: Form<BrandingDraft>, { key, id, label }: (typeof COLOURS)[number]) {
+  const text = draft[key]
+  const pick = (event: Event) => set({ [key]: (event.currentTarget as HTMLInputElement).value })
+  // While a colour is being typed, the picker stays at the last whole one.
+  const whole = /^#[0-9a-f]{6}$/i.test(text) ? text.toLowerCase() : noChange
+  return labelled(
+    { id: `${id}-hex`, label },
+    html`<div class="brand-colour">
+      <input type="color" id=${id} aria-label="Pick: ${label}" .value=${whole} @input=${pick} />
+      <input id="${id}-hex" maxlength="7" autocomplete="off" spellcheck="false" .value=${text} @input=${pick} />
+    </div>`,
+  )
+}
+
+const LOGO_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/svg+xml']
+
+let uploading = false
+
+function logoFields(form: Form<BrandingDraft>): TemplateResult {
+  const { draft, set } = form
+  return html`${logoPreview(draft.logo_url.trim())}
+    <label class="btn" id="set-logo-upload" aria-busy=${uploading}>
+      ${icon('camera')}${uploading ? 'Uploading…' : 'Upload logo'}
+      <input
+        type="file"
+        id="set-logo-file"
+        class="sr-only"
+        accept=${LOGO_TYPES.join()}
+        ?disabled=${uploading}
+        @change=${(event: Event) => upload(form, event)}
+      />
+    </label>
+    ${field({
+      id: 'set-logo-url',
+      label: 'Logo link',
+      type: 'url',
+      value: draft.logo_url,
+      help: 'Best: PNG with a transparent background, at least 400 px wide. JPG, WEBP and SVG also work (saved as PNG).',
+      attrs: { placeholder: 'Or paste a logo link: https://...', autocomplete: 'off' },
+      onInput: (logo_url) => set({ logo_url }),
+    })}`
+}
+
+/** Only what pages of customers would load as well, and nothing while the link is still being typed. */
+function logoPreview(link: string): TemplateResult {
+  const isLink = /^(https:\/)?\//.test(link) || link.startsWith(`${BACKEND_URL}/`)
+  const show = ({ type, currentTarget }: Event) => {
+    ;(currentTarget as HTMLElement).hidden = type !== 'load'
+  }
+  return html`${
+    isLink
+      ? keyed(
+          link,
+          html`<div class="brand-logo">
+            <img id="set-logo-preview" src=${link} alt="Your logo" hidden @load=${show} @error=${show} />
+          </div>`,
+        )
+      : ''
+  }`
+}
+
+async function upload({ set }: Form<BrandingDraft>, event: Event): Promise<void> {
+  const input = event.currentTarget as HTMLInputElement
+  const file = input.files?.[0]
+  // The same file can then be chosen again.
+  input.value = ''
+  if (!file) return
+  if (!LOGO_TYPES.includes(file.type)) return showToast('Choose a PNG, JPG, WEBP or SVG image.', 'error')
+  uploading = true
+  set({})
+  let stored: Partial<BrandingDraft> = {}
+  try {
+    stored = { logo_url: await storePicture(`logo-${Date.now()}.png`, await transparentPng(file)) }
+    showToast('Logo uploaded — press Save to apply.', 'success')
+  } catch (error) {
+    showToast(`Upload failed: ${messageOf(error)}`, 'error')
+  }
+  uploading = false
+  set(stored)
+}
+
+function sample(draft: BrandingDraft): TemplateResult {
+  const { primary_color, secondary_color, accent_color, background_color } = draft
+  const button = {
+    background: `linear-gradient(135deg, ${accent_color}, ${secondary_color})`,
+    color: inkOn(accent_color),
+  }
+  return html`<div
+    id="branding-preview"
+    class="brand-sample"
+    role="img"
+    aria-label="Your name and a button in these colors"
+    style=${styleMap({ background: background_color, borderColor: primary_color })}
+  >
+    <strong>${APP_CONFIG.settings?.name || 'Business Name'}</strong><span style=${styleMap(button)}>Book Now</span>
+  </div>`
+}

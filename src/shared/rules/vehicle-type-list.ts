@@ -1,0 +1,55 @@
+import { vehicleTypes } from './catalog-names.ts'
+
+/** The business's list of vehicle types while somebody edits it, and what becomes of the prices that use them. */
+
+export interface VehicleType {
+  /** Stays while the name is typed. */
+  key: string
+  name: string
+  /**
+   * The ids of the type's prices. They stay with the type whatever it is called, so that two types can trade names and
+   * a repeated request moves nothing back.
+   */
+  prices: readonly string[]
+}
+
+interface Price {
+  id: string
+  vehicle_type?: string | null
+}
+
+export function typesOf(saved: unknown, catalog: readonly Price[]): VehicleType[] {
+  return vehicleTypes(saved, catalog).map((name) => ({
+    key: name,
+    name,
+    prices: catalog.filter(({ vehicle_type }) => vehicle_type === name).map(({ id }) => id),
+  }))
+}
+
+export const namesOf = (types: readonly VehicleType[]) => types.map(({ name }) => name.trim())
+
+/** The prices that stand under another name than their type's, each with its new one. */
+export function movedPrices(types: readonly VehicleType[], catalog: readonly Price[]): Record<string, string> {
+  const nameOf = new Map(types.flatMap(({ name, prices }) => prices.map((id) => [id, name.trim()])))
+  const moved = catalog.flatMap(({ id, vehicle_type }) => {
+    const name = nameOf.get(id)
+    return name === undefined || name === vehicle_type ? [] : [[id, name]]
+  })
+  return Object.fromEntries(moved)
+}
+
+/** What is wrong with each type, in the order of the list; nothing where all is right. */
+export function problemsOf(types: readonly VehicleType[], catalog: readonly Price[]): string[] {
+  const names = namesOf(types).map((name) => name.toLowerCase())
+  const owned = new Set(types.flatMap(({ prices }) => prices))
+  const left = new Set(catalog.filter(({ id }) => !owned.has(id)).map(({ vehicle_type }) => vehicle_type))
+  return types.map((type, at) => {
+    const name = type.name.trim()
+    if (!name) return 'Every vehicle type needs a name.'
+    if (names.indexOf(names[at]!) < at) return 'Two vehicle types have the same name.'
+    // Two sets of prices under one name could never be told apart again.
+    if (left.has(name) && Object.keys(movedPrices([type], catalog)).length)
+      return `Prices for "${name}" still exist in Products & Services. Pick another name or delete those prices first.`
+    return ''
+  })
+}
