@@ -553,6 +553,27 @@ describe('cards', () => {
     expect((await money(job)).payment_status).toBe('Refunded')
   })
 
+  it('come back to the cent where the tax jumps over the total', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await call('job_tax_set', [job, 10])
+    await charge(job, 'sqp_cent', 110)
+    const payment = await cardPayment('sqp_cent')
+    // 66.84 with tax are 73.52, and 66.85 are 73.54.
+    for (const [amount, total] of [
+      [36.47, 73.53],
+      [0.01, 73.52],
+      [73.52, 0],
+    ]) {
+      const refund = await call('app.begin_card_refund', [payment, amount, 'Scratch'], SERVICE)
+      await call('app.record_card_refund', [refund, `sqr_${amount}`, 'lower_price', null], SERVICE)
+      expect(await money(job, 'total, balance_due, total - tax_total + discount_total as price')).toEqual({
+        total,
+        balance_due: 0,
+        price: 100,
+      })
+    }
+  })
+
   it.each([
     { amount: 40, total: 100 },
     { amount: 130, total: 70 },
