@@ -319,6 +319,14 @@ it('counts the uses of a code and gives them back', async () => {
   expect(await apply(first, ' on ce ')).toEqual({ ok: true, error: null, amount: 20 })
   expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })
   expect(await apply(second, 'ONCE')).toMatchObject({ error: 'used' })
+  const remove = (code: string) =>
+    rows(
+      'delete from discounts where id = (select discount_id from discount_codes where code = $1) returning id',
+      [code],
+      manager,
+    )
+  await expect(remove('ONCE')).rejects.toThrow('This discount was used')
+  expect(await remove('PAST')).toHaveLength(1)
 
   const line = await one('select id from job_discounts where job_id = $1', [first])
   await call('job_discount_remove', [line.id, 'mistake'])
