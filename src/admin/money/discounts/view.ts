@@ -13,6 +13,7 @@ import { icon } from '../../../shared/ui/icons.ts'
 import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
 import { tabs } from '../../../shared/ui/tabs.ts'
 import { redraw, type View } from '../../core/views.ts'
 import { openCodeForm } from './code-form.ts'
@@ -23,7 +24,10 @@ import { openRuleForm } from './rule-form.ts'
 /** What customers pay less by themselves, and the codes that they type. */
 export const discountsView: View = {
   draw: (host) => render(view(), host),
-  opened: () => void discounts.readFirst(),
+  opened: () => {
+    length = PAGE
+    void discounts.readFirst()
+  },
 }
 
 const TABS = {
@@ -44,6 +48,10 @@ const TABS = {
 }
 
 let tab: keyof typeof TABS = 'rules'
+
+/** Rows drawn at first, and whenever somebody comes to their end: a campaign may have a code for each customer. */
+const PAGE = 30
+let length = PAGE
 
 const TONES: Record<CodeStatus, Tone> = {
   Active: 'ok',
@@ -71,6 +79,7 @@ function view(): TemplateResult {
     ],
     onPick: (picked) => {
       tab = picked
+      length = PAGE
       redraw()
     },
   })}
@@ -81,8 +90,21 @@ function view(): TemplateResult {
 }
 
 function list(): TemplateResult {
-  const found = tab === 'rules' ? discounts.rows.filter((discount) => !discount.is_code_only).map(ruleRow) : codeRows()
-  if (found.length) return rows(found, TABS[tab].label)
+  const found = discounts.rows.filter(({ is_code_only, code }) => (tab === 'rules' ? !is_code_only : code))
+  if (found.length) {
+    const shown = Math.min(found.length, length)
+    return html`${rows(found.slice(0, shown).map(discountRow), TABS[tab].label)}
+    ${showMore({
+      shown,
+      total: found.length,
+      things: tab === 'rules' ? 'discounts' : 'codes',
+      byScrolling: true,
+      onMore: () => {
+        length += PAGE
+        redraw()
+      },
+    })}`
+  }
   if (discounts.loading) return placeholderRows('Loading discounts…')
   if (!discounts.failed) return emptyState({ icon: 'discount', title: TABS[tab].none })
   return emptyState({
@@ -92,6 +114,8 @@ function list(): TemplateResult {
     button: { label: 'Try again', onPress: discounts.readFirst },
   })
 }
+
+const discountRow = (discount: Discount) => (discount.code ? codeRow(discount, discount.code) : ruleRow(discount))
 
 function ruleRow(rule: Discount): TemplateResult {
   const status = ruleStatus(rule, TovrenaTZ.today())
@@ -114,8 +138,6 @@ function whoGets({ customers, domains }: Discount): string {
 /** What it gave so far, in a line of its own. */
 const given = (known: Given | null, count: (given: Given) => string) =>
   known ? html`<br />${count(known)} · ${fmt(known.total)}` : nothing
-
-const codeRows = () => discounts.rows.flatMap((discount) => (discount.code ? codeRow(discount, discount.code) : []))
 
 function codeRow(discount: Discount, code: Code): TemplateResult {
   const status = codeStatus(code, discount, discount.given?.uses ?? 0, TovrenaTZ.today())

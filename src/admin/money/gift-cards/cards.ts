@@ -46,6 +46,6 @@ export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
 /** Everything but a card's plain fields is changed by the server, which also writes the ledger. */
 export async function askForCard(card: GiftCard, action: string, fields: object) {
   const answer = await askGiftCards({ action, giftCardId: card.id, ...fields })
-  void cards.readFirst()
+  void cards.readAgain()
   return answer
 }
