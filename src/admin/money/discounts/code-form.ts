@@ -41,6 +41,7 @@ export function openCodeForm(stored?: Discount): void {
         <span class="fld-label" aria-hidden="true">Who can use it</span>
         ${segmented({
           label: 'Who can use it',
+          className: 'dc-scope',
           value: form.scope,
           segments: [
             { value: 'group', label: 'Everyone (group)' },

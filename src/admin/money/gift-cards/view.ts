@@ -126,9 +126,9 @@ function cardRow(card: GiftCard): TemplateResult {
   ]
   return row({
     lead: html`<span class="gc-thumb" aria-hidden="true">${giftPicture(pictureOf(card))}</span>`,
-    title: html`<span class="sr-only">Open </span>${name}`,
+    title: html`<span class="sr-only">Open </span><span class="gc-name">${name}</span> ${badge(status, TONES[status])}`,
     sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${uses === 1 ? '1 use' : `${uses} uses`}</span>`,
-    end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>${badge(status, TONES[status])}`,
+    end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
     onOpen: () => openCard(id),
     group: name,
     actions: html`${copyButton(formatCode(code), 'code', 'Code copied.')}${cardMenu(card) ?? nothing}`,
