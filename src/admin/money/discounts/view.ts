@@ -13,9 +13,9 @@ import { icon } from '../../../shared/ui/icons.ts'
 import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
-import { showMore } from '../../../shared/ui/show-more.ts'
 import { tabs } from '../../../shared/ui/tabs.ts'
-import { redraw, type View } from '../../core/views.ts'
+import { ListChoice } from '../../core/list-choice.ts'
+import type { View } from '../../core/views.ts'
 import { openCodeForm } from './code-form.ts'
 import { type Code, type Discount, discounts, type Given } from './discounts.ts'
 import { discountMenu } from './menu.ts'
@@ -25,7 +25,7 @@ import { openRuleForm } from './rule-form.ts'
 export const discountsView: View = {
   draw: (host) => render(view(), host),
   opened: () => {
-    length = PAGE
+    list.toTop()
     void discounts.readFirst()
   },
 }
@@ -47,11 +47,8 @@ const TABS = {
   },
 }
 
-let tab: keyof typeof TABS = 'rules'
-
-/** Rows drawn at first, and whenever somebody comes to their end: a campaign may have a code for each customer. */
-const PAGE = 30
-let length = PAGE
+/** A campaign may have a code for each customer. */
+const list = new ListChoice(30, { tab: 'rules' as keyof typeof TABS })
 
 const TONES: Record<CodeStatus, Tone> = {
   Active: 'ok',
@@ -62,7 +59,7 @@ const TONES: Record<CodeStatus, Tone> = {
 }
 
 function view(): TemplateResult {
-  const { label, intro, create } = TABS[tab]
+  const { label, intro, create } = TABS[list.now.tab]
   return html`${pageHead({
     title: 'Discounts',
     actions: html`<button type="button" class="btn btn-primary" id="dc-new" @click=${() => create()}>
@@ -72,41 +69,28 @@ function view(): TemplateResult {
   ${tabs({
     label: 'Discounts',
     panel: 'dc-panel',
-    value: tab,
+    value: list.now.tab,
     tabs: [
       { value: 'rules', label: TABS.rules.label },
       { value: 'codes', label: TABS.codes.label },
     ],
-    onPick: (picked) => {
-      tab = picked
-      length = PAGE
-      redraw()
-    },
+    onPick: (tab) => list.change({ tab }),
   })}
     <div id="dc-panel" role="tabpanel" aria-label=${label}>
       <p class="dc-intro">${intro}</p>
-      ${list()}
+      ${entries()}
     </div>`
 }
 
-function list(): TemplateResult {
+function entries(): TemplateResult {
+  const { tab } = list.now
+  const { label, none } = TABS[tab]
   const found = discounts.rows.filter(({ is_code_only, code }) => (tab === 'rules' ? !is_code_only : code))
   if (found.length) {
-    const shown = Math.min(found.length, length)
-    return html`${rows(found.slice(0, shown).map(discountRow), TABS[tab].label)}
-    ${showMore({
-      shown,
-      total: found.length,
-      things: tab === 'rules' ? 'discounts' : 'codes',
-      byScrolling: true,
-      onMore: () => {
-        length += PAGE
-        redraw()
-      },
-    })}`
+    return html`${rows(list.first(found).map(discountRow), label)} ${list.more(found.length, label.toLowerCase())}`
   }
   if (discounts.loading) return placeholderRows('Loading discounts…')
-  if (!discounts.failed) return emptyState({ icon: 'discount', title: TABS[tab].none })
+  if (!discounts.failed) return emptyState({ icon: 'discount', title: none })
   return emptyState({
     icon: 'warn',
     title: 'The discounts could not be loaded.',
