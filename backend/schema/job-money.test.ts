@@ -319,6 +319,14 @@ it('counts the uses of a code and gives them back', async () => {
   expect(await apply(first, ' on ce ')).toEqual({ ok: true, error: null, amount: 20 })
   expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })
   expect(await apply(second, 'ONCE')).toMatchObject({ error: 'used' })
+  const remove = (code: string) =>
+    rows(
+      'delete from discounts where id = (select discount_id from discount_codes where code = $1) returning id',
+      [code],
+      manager,
+    )
+  await expect(remove('ONCE')).rejects.toThrow('This discount was used')
+  expect(await remove('PAST')).toHaveLength(1)
 
   const line = await one('select id from job_discounts where job_id = $1', [first])
   await call('job_discount_remove', [line.id, 'mistake'])
@@ -551,6 +559,27 @@ describe('cards', () => {
     await call('app.record_card_refund', [await begin(76.67), 'sqr_2', mode, null], SERVICE)
     expect(await one('select status from invoices where job_id = $1', [job])).toEqual({ status: 'Refunded' })
     expect((await money(job)).payment_status).toBe('Refunded')
+  })
+
+  it('come back to the cent where the tax jumps over the total', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await call('job_tax_set', [job, 10])
+    await charge(job, 'sqp_cent', 110)
+    const payment = await cardPayment('sqp_cent')
+    // 66.84 with tax are 73.52, and 66.85 are 73.54.
+    for (const [amount, total] of [
+      [36.47, 73.53],
+      [0.01, 73.52],
+      [73.52, 0],
+    ]) {
+      const refund = await call('app.begin_card_refund', [payment, amount, 'Scratch'], SERVICE)
+      await call('app.record_card_refund', [refund, `sqr_${amount}`, 'lower_price', null], SERVICE)
+      expect(await money(job, 'total, balance_due, total - tax_total + discount_total as price')).toEqual({
+        total,
+        balance_due: 0,
+        price: 100,
+      })
+    }
   })
 
   it.each([

@@ -80,7 +80,7 @@ begin
     'Refund — ' || app.dollars(refund.amount) || ' to the card: ' || refund.reason, p_by_email);
 end $$;
 
--- Takes the smallest whole-cent amount off the price that brings the total, tax included, down by `p_amount`.
+-- Takes off the price what brings the total, tax included, down by `p_amount`.
 create function app.lower_price(p_job uuid, p_amount numeric, p_by_email text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -93,19 +93,24 @@ declare
   off numeric;
 begin
   select * into strict job from jobs where id = p_job for no key update;
-  base := job.total - job.tax_total;
+  -- An earlier refund may have left half a cent in it.
+  select greatest(job.total - job.tax_total + coalesce(sum(amount - value), 0), 0) into base
+    from job_discounts where job_id = p_job and kind = 'refund';
   -- In cents, by halves: a higher amount never gives a higher total.
-  enough := least(p_amount, base) * 100;
+  enough := ceil(least(p_amount, base) * 100);
   while enough - too_little > 1 loop
     half := (too_little + enough) / 2;
-    off := half / 100.0;
-    if job.total - (base - off + app.job_tax(p_job, base - off)) >= p_amount then
+    if job.total - app.taxed(p_job, base - half / 100.0) >= p_amount then
       enough := half;
     else
       too_little := half;
     end if;
   end loop;
   off := enough / 100.0;
+  -- Where one cent more of the price is one cent more of tax, too, only half a cent meets the amount between them.
+  if off > 0 and job.total - app.taxed(p_job, base - off) > p_amount then
+    off := off - 0.005;
+  end if;
   if off > 0 then
     insert into job_discounts (business_id, job_id, source, name, kind, value, amount, created_by)
     values (job.business_id, p_job, 'manual', 'Refund', 'refund', off, off, p_by_email);

@@ -227,6 +227,26 @@ end $$;
 create trigger release_codes after update of status on jobs
   for each row when (old.status is distinct from new.status) execute function app.jobs_release_codes();
 
+-- A console may offer to delete a discount that another one, or a customer, used a moment ago.
+create function app.keep_used_discount() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if exists (
+    select from job_discounts line join jobs on jobs.id = line.job_id
+    where line.discount_id = old.id and jobs.status is distinct from 'Cancelled'
+  ) or exists (
+    select from discount_code_uses used join discount_codes code on code.id = used.code_id
+    where code.discount_id = old.id and used.released_at is null
+  ) then
+    perform app.refuse('This discount was used, so it can''t be deleted. You can deactivate it.');
+  end if;
+  return old;
+end $$;
+
+create trigger b_keep_used before delete on discounts for each row when (app.by_client())
+execute function app.keep_used_discount();
+
 create function public.discount_new_code(p_business text) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$

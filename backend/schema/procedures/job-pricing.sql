@@ -42,23 +42,24 @@ as $$
   ) covered
 $$;
 
--- The tax on a job's price after discounts and fees: only the taxable lines' share of it is taxed.
-create function app.job_tax(p_job uuid, p_base numeric) returns numeric
+-- What a job costs with its tax, from its price after discounts and fees: only the taxable lines' share of that is taxed.
+-- Half a cent that a refund left in the price counts for the tax alone.
+create function app.taxed(p_job uuid, p_base numeric) returns numeric
 language sql stable security definer set search_path = public, pg_temp
 as $$
   select coalesce((
-    select case
+    select round(p_base + case
       when lines.everything > 0 and lines.taxable < lines.everything
-      then round(p_base * lines.taxable * tax.value / (lines.everything * 100), 2)
-      else round(p_base * tax.value / 100, 2)
-    end
+      then p_base * lines.taxable * tax.value / (lines.everything * 100)
+      else p_base * tax.value / 100
+    end, 2)
     from job_charges tax, (
       select coalesce(sum(qty * unit_price), 0) as everything,
              coalesce(sum(qty * unit_price) filter (where taxable), 0) as taxable
       from job_items where job_id = p_job
     ) lines
     where tax.job_id = p_job and tax.kind = 'tax'
-  ), 0)
+  ), trunc(p_base, 2))
 $$;
 
 -- Once money has come in, discounts keep the amount they had, so that a paid price doesn't move by itself.
@@ -77,6 +78,7 @@ declare
   refunded numeric := 0;
   base numeric;
   tax numeric;
+  with_tax numeric;
   fixed_by_payment boolean;
   line job_discounts;
   covered numeric;
@@ -136,13 +138,14 @@ begin
   for line in
     select * from job_discounts where job_id = p_job and kind = 'refund' order by created_at, id
   loop
-    off := least(line.value, base);
-    base := base - off;
+    off := trunc(base, 2) - trunc(greatest(base - line.value, 0), 2);
+    base := greatest(base - line.value, 0);
     refunded := refunded + off;
     update job_discounts set amount = off where id = line.id and amount is distinct from off;
   end loop;
 
-  tax := app.job_tax(p_job, base);
+  with_tax := app.taxed(p_job, base);
+  tax := with_tax - trunc(base, 2);
   update job_charges set amount = tax where job_id = p_job and kind = 'tax';
 
   update jobs set
@@ -151,7 +154,7 @@ begin
     discount_total = discounted + refunded,
     fees_total = fees,
     tax_total = tax,
-    total = base + tax
+    total = with_tax
   where id = p_job;
   perform app.settle(p_job);
 end $$;
@@ -211,5 +214,5 @@ create trigger price_changed after update of price_override on jobs
   for each row when (old.price_override is distinct from new.price_override)
   execute function app.jobs_price_changed();
 
-revoke execute on function app.job_to_change, app.rule_covers, app.job_tax, app.reprice, app.settle from public;
+revoke execute on function app.job_to_change, app.rule_covers, app.taxed, app.reprice, app.settle from public;
 grant execute on function app.reprice, app.settle to service;

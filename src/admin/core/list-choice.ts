@@ -6,7 +6,7 @@ import { redraw } from './views.ts'
 const redrawSoon = debounce(redraw, 120)
 
 /** What a list in memory is narrowed to, and how many of its rows are drawn. A changed list is read from its top. */
-export class ListChoice<Choice extends { query: string }> {
+export class ListChoice<Choice extends object> {
   private length: number
 
   /** @param page How many rows are drawn at first, about a screen of them, and whenever somebody comes to their end. */
@@ -28,7 +28,7 @@ export class ListChoice<Choice extends { query: string }> {
   }
 
   readonly search = (query: string): void => {
-    this.now.query = query
+    Object.assign(this.now, { query })
     this.toTop()
     redrawSoon()
   }

@@ -34,7 +34,7 @@ const CHIPS = ['all', 'Past due', ...PAYMENT_STATUSES] as const
 type Chip = (typeof CHIPS)[number]
 
 const CHIP_KEY = 'tovrena.payments.filter'
-const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Other']
+const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Gift card', 'Credit', 'Other']
 
 const NO_LIMITS = { from: '', to: '', method: '' }
 /** Days and a method, which few people need. */

@@ -3,13 +3,13 @@ import { OwnRows } from './own-rows.ts'
 
 /** A list that grows at its newest end, read three rows at a time. */
 function list(newest: number) {
-  const table = { newest }
+  const table = { newest, oldest: 1 }
   const rows = new OwnRows<{ id: string }>({
     pageRows: 3,
     redraw: () => undefined,
     read: async (shown, pageRows) => {
       const from = shown.length ? Number(shown.at(-1)?.id) - 1 : table.newest
-      return Array.from({ length: Math.min(pageRows, from) }, (_, i) => ({ id: String(from - i) }))
+      return Array.from({ length: Math.min(pageRows, from - table.oldest + 1) }, (_, i) => ({ id: String(from - i) }))
     },
   })
   return { table, rows, ids: () => rows.rows.map(({ id }) => id).join(' ') }
@@ -36,4 +36,12 @@ it('adds older rows to what is there when they arrive', async () => {
   table.newest = 8
   await Promise.all([rows.readAgain(), more])
   expect(ids()).toBe('8 7 6 5 4 3 2')
+})
+
+it('forgets a last row that is gone', async () => {
+  const { table, rows, ids } = list(2)
+  await rows.readFirst()
+  table.oldest = 2
+  await rows.readAgain()
+  expect(ids()).toBe('2')
 })

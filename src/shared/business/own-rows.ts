@@ -42,7 +42,8 @@ export class OwnRows<T extends { id: string }> {
       return null
     })
     if (!found || !isCurrent()) return false
-    const joint = this.rows.findIndex(({ id }) => id === found.at(-1)?.id)
+    // A page that isn't full is the whole list: what isn't on it is gone.
+    const joint = found.length < pageRows ? this.rows.length : this.rows.findIndex(({ id }) => id === found.at(-1)?.id)
     this.rows = joint < 0 ? found : [...found, ...this.rows.slice(joint + 1)]
     if (joint < 0) {
       // Rows in between would be missing, so that older ones are read anew.

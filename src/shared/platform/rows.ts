@@ -78,6 +78,14 @@ export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]
   throw first.error ?? new NothingChanged()
 }
 
+/** Writes the columns that an edit changed, if there are any. */
+export async function writeChanges<Columns extends object, T>(
+  changed: Columns,
+  write: (changed: Columns) => PromiseLike<Answer<T>>,
+): Promise<void> {
+  if (Object.keys(changed).length) await changedRows(write(changed))
+}
+
 /** The rows of an answer; an error is thrown with the back end's own message. */
 export function rowsOf<T>({ data, error }: Answer<T>): T[] {
   if (error) throw error

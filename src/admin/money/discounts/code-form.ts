@@ -8,13 +8,13 @@ import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { type Discount, discounts } from './discounts.ts'
-import { behindCodeColumns, type CodeForm, codeColumns, codeErrors, codeForm } from './form-state.ts'
-import { saveCode } from './saving.ts'
+import { type CodeForm, codeErrors, codeForm } from './form-state.ts'
+import { codeSaver } from './saving.ts'
 import { valueFields } from './value-fields.ts'
 
 /** A discount for those who type its code. */
 export function openCodeForm(stored?: Discount): void {
-  const id = stored?.id ?? crypto.randomUUID()
+  const save = codeSaver(stored)
   const form = codeForm(stored)
   const taken = stored ? [] : discounts.rows.flatMap(({ code }) => code?.code ?? [])
   let query = ''
@@ -41,6 +41,7 @@ export function openCodeForm(stored?: Discount): void {
         <span class="fld-label" aria-hidden="true">Who can use it</span>
         ${segmented({
           label: 'Who can use it',
+          className: 'dc-scope',
           value: form.scope,
           segments: [
             { value: 'group', label: 'Everyone (group)' },
@@ -62,9 +63,9 @@ export function openCodeForm(stored?: Discount): void {
     `,
     validate: () => codeErrors(form, taken),
     onSave: async () => {
-      await saveCode({ stored, id }, behindCodeColumns(form), codeColumns(form))
+      await save(form)
       showToast('Code saved', 'success')
-      void discounts.readFirst()
+      void discounts.readAgain()
     },
   })
 

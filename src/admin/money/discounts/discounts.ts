@@ -66,7 +66,6 @@ async function read(): Promise<Discount[]> {
 
 interface JobLine {
   discount_id: string | null
-  code_id: string | null
   amount: number
   jobs: { status: string | null } | null
 }
@@ -76,25 +75,28 @@ async function readGiven(): Promise<((discountId: string, codeId?: string) => Gi
   const lines = readAll<JobLine>((from, to) =>
     db
       .from('job_discounts')
-      .select('discount_id,code_id,amount,jobs(status)')
+      .select('discount_id,amount,jobs(status)')
       .not('discount_id', 'is', null)
       .order('id')
       .range(from, to),
   )
-  const uses = readAll((from, to) =>
+  const openUses = readAll((from, to) =>
     db.from('discount_code_uses').select('code_id').is('released_at', null).order('id').range(from, to),
   )
   try {
-    const [all, used] = await Promise.all([lines, uses])
-    const counted = all.filter(({ jobs }) => jobs?.status !== 'Cancelled')
-    return (discountId, codeId) => {
-      const own = counted.filter((line) => (codeId ? line.code_id === codeId : line.discount_id === discountId))
-      return {
-        jobs: own.length,
-        total: own.reduce((sum, { amount }) => sum + num(amount), 0),
-        uses: used.filter(({ code_id }) => code_id === codeId).length,
-      }
+    const [all, used] = await Promise.all([lines, openUses])
+    const given = new Map<string, { jobs: number; total: number }>()
+    for (const { discount_id, amount, jobs } of all) {
+      if (!discount_id || jobs?.status === 'Cancelled') continue
+      const before = given.get(discount_id) ?? { jobs: 0, total: 0 }
+      given.set(discount_id, { jobs: before.jobs + 1, total: before.total + num(amount) })
     }
+    const uses = new Map<string, number>()
+    for (const { code_id } of used) uses.set(code_id, (uses.get(code_id) ?? 0) + 1)
+    return (discountId, codeId = '') => ({
+      ...(given.get(discountId) ?? { jobs: 0, total: 0 }),
+      uses: uses.get(codeId) ?? 0,
+    })
   } catch (error) {
     console.warn('[discounts] uses not read:', error)
     return null

@@ -64,5 +64,5 @@ async function tell(done: string, write: () => Promise<unknown>): Promise<void> 
   } catch (error) {
     showToast(messageOf(error) || 'Could not save.', 'error')
   }
-  void discounts.readFirst()
+  void discounts.readAgain()
 }

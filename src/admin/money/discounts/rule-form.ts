@@ -6,13 +6,13 @@ import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { type Discount, discounts } from './discounts.ts'
-import { type RuleForm, ruleColumns, ruleErrors, ruleForm, ruleLists } from './form-state.ts'
-import { saveRule } from './saving.ts'
+import { type RuleForm, ruleErrors, ruleForm } from './form-state.ts'
+import { ruleSaver } from './saving.ts'
 import { valueFields } from './value-fields.ts'
 
 /** A discount that its customers get by themselves. */
 export function openRuleForm(stored?: Discount): void {
-  const id = stored?.id ?? crypto.randomUUID()
+  const save = ruleSaver(stored)
   const form = ruleForm(stored)
   let query = ''
   const change = (changes: Partial<RuleForm>) => {
@@ -56,9 +56,9 @@ export function openRuleForm(stored?: Discount): void {
     `,
     validate: () => ruleErrors(form),
     onSave: async () => {
-      await saveRule({ stored, id }, ruleColumns(form), ruleLists(form))
+      await save(form)
       showToast('Discount saved', 'success')
-      void discounts.readFirst()
+      void discounts.readAgain()
     },
   })
 

@@ -14,7 +14,8 @@ import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { tabs } from '../../../shared/ui/tabs.ts'
-import { redraw, type View } from '../../core/views.ts'
+import { ListChoice } from '../../core/list-choice.ts'
+import type { View } from '../../core/views.ts'
 import { openCodeForm } from './code-form.ts'
 import { type Code, type Discount, discounts, type Given } from './discounts.ts'
 import { discountMenu } from './menu.ts'
@@ -23,7 +24,10 @@ import { openRuleForm } from './rule-form.ts'
 /** What customers pay less by themselves, and the codes that they type. */
 export const discountsView: View = {
   draw: (host) => render(view(), host),
-  opened: () => void discounts.readFirst(),
+  opened: () => {
+    list.toTop()
+    void discounts.readFirst()
+  },
 }
 
 const TABS = {
@@ -43,7 +47,8 @@ const TABS = {
   },
 }
 
-let tab: keyof typeof TABS = 'rules'
+/** A campaign may have a code for each customer. */
+const list = new ListChoice(30, { tab: 'rules' as keyof typeof TABS })
 
 const TONES: Record<CodeStatus, Tone> = {
   Active: 'ok',
@@ -54,7 +59,7 @@ const TONES: Record<CodeStatus, Tone> = {
 }
 
 function view(): TemplateResult {
-  const { label, intro, create } = TABS[tab]
+  const { label, intro, create } = TABS[list.now.tab]
   return html`${pageHead({
     title: 'Discounts',
     actions: html`<button type="button" class="btn btn-primary" id="dc-new" @click=${() => create()}>
@@ -64,27 +69,28 @@ function view(): TemplateResult {
   ${tabs({
     label: 'Discounts',
     panel: 'dc-panel',
-    value: tab,
+    value: list.now.tab,
     tabs: [
       { value: 'rules', label: TABS.rules.label },
       { value: 'codes', label: TABS.codes.label },
     ],
-    onPick: (picked) => {
-      tab = picked
-      redraw()
-    },
+    onPick: (tab) => list.change({ tab }),
   })}
     <div id="dc-panel" role="tabpanel" aria-label=${label}>
       <p class="dc-intro">${intro}</p>
-      ${list()}
+      ${entries()}
     </div>`
 }
 
-function list(): TemplateResult {
-  const found = tab === 'rules' ? discounts.rows.filter((discount) => !discount.is_code_only).map(ruleRow) : codeRows()
-  if (found.length) return rows(found, TABS[tab].label)
+function entries(): TemplateResult {
+  const { tab } = list.now
+  const { label, none } = TABS[tab]
+  const found = discounts.rows.filter(({ is_code_only, code }) => (tab === 'rules' ? !is_code_only : code))
+  if (found.length) {
+    return html`${rows(list.first(found).map(discountRow), label)} ${list.more(found.length, label.toLowerCase())}`
+  }
   if (discounts.loading) return placeholderRows('Loading discounts…')
-  if (!discounts.failed) return emptyState({ icon: 'discount', title: TABS[tab].none })
+  if (!discounts.failed) return emptyState({ icon: 'discount', title: none })
   return emptyState({
     icon: 'warn',
     title: 'The discounts could not be loaded.',
@@ -92,6 +98,8 @@ function list(): TemplateResult {
     button: { label: 'Try again', onPress: discounts.readFirst },
   })
 }
+
+const discountRow = (discount: Discount) => (discount.code ? codeRow(discount, discount.code) : ruleRow(discount))
 
 function ruleRow(rule: Discount): TemplateResult {
   const status = ruleStatus(rule, TovrenaTZ.today())
@@ -114,8 +122,6 @@ function whoGets({ customers, domains }: Discount): string {
 /** What it gave so far, in a line of its own. */
 const given = (known: Given | null, count: (given: Given) => string) =>
   known ? html`<br />${count(known)} · ${fmt(known.total)}` : nothing
-
-const codeRows = () => discounts.rows.flatMap((discount) => (discount.code ? codeRow(discount, discount.code) : []))
 
 function codeRow(discount: Discount, code: Code): TemplateResult {
   const status = codeStatus(code, discount, discount.given?.uses ?? 0, TovrenaTZ.today())

@@ -45,7 +45,10 @@ export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
 
 /** Everything but a card's plain fields is changed by the server, which also writes the ledger. */
 export async function askForCard(card: GiftCard, action: string, fields: object) {
-  const answer = await askGiftCards({ action, giftCardId: card.id, ...fields })
-  void cards.readFirst()
-  return answer
+  try {
+    return await askGiftCards({ action, giftCardId: card.id, ...fields })
+  } finally {
+    // After a refusal, too: somebody else may have changed the card.
+    void cards.readAgain()
+  }
 }

@@ -6,7 +6,8 @@ import { customerName } from '../../../shared/business/customers.ts'
 import { myEmployee } from '../../../shared/business/person.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import { insert, rowIds } from '../../../shared/money/write.ts'
-import { changedRows } from '../../../shared/platform/rows.ts'
+import { writeChanges } from '../../../shared/platform/rows.ts'
+import { changesSince } from '../../../shared/rules/changes-since.ts'
 import { THEMES } from '../../../shared/rules/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { moneyField } from '../../../shared/ui/amount-fields.ts'
@@ -24,6 +25,7 @@ import { openSend } from './send.ts'
 export function openGiftCardForm(card?: GiftCard): void {
   const ids = rowIds()
   const form = formOf(card)
+  const changes = changesSince<ReturnType<typeof columnsOf>>(card ?? {})
   let query = ''
   const change = (changes: Partial<GiftCardForm>) => {
     Object.assign(form, changes)
@@ -83,9 +85,11 @@ export function openGiftCardForm(card?: GiftCard): void {
   }
 
   async function save({ id }: GiftCard): Promise<void> {
-    await changedRows(db.from('gift_cards').update(columnsOf(form)).eq('id', id).select('id'))
+    await writeChanges(changes(columnsOf(form)), (changed) =>
+      db.from('gift_cards').update(changed).eq('id', id).select('id'),
+    )
     showToast('eGift card saved.', 'success')
-    void cards.readFirst()
+    void cards.readAgain()
   }
 
   async function create(): Promise<void> {
@@ -98,7 +102,7 @@ export function openGiftCardForm(card?: GiftCard): void {
     }
     const id = ids(row)
     await insert(db.from('gift_cards').insert({ ...row, id }))
-    await cards.readFirst()
+    await cards.readAgain()
     void offerToSend(id, form.customer ? customerName(form.customer) : '')
   }
 }

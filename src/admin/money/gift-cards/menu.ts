@@ -57,5 +57,5 @@ async function deleteCard({ id, name }: GiftCard): Promise<void> {
   } catch (error) {
     showToast(`Could not delete: ${messageOf(error)}`, 'error')
   }
-  void cards.readFirst()
+  void cards.readAgain()
 }

@@ -8,7 +8,6 @@ import { countGiftCards, filterGiftCards } from '../../../shared/rules/lists.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { copyButton } from '../../../shared/ui/copy-button.ts'
-import { debounce } from '../../../shared/ui/debounce.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
 import { filters } from '../../../shared/ui/filters.ts'
 import { icon } from '../../../shared/ui/icons.ts'
@@ -16,8 +15,8 @@ import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { searchField } from '../../../shared/ui/search-field.ts'
-import { showMore } from '../../../shared/ui/show-more.ts'
-import { redraw, type View } from '../../core/views.ts'
+import { ListChoice } from '../../core/list-choice.ts'
+import type { View } from '../../core/views.ts'
 import { cards, type GiftCard, statusOf } from './cards.ts'
 import { openCard } from './details.ts'
 import { openGiftCardForm } from './form.ts'
@@ -29,35 +28,19 @@ import { TONES } from './tones.ts'
 export const giftCardsView: View = {
   draw: (host) => render(view(), host),
   opened: () => {
-    list.length = PAGE
+    list.toTop()
     void cards.readFirst()
   },
 }
 
-/** Rows drawn at first, and whenever somebody comes to their end. */
-const PAGE = 30
-
-const list = { query: '', status: 'all' as GiftCardStatus | 'all', length: PAGE }
-
-/** A changed list is read from its top. */
-function change(choice: Partial<typeof list>): void {
-  Object.assign(list, { length: PAGE }, choice)
-  redraw()
-}
-
-const redrawSoon = debounce(redraw, 120)
-
-function search(query: string): void {
-  Object.assign(list, { query, length: PAGE })
-  redrawSoon()
-}
+const list = new ListChoice(30, { query: '', status: 'all' as GiftCardStatus | 'all' })
 
 function view(): TemplateResult {
   const add = html`<button type="button" class="btn btn-primary" id="gc-add" @click=${() => openGiftCardForm()}>
     ${icon('plus')}Add
   </button>`
   const today = TovrenaTZ.today()
-  const found = filterGiftCards(cards.rows, { query: list.query }, today)
+  const found = filterGiftCards(cards.rows, { query: list.now.query }, today)
   const counts = countGiftCards(found, today)
   return html`${pageHead({
     title: 'eGift Cards',
@@ -68,13 +51,13 @@ function view(): TemplateResult {
         id: 'gc-search',
         label: 'Search gift cards',
         placeholder: 'Search name, customer or code',
-        value: list.query,
-        onInput: search,
+        value: list.now.query,
+        onInput: list.search,
       })}
       ${filters<GiftCardStatus | 'all'>({
         label: 'Status',
-        value: list.status,
-        onPick: (status) => change({ status }),
+        value: list.now.status,
+        onPick: (status) => list.change({ status }),
         filters: (['all', ...STATUSES] as const).map((value) => ({
           value,
           label: value === 'all' ? 'All' : value,
@@ -82,20 +65,13 @@ function view(): TemplateResult {
         })),
       })}
     </div>
-    ${cardRows(filterGiftCards(found, { status: list.status }, today))}`
+    ${cardRows(filterGiftCards(found, { status: list.now.status }, today))}`
 }
 
 function cardRows(found: GiftCard[]): TemplateResult {
   if (!found.length) return noCards()
-  const shown = Math.min(found.length, list.length)
-  return html`<div id="gc-list">${rows(found.slice(0, shown).map(cardRow), 'Gift cards')}</div>
-    ${showMore({
-      shown,
-      total: found.length,
-      things: 'gift cards',
-      byScrolling: true,
-      onMore: () => change({ length: list.length + PAGE }),
-    })}`
+  return html`<div id="gc-list">${rows(list.first(found).map(cardRow), 'Gift cards')}</div>
+    ${list.more(found.length, 'gift cards')}`
 }
 
 function noCards(): TemplateResult {
@@ -126,7 +102,7 @@ function cardRow(card: GiftCard): TemplateResult {
   ]
   return row({
     lead: html`<span class="gc-thumb" aria-hidden="true">${giftPicture(pictureOf(card))}</span>`,
-    title: html`<span class="sr-only">Open </span>${name} ${badge(status, TONES[status])}`,
+    title: html`<span class="sr-only">Open </span><span class="gc-name">${name}</span> ${badge(status, TONES[status])}`,
     sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${uses === 1 ? '1 use' : `${uses} uses`}</span>`,
     end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
     onOpen: () => openCard(id),
