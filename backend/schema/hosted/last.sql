@@ -57,6 +57,8 @@ end $$;
 do $$
 begin
   execute format('alter database %I set enable_material = off', current_database());
+exception when insufficient_privilege then
+  null; -- Everything works without it.
 end $$;
 
 notify pgrst, 'reload schema';
