@@ -160,9 +160,13 @@ describe('a later version', () => {
       'slogan',
       'alter table public.business_settings add slogan text',
       'update public.business_settings set slogan = name',
+      'create table public.slogans (id uuid primary key, business_id text references public.business_settings)',
     )
     expect(await deploy(project.address, withLater(slogan))).toEqual(['900-slogan'])
     expect(await columns()).toMatchObject({ name: 'Alpha', slogan: 'Alpha' })
+    expect(await rows(`select relrowsecurity from pg_class where relname = 'slogans'`)).toEqual([
+      { relrowsecurity: true },
+    ])
     await rows(`update public.business_settings set slogan = 'Shine'`)
     expect(await deploy(project.address, withLater(slogan))).toEqual([])
     expect(await columns()).toMatchObject({ slogan: 'Shine' })

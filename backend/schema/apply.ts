@@ -105,6 +105,29 @@ async function isTrue(db: Transaction, condition: string): Promise<boolean> {
   return rows[0]?.answer === true
 }
 
+/** What was applied to a database has to be what these files say, and nothing more. */
+function refuseOther(applied: Recorded[], first: Change, changes: Change[]): void {
+  const differs = ({ version, statements }: Change, counts?: (statement: string) => boolean) => {
+    const recorded = applied.find((row) => row.version === version)?.statements
+    return recorded && textOf(recorded, counts) !== textOf(statements, counts)
+  }
+  if (differs(first, isStructure))
+    throw new NotApplied(
+      'The tables in backend/schema/tables/ are not those that this database was made with. What changes them belongs in a numbered file in backend/schema/changes/.',
+    )
+  const newer = applied.find(
+    ({ version, name }) =>
+      name && /^\d{3}$/.test(version) && ![first, ...changes].some((change) => change.version === version),
+  )
+  if (newer)
+    throw new NotApplied(`This database already has the change ${newer.version}-${newer.name} of a newer version.`)
+  const changed = changes.find((change) => differs(change))
+  if (changed)
+    throw new NotApplied(
+      `This database has another change ${changed.version} than backend/schema/changes/${changed.version}-${changed.name}.sql. What was applied stays as it is; what is new belongs in a file with the next number.`,
+    )
+}
+
 /**
  * Puts this version's schema in place, in the caller's transaction. Changes of structure that the database does not
  * have yet are applied and recorded; row rules, views, procedures and rights are made anew. Answers what was applied.
@@ -126,25 +149,7 @@ export async function applySchema(
   const recorded = known.get(first.version)
   const missing = changes.filter(({ version }) => !known.has(version))
   if (recorded) {
-    if (recorded.statements && textOf(recorded.statements, isStructure) !== textOf(first.statements, isStructure))
-      throw new NotApplied(
-        'The tables in backend/schema/tables/ are not those that this database was made with. What changes them belongs in a numbered file in backend/schema/changes/.',
-      )
-    const unknown = rows
-      .filter(({ version, name }) => name && /^\d{3}$/.test(version) && version !== first.version)
-      .find(({ version }) => !changes.some((change) => change.version === version))
-    if (unknown)
-      throw new NotApplied(
-        `This database already has the change ${unknown.version}-${unknown.name} of a newer version.`,
-      )
-    const changed = changes.find(({ version, statements }) => {
-      const applied = known.get(version)?.statements
-      return applied && textOf(applied) !== textOf(statements)
-    })
-    if (changed)
-      throw new NotApplied(
-        `This database has another change ${changed.version} than backend/schema/changes/${changed.version}-${changed.name}.sql. What was applied stays as it is; what is new belongs in a file with the next number.`,
-      )
+    refuseOther([...known.values()], first, changes)
   } else {
     if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
       throw new NotApplied('This database has tables of which nobody recorded how they were made.')
