@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { deploy } from './hosted.ts'
 import { emptyProject, type Project } from './real-postgres/project.ts'
@@ -35,6 +37,74 @@ test('a second run changes nothing, and two at once are one', async () => {
   expect(before.length).toBeGreaterThan(1000)
   expect(await Promise.all([deploy(project.address), deploy(project.address)])).toEqual([[], []])
   expect(await schema()).toEqual(before)
+})
+
+test('people go on working meanwhile', async () => {
+  const failed: unknown[] = []
+  let deploying = true
+  // Two at a time in either order, as requests read them: whoever takes them one by one gets in between.
+  const work = async (...tables: string[]) => {
+    while (deploying)
+      await project.db
+        .transaction(async (tx) => {
+          for (const table of tables) {
+            await tx.query(`select from ${table}`)
+            await wait(5)
+          }
+        })
+        .catch((error) => failed.push(error))
+  }
+  const people = [work('jobs', 'customers'), work('customers', 'jobs'), work('payments', 'jobs', 'employees')]
+  await deploy(project.address).finally(() => {
+    deploying = false
+  })
+  await Promise.all(people)
+  expect(failed).toEqual([])
+})
+
+test('what others keep next to it stays as they made it', async () => {
+  const owner = new pg.Client(project.address)
+  await owner.connect()
+  try {
+    await owner.query(`
+      create table public.notes (body text);
+      alter table public.notes enable row level security;
+      create policy own on public.notes to authenticated using (app.is_owner());
+      grant select on public.notes to anon;
+      create view public.names as select name from public.business_settings_public;
+      create function public.hook() returns trigger language plpgsql as 'begin return new; end';
+      create trigger hook after insert on public.jobs for each row execute function public.hook();
+      insert into supabase_migrations.schema_migrations (version, name) values ('20261225080000', 'notes')`)
+    const before = await schema()
+    expect(await deploy(project.address)).toEqual([])
+    expect(await schema()).toEqual(before)
+  } finally {
+    await owner.query('drop table public.notes; drop view public.names; drop function public.hook cascade')
+    await owner.end()
+  }
+})
+
+test('the service’s own tool can make the same tables elsewhere, closed to everybody', async () => {
+  const [first] = await rows('select * from supabase_migrations.schema_migrations')
+  const elsewhere = await emptyProject()
+  try {
+    const owner = new pg.Client(elsewhere.address)
+    await owner.connect()
+    for (const statement of first.statements) await owner.query(statement)
+    const open = `select from pg_class where relnamespace = 'public'::regnamespace and has_table_privilege('anon', oid, 'select')`
+    expect((await owner.query(open)).rowCount).toBe(0)
+    await owner.query(`create schema supabase_migrations;
+      create table supabase_migrations.schema_migrations (version text primary key, name text, statements text[])`)
+    await owner.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
+      first.version,
+      first.name,
+      first.statements,
+    ])
+    await owner.end()
+    expect(await deploy(elsewhere.address)).toEqual([])
+  } finally {
+    await elsewhere.close()
+  }
 })
 
 describe('rights', () => {
@@ -90,12 +160,18 @@ describe('a later version', () => {
       'slogan',
       'alter table public.business_settings add slogan text',
       'update public.business_settings set slogan = name',
+      'create table public.slogans (id uuid primary key, business_id text references public.business_settings)',
     )
     expect(await deploy(project.address, withLater(slogan))).toEqual(['900-slogan'])
     expect(await columns()).toMatchObject({ name: 'Alpha', slogan: 'Alpha' })
+    expect(await rows(`select relrowsecurity from pg_class where relname = 'slogans'`)).toEqual([
+      { relrowsecurity: true },
+    ])
     await rows(`update public.business_settings set slogan = 'Shine'`)
     expect(await deploy(project.address, withLater(slogan))).toEqual([])
     expect(await columns()).toMatchObject({ slogan: 'Shine' })
     await expect(deploy(project.address)).rejects.toThrow('900-slogan of a newer version')
+    const changed = change('slogan', 'alter table public.business_settings add motto text')
+    await expect(deploy(project.address, withLater(changed))).rejects.toThrow('another change 900')
   })
 })

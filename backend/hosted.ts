@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import pg from 'pg'
 import { applySchema, type Change, type Transaction } from './schema/apply.ts'
 
@@ -12,9 +13,50 @@ function connectionTo(address: string): string {
   return url.href
 }
 
+/** Every request asks the last two while it holds others. */
+const TABLES = `
+  select string_agg(oid::regclass::text, ', ' order by relname in ('employees', 'business_settings'), oid desc) as names
+  from pg_class
+  where relkind in ('r', 'p', 'v') and relnamespace in (to_regnamespace('public'), to_regnamespace('app'))
+      and relowner = current_user::regrole
+    or oid = to_regclass('storage.objects') and has_table_privilege(oid, 'update')`
+
+/** Less than the second after which Postgres looks for requests that block each other, and breaks one off. */
+const PATIENCE_MS = 500
+const ATTEMPTS = 60
+
+/**
+ * Has all tables to itself before anything is changed. Taken one by one on the way, they would go to and fro with the
+ * requests of people who are working, and a payment could be broken off.
+ */
+async function holdTables(client: pg.Client): Promise<void> {
+  const { rows } = await client.query<{ names: string | null }>(TABLES)
+  if (!rows[0]?.names) return
+  for (let attempt = 1; ; attempt++) {
+    await client.query(`savepoint free; set local statement_timeout = ${PATIENCE_MS}`)
+    try {
+      await client.query(`lock table ${rows[0].names}`)
+      await client.query('set local statement_timeout = 0')
+      return
+    } catch (error) {
+      if (!(error instanceof pg.DatabaseError) || error.code !== '57014') throw error
+      if (attempt === ATTEMPTS) throw new Error('The tables are too busy. Run it again at a quieter time.')
+      await client.query('rollback to free')
+      await wait(PATIENCE_MS)
+    }
+  }
+}
+
+/** The connection broke while everything was being kept; only the database knows whether it was. */
+export class Unanswered extends Error {}
+
 /** Brings a hosted database to this version, all or nothing. Answers the changes of structure that it was missing. */
 export async function deploy(address: string, changes?: Change[]): Promise<string[]> {
-  const client = new pg.Client({ connectionString: connectionTo(address), application_name: 'tovrena deploy' })
+  const client = new pg.Client({
+    connectionString: connectionTo(address),
+    application_name: 'tovrena deploy',
+    connectionTimeoutMillis: 20_000,
+  })
   // A connection that breaks fails the query that waits for it.
   client.on('error', () => {})
   await client.connect()
@@ -24,11 +66,14 @@ export async function deploy(address: string, changes?: Change[]): Promise<strin
   }
   try {
     await client.query('begin')
-    // People go on working; waiting for them longer would make everybody wait.
-    await client.query(`set local lock_timeout = '10s'`)
     await client.query('set local statement_timeout = 0')
+    // Two at once would both find the same changes missing. Nobody else waits for this.
+    await client.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
+    await holdTables(client)
     const applied = await applySchema(transaction, 'hosted', changes)
-    await client.query('commit')
+    await client.query('commit').catch((error) => {
+      throw error instanceof pg.DatabaseError ? error : new Unanswered('The last answer of the database was lost.')
+    })
     return applied
   } finally {
     // Ends a transaction that was not committed.

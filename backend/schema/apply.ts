@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { isRoutine, isStructure, replacing, statementsOf } from './statements.ts'
+import { isForTables, isStructure, replacing, statementsOf } from './statements.ts'
 
 const SCHEMA = fileURLToPath(new URL('.', import.meta.url))
 
@@ -21,6 +21,9 @@ export interface Change {
   statements: string[]
 }
 
+/** As Supabase's tool records it; a change that somebody only marked as applied has no statements. */
+type Recorded = Omit<Change, 'statements'> & { statements: string[] | null }
+
 /** What the person who starts or deploys reads. */
 export class NotApplied extends Error {}
 
@@ -34,9 +37,12 @@ const sqlIn = (folder: string) =>
 const read = (file: string) => readFileSync(join(SCHEMA, file), 'utf8')
 
 export const schemaFiles = () =>
-  ['clear.sql', 'rights.sql', ...['local', 'hosted', 'tables', 'changes', 'procedures'].flatMap(sqlIn)].map((file) =>
-    join(SCHEMA, file),
-  )
+  [
+    'others.sql',
+    'clear.sql',
+    'rights.sql',
+    ...['local', 'hosted', 'tables', 'changes', 'procedures'].flatMap(sqlIn),
+  ].map((file) => join(SCHEMA, file))
 
 export function numberedChanges(): Change[] {
   const changes = sqlIn('changes').map((file) => {
@@ -71,11 +77,22 @@ const record = (db: Transaction, { version, name, statements }: Change) =>
     statements,
   ])
 
+/** All that it takes to make tables, for Supabase's tool may do so elsewhere. Some routines name tables of later files. */
+const makingTables = (file: string) => [
+  'set check_function_bodies = off',
+  ...statementsOf(read(file)).filter(isForTables),
+  'reset check_function_bodies',
+]
+
 const tablesAsMade = (): Change => ({
   version: '001',
   name: 'tables',
-  statements: sqlIn('tables').flatMap((file) => statementsOf(read(file)).filter(isStructure)),
+  statements: sqlIn('tables').flatMap(makingTables),
 })
+
+/** Blanks and comments may change, and Supabase's tool records the text in pieces of its own. */
+const textOf = (statements: string[], counts = (_: string) => true) =>
+  statementsOf(statements.join(';\n')).filter(counts).join(';').replace(/\s+/g, ' ')
 
 /** For tables from before changes were recorded, when they are the same as those of this version. */
 export async function recordTables(db: Transaction): Promise<void> {
@@ -88,16 +105,27 @@ async function isTrue(db: Transaction, condition: string): Promise<boolean> {
   return rows[0]?.answer === true
 }
 
-/** The tables as they were first made. Routines come along, because defaults and checks ask them. */
-async function makeTables(db: Transaction): Promise<void> {
-  await db.exec('set local check_function_bodies = off')
-  for (const file of sqlIn('tables'))
-    await run(
-      db,
-      file,
-      statementsOf(read(file)).filter((statement) => isStructure(statement) || isRoutine(statement)),
+/** What was applied to a database has to be what these files say, and nothing more. */
+function refuseOther(applied: Recorded[], first: Change, changes: Change[]): void {
+  const differs = ({ version, statements }: Change, counts?: (statement: string) => boolean) => {
+    const recorded = applied.find((row) => row.version === version)?.statements
+    return recorded && textOf(recorded, counts) !== textOf(statements, counts)
+  }
+  if (differs(first, isStructure))
+    throw new NotApplied(
+      'The tables in backend/schema/tables/ are not those that this database was made with. What changes them belongs in a numbered file in backend/schema/changes/.',
     )
-  await db.exec('set local check_function_bodies = on')
+  const newer = applied.find(
+    ({ version, name }) =>
+      name && /^\d{3}$/.test(version) && ![first, ...changes].some((change) => change.version === version),
+  )
+  if (newer)
+    throw new NotApplied(`This database already has the change ${newer.version}-${newer.name} of a newer version.`)
+  const changed = changes.find((change) => differs(change))
+  if (changed)
+    throw new NotApplied(
+      `This database has another change ${changed.version} than backend/schema/changes/${changed.version}-${changed.name}.sql. What was applied stays as it is; what is new belongs in a file with the next number.`,
+    )
 }
 
 /**
@@ -109,33 +137,23 @@ export async function applySchema(
   home: Home,
   changes: Change[] = numberedChanges(),
 ): Promise<string[]> {
-  // Two at once would both find the same changes missing.
-  await db.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
-  if (!(await isTrue(db, `to_regclass('supabase_migrations.schema_migrations') is not null`))) await db.exec(RECORD)
-  const { rows } = await db.query<Change>('select * from supabase_migrations.schema_migrations')
+  const recordStands = `exists (select from information_schema.columns
+    where table_schema = 'supabase_migrations' and table_name = 'schema_migrations' and column_name = 'name')`
+  if (!(await isTrue(db, recordStands))) await db.exec(RECORD)
+  const { rows } = await db.query<Recorded>('select * from supabase_migrations.schema_migrations')
   const known = new Map(rows.map((row) => [row.version, row]))
 
-  await run(db, `${home}/first.sql`, [read(`${home}/first.sql`)])
+  for (const file of [`${home}/first.sql`, 'others.sql']) await run(db, file, [read(file)])
 
   const first = tablesAsMade()
   const recorded = known.get(first.version)
   const missing = changes.filter(({ version }) => !known.has(version))
   if (recorded) {
-    if (recorded.statements?.join(';') !== first.statements.join(';'))
-      throw new NotApplied(
-        'The tables in backend/schema/tables/ are not those that this database was made with. What changes them belongs in a numbered file in backend/schema/changes/.',
-      )
-    const unknown = rows
-      .filter(({ version, name }) => name && /^\d{3}$/.test(version) && version !== first.version)
-      .find(({ version }) => !changes.some((change) => change.version === version))
-    if (unknown)
-      throw new NotApplied(
-        `This database already has the change ${unknown.version}-${unknown.name} of a newer version.`,
-      )
+    refuseOther([...known.values()], first, changes)
   } else {
     if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
       throw new NotApplied('This database has tables of which nobody recorded how they were made.')
-    await makeTables(db)
+    for (const file of sqlIn('tables')) await run(db, file, makingTables(file))
     await record(db, first)
   }
 

@@ -1,17 +1,27 @@
 -- Who may ask what, after everything was made. Procedures are granted where they are written.
 
-grant all on all tables in schema public, app to service;
+grant all on all tables in schema app to service;
 
--- On tables the row rules decide; one without a rule for an operation answers no rows and takes none.
 do $$
 declare
-  ruled record;
+  made record;
 begin
-  for ruled in select oid::regclass as name from pg_class
-    where relnamespace = 'public'::regnamespace and relkind = 'r' and relrowsecurity
+  for made in select oid::regclass as name from pg_class
+    where relnamespace = 'public'::regnamespace and relkind in ('r', 'v') and oid not in (table others)
   loop
-    execute format('grant select on %s to anon', ruled.name);
-    execute format('grant select, insert, update, delete on %s to authenticated', ruled.name);
+    execute format('grant all on %s to service', made.name);
+  end loop;
+  -- On tables the row rules decide; one without a rule for an operation answers no rows and takes none.
+  for made in select oid::regclass as name from pg_class
+    where relnamespace = 'public'::regnamespace and relkind = 'r' and relrowsecurity and oid not in (table others)
+  loop
+    execute format('grant select on %s to anon', made.name);
+    execute format('grant select, insert, update, delete on %s to authenticated', made.name);
+  end loop;
+  for made in select oid::regprocedure as name from pg_proc
+    where pronamespace = 'public'::regnamespace and oid not in (table others)
+  loop
+    execute format('revoke execute on routine %s from public, anon', made.name);
   end loop;
 end $$;
 
@@ -23,4 +33,7 @@ revoke select on public.time_entries from anon, authenticated;
 grant select (id, business_id, created_at, employee_id, clock_in, clock_out, auto_closed, estimated, approved_at, source)
 on public.time_entries to authenticated;
 
-revoke execute on all functions in schema public from public, anon;
+-- The next version takes away what this one made, and nothing else.
+truncate supabase_migrations.tovrena_made;
+insert into supabase_migrations.tovrena_made select name from in_public where oid not in (table others);
+drop view in_public;

@@ -17,8 +17,10 @@ export const isStructure = (statement: string) =>
     statement,
   )
 
-const ROUTINE = /^create\s+(?=(function|procedure)\b)/i
-export const isRoutine = (statement: string) => ROUTINE.test(statement)
+/** Defaults and checks of tables ask routines; and nobody may have rights on a table before its row rules stand. */
+export const isForTables = (statement: string) =>
+  isStructure(statement) || /^(create\s+(function|procedure)|alter\s+default\s+privileges)\b/i.test(statement)
 
-/** One that a column's default asks can't be dropped before it is made anew. */
-export const replacing = (statement: string) => statement.replace(ROUTINE, 'create or replace ')
+/** What something else still asks can't be dropped before it is made anew. */
+export const replacing = (statement: string) =>
+  statement.replace(/^create\s+(?=(function|procedure|view)\b)/i, 'create or replace ')

@@ -2,9 +2,22 @@
 
 -- Server functions come as this role, which passes row rules by itself.
 grant usage on schema public, app to service_role;
-grant all on all tables in schema public, app to service_role;
-grant all on all sequences in schema public, app to service_role;
-grant execute on all functions in schema public, app to service_role;
+grant all on all tables in schema app to service_role;
+grant all on all sequences in schema app to service_role;
+grant execute on all functions in schema app to service_role;
+do $$
+declare
+  made record;
+begin
+  for made in
+    select 'table' as kind, oid::regclass::text as name from pg_class
+      where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'S') and oid not in (table others)
+    union all select 'routine', oid::regprocedure::text from pg_proc
+      where pronamespace = 'public'::regnamespace and oid not in (table others)
+  loop
+    execute format('grant all on %s %s to service_role', made.kind, made.name);
+  end loop;
+end $$;
 
 insert into storage.buckets (id, name, public, file_size_limit) values
   ('catalog-photos', 'catalog-photos', true, 10485760),
@@ -44,6 +57,8 @@ end $$;
 do $$
 begin
   execute format('alter database %I set enable_material = off', current_database());
+exception when insufficient_privilege then
+  null; -- Everything works without it.
 end $$;
 
 notify pgrst, 'reload schema';

@@ -1,5 +1,10 @@
 -- The system's own schema and the small tools that every table file and procedure uses.
 
+-- Rights start from nothing. A hosted project would give everybody everything that is made here.
+alter default privileges in schema public revoke all on tables from anon, authenticated;
+alter default privileges in schema public revoke all on sequences from anon, authenticated;
+alter default privileges in schema public revoke all on functions from anon, authenticated;
+
 create schema app;
 grant usage on schema public, app to anon, authenticated, service;
 

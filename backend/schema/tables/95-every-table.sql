@@ -47,7 +47,7 @@ declare
   amount record;
 begin
   for tbl in select c.oid, c.relname as name from pg_class c
-    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and c.oid not in (table others)
   loop
     execute format('alter table public.%I enable row level security', tbl.name);
     if tbl.name <> 'business_settings' then
