@@ -101,6 +101,37 @@ test('what was deleted on another device is named, and the rest is saved', async
   expect(data?.price).toBe(61)
 })
 
+test('who comes back while the catalog is read cannot type into what is about to go', async ({ page }) => {
+  await openCatalog(page)
+  const gate = () => {
+    let open = () => {}
+    const opened = new Promise<void>((resolve) => {
+      open = resolve
+    })
+    return { open, opened }
+  }
+  const answers = [gate(), gate()]
+  const asked = [gate(), gate()]
+  let reads = 0
+  await page.route(/\/business_services\?select/, async (route) => {
+    const read = reads++
+    asked[read]?.open()
+    await answers[read]?.opened
+    await route.continue()
+  })
+  const visit = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  for (const { opened } of asked) {
+    await visit('Calendar')
+    await visit('Products & Services')
+    await opened
+  }
+  answers[0]!.open()
+  const editable = page.locator('.cat-editor:not([inert])')
+  await expect(editable.waitFor({ timeout: 2000 })).rejects.toThrow('Timeout')
+  answers[1]!.open()
+  await expect(editable).toBeVisible()
+})
+
 test('a photo is kept with its package, and its file goes with it', async ({ page, owner }) => {
   await openCatalog(page)
   const wash = card(page, 'Winter Wash')

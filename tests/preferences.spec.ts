@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { openPane } from './console.ts'
+import { JOB } from '../backend/seed/ids.ts'
+import { openJob, openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const title = (page: Page) => page.locator('#prefs-section-head')
@@ -145,4 +146,36 @@ test('a right that is taken from Managers is gone from their console', async ({ 
   await expect(manager.getByRole('button', { name: 'Jobs', exact: true }).first()).toBeVisible()
   await expect(manager.getByRole('button', { name: 'Payments', exact: true })).toHaveCount(0)
   await expect(manager.getByRole('button', { name: 'Preferences', exact: true })).toHaveCount(0)
+})
+
+test('documents, new estimates and the clock follow their preferences at once', async ({ page }) => {
+  await signIn(page, 'owner')
+  const clock = page.getByRole('button', { name: 'Clock-in' })
+  await expect(clock).toBeVisible()
+  await openPane(page, 'Team')
+  await page.getByRole('switch', { name: /^Track hours/ }).click()
+  await save(page, 'Team')
+  await expect(clock).toBeHidden()
+
+  await openPane(page, 'Proposal')
+  await page.getByLabel('Default comment').fill('Please leave the gate open.')
+  await save(page, 'Proposal')
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Proposal' }).click()
+  await expect(page.getByRole('dialog', { name: 'New Estimate' }).getByLabel('Notes')).toHaveValue(
+    'Please leave the gate open.',
+  )
+  await page.keyboard.press('Escape')
+
+  await openPane(page, 'PDF')
+  await page.getByLabel('Terms & notes').fill('Thank you for your business.')
+  await page.getByRole('switch', { name: 'Hide customer info' }).click()
+  await save(page, 'PDF')
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  await openJob(page, JOB.todayConfirmed)
+  await page.getByRole('region', { name: 'Payments' }).getByRole('button', { name: 'View Invoice' }).click()
+  const invoice = page.getByRole('dialog', { name: 'Invoice', exact: true })
+  await expect(invoice).toContainText('Thank you for your business.')
+  await expect(invoice).not.toContainText('nora@example.com')
 })

@@ -5,7 +5,6 @@ import {
   type DraftPackage,
   type DraftRow,
   limitAddons,
-  packageKey,
 } from '../../shared/rules/catalog.ts'
 
 /** What the controls of the editor do to the draft. Nothing is stored before the catalog is saved. */
@@ -48,8 +47,9 @@ const newRow = (vehicleType: string): DraftRow => ({
 })
 
 export function addPackage(category: DraftCategory, vehicleTypes: readonly string[]): DraftPackage {
+  const rows = (vehicleTypes.length ? vehicleTypes : ['']).map(newRow)
   const pack: DraftPackage = {
-    key: packageKey(),
+    key: rows[0]!.id,
     name: '',
     origName: null,
     pricing: 'vehicle',
@@ -62,7 +62,7 @@ export function addPackage(category: DraftCategory, vehicleTypes: readonly strin
     commissionMixed: false,
     taxable: true,
     taxableMixed: false,
-    rows: (vehicleTypes.length ? vehicleTypes : ['']).map(newRow),
+    rows,
   }
   category.packages.push(pack)
   return pack

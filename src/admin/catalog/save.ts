@@ -2,6 +2,7 @@ import { logActivity } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
 import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -43,13 +44,19 @@ function store(table: CatalogTable, rows: readonly { id: string }[]) {
     .select('*')
 }
 
+const ask = latest()
+
 /** Each coming to the view begins with what is stored now. */
 export async function openCatalog(): Promise<void> {
   if (editor.saving) return
+  const isCurrent = ask()
   editor.state = 'reading'
   newDraft()
   redraw()
-  if (await loadCatalog()) {
+  const isRead = await loadCatalog()
+  // Whoever came back meanwhile may be typing by the time this answer is there.
+  if (!isCurrent()) return
+  if (isRead) {
     newDraft()
     // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
     await saveCatalog({ quiet: true })
@@ -83,12 +90,10 @@ async function send(quiet: boolean): Promise<void> {
   } catch (error) {
     const isRead = await loadCatalog()
     // Another Owner's console has just done the same.
-    if (quiet && isRead && (error as { code?: string }).code === DUPLICATE) return newDraft()
+    if (quiet && isRead && isDuplicate(error)) return newDraft()
     const stored = { categories: CATALOG_CATEGORIES, services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
     const gone = isRead ? forgetDeleted(baseline, draft, stored) : []
-    const reason = gone.length
-      ? `${gone.join(', ')} was deleted on another device`
-      : messageOf(error).replace(/\.$/, '')
+    const reason = gone.length ? `${gone.join(', ')} was deleted on another device` : reasonOf(error)
     editor.error = `Could not save everything: ${reason}. Your changes are still here — fix it and save again.`
     return
   }
@@ -102,3 +107,11 @@ async function send(quiet: boolean): Promise<void> {
     newDraft()
   } else editor.state = 'failed'
 }
+
+const isDuplicate = (error: unknown) => (error as { code?: string }).code === DUPLICATE
+
+/** Rows bring their own ids, so only the name in a category's link can be taken. */
+const reasonOf = (error: unknown) =>
+  isDuplicate(error)
+    ? 'A category of the same name was just added on another device'
+    : messageOf(error).replace(/\.$/, '')

@@ -58,10 +58,11 @@ function change(to: Partial<State>): void {
   if (shownIn) draw(shownIn)
 }
 
-/** What was chosen and not saved goes back to what is stored. */
+/** Somebody may be in the middle of the legal texts when they turn texting on: what is not saved yet stays. */
 function take(status: TextingStatus, note = ''): void {
   const stored = choicesOf(status.toggles, status.legal)
-  change({ status, stored, wanted: stored, note, saved: '' })
+  const isEdited = state.wanted !== state.stored
+  change({ status, stored, wanted: isEdited ? state.wanted : stored, note, saved: '' })
 }
 
 const account: AccountPane = { act, take, say: (note) => change({ note }) }

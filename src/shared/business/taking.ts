@@ -81,8 +81,8 @@ export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promis
   replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
   store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
   // The public rows of the page's start leave out what only the team may see.
-  if (store.CATALOG_SERVICES.length) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
-  if (store.CATALOG_ADDONS.length) APP_CONFIG.addons = activeRows(store.CATALOG_ADDONS) as ConfigAddon[]
+  if (!missed[0]) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
+  if (!missed[1]) APP_CONFIG.addons = activeRows(store.CATALOG_ADDONS) as ConfigAddon[]
   return missed
 }
 

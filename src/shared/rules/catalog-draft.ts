@@ -69,6 +69,7 @@ export interface DraftCategory {
 }
 
 export interface DraftPackage {
+  /** The id that its first price had when the draft was made, so that a new draft finds the card of the old one. */
   key: string
   name: string
   /** The stored text that the package was built from. */
@@ -109,9 +110,6 @@ export interface DraftAddon extends DraftSale {
   category_ids: string[]
   taxable: boolean
 }
-
-let lastKey = 0
-export const packageKey = () => `p${++lastKey}`
 
 export function commissionsByService(rows: readonly CommissionRow[] | null | undefined): Map<string, number> {
   const known = new Map<string, number>()
@@ -192,7 +190,7 @@ function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => Draft
 
 function newPackage(name: string, row: ServiceRow): DraftPackage {
   return {
-    key: packageKey(),
+    key: row.id,
     name: packageLabel(name),
     origName: name,
     pricing: row.pricing === 'single' ? 'single' : 'vehicle',

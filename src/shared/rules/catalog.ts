@@ -19,7 +19,6 @@ export {
   type DraftPackage,
   type DraftRow,
   limitAddons,
-  packageKey,
   type ServiceRow,
 } from './catalog-draft.ts'
 export { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility, vehicleTypes } from './catalog-names.ts'
