@@ -103,7 +103,8 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
       db
         .from('drive_legs')
         .select('employee_id,job_id,kind,day,sent_at,miles,minutes')
-        .gte('day', week.start)
+        // The drive to Monday's first job may have been announced on Sunday.
+        .gte('day', addDays(week.start, -1))
         .lte('day', week.end)
         .order('sent_at')
         .order('id'),
