@@ -1,14 +1,15 @@
 /**
  * Enters a large business in Chromium and prints what people wait for beside the figures to reach. A word picks what
- * is measured by its name: `npm run bench -- phone`, `freeze`, `redraws`, `rules`.
+ * is measured by its name: `npm run bench -- phone`, `freeze`, `timesheets`, `redraws`,
+ * `rules`.
  */
 
 import { readAll } from '../src/shared/platform/rows.ts'
 import { ownerClient } from '../tests/owner-client.ts'
 import type { RunningSystem } from '../tests/running-system.ts'
-import { type Device, median, Owner, tap, workOf } from './bench-page.ts'
+import { type Device, type Entered, median, Owner, tap, workOf } from './bench-page.ts'
 import { benchRedraws } from './bench-redraws.ts'
-import { businessOf, LARGE, type Size, SMALL } from './large-business.ts'
+import { businessOf, LARGE, type Size, SMALL, TEAM_OF_40 } from './large-business.ts'
 
 const RUNS = 3
 const PHONE: Device = { phone: true, slower: 4, fast3G: true }
@@ -26,9 +27,9 @@ interface Figure {
   measure: (bench: Bench) => Promise<number>
 }
 
-async function medianOf(measure: () => Promise<number>): Promise<number> {
+async function medianOf(measure: () => Promise<number>, runs = RUNS): Promise<number> {
   const values: number[] = []
-  for (let run = 0; run < RUNS; run++) values.push(await measure())
+  for (let run = 0; run < runs; run++) values.push(await measure())
   return median(values)
 }
 
@@ -74,6 +75,42 @@ const openingJobs = (owner: Owner) =>
     }),
   )
 
+/** Opens the timesheets of a team of 40. */
+const timesheets = <T>(owner: Owner, use: (entered: Entered) => Promise<T>) =>
+  owner.enter({}, async (entered) => {
+    await entered.rested()
+    await entered.page.getByRole('button', { name: 'Employees', exact: true }).first().click()
+    await entered.page.getByRole('tab', { name: 'Timesheets' }).click()
+    await entered.page.locator('.ts-card').first().waitFor()
+    return use(entered)
+  })
+
+/** From the press to the drawn cards of the week before, against the slowest of its reads. */
+const turningWeeks = (owner: Owner) =>
+  medianOf(() =>
+    timesheets(owner, async ({ page, rested }) => {
+      await rested()
+      const button = await page.getByRole('button', { name: 'Previous week' }).elementHandle()
+      return page.evaluate(async (button) => {
+        performance.clearResourceTimings()
+        const start = performance.now()
+        ;(button as HTMLElement).click()
+        do await new Promise(requestAnimationFrame)
+        while (!document.querySelector('.ts-card'))
+        const reads = performance.getEntriesByType('resource')
+        return (performance.now() - start) / Math.max(...reads.map(({ duration }) => duration))
+      }, button)
+    }),
+  )
+
+const redrawingWeek = (owner: Owner) =>
+  timesheets(owner, async (entered) => {
+    await entered.page.getByRole('button', { name: 'Previous week' }).click()
+    await entered.rested()
+    const card = await entered.page.locator('.ts-head').first().elementHandle()
+    return medianOf(async () => (await workOf(entered, () => card?.evaluate(tap))).scriptMs, 9)
+  })
+
 const FIGURES: Figure[] = [
   {
     name: 'stored session to drawn calendar, against the same rows read flat',
@@ -110,6 +147,20 @@ const FIGURES: Figure[] = [
     unit: 'ms',
     measure: ({ owner }) => openingJobs(owner),
   },
+  {
+    name: 'timesheets of 40 people: another week, against its slowest read',
+    size: TEAM_OF_40,
+    reach: 2,
+    unit: '×',
+    measure: ({ owner }) => turningWeeks(owner),
+  },
+  {
+    name: 'timesheets of 40 people: scripts of a redraw',
+    size: TEAM_OF_40,
+    reach: 16,
+    unit: 'ms',
+    measure: ({ owner }) => redrawingWeek(owner),
+  },
 ]
 
 async function withBusiness(size: Size, use: (bench: Bench) => Promise<void>): Promise<void> {
@@ -134,7 +185,7 @@ if (!chosen.length && !isAsked('rules') && !isAsked('redraws')) {
 
 if (isAsked('rules')) await import('./bench-rules.ts')
 const measured = new Map<Figure, number>()
-for (const size of [LARGE, SMALL]) {
+for (const size of [LARGE, SMALL, TEAM_OF_40]) {
   const figures = chosen.filter((figure) => figure.size === size)
   const redraws = size === LARGE && isAsked('redraws')
   if (figures.length || redraws)

@@ -10,14 +10,18 @@ import { addDays } from '../src/shared/rules/days.ts'
 import * as TovrenaTZ from '../src/shared/rules/tz.ts'
 import { ownerClient } from '../tests/owner-client.ts'
 import { RunningSystem } from '../tests/running-system.ts'
+import { fillTeam } from './large-team.ts'
 
 export interface Size {
   jobs: number
   customers: number
+  /** With last week of 40 further people. */
+  team?: true
 }
 
 export const LARGE: Size = { jobs: 5000, customers: 2000 }
 export const SMALL: Size = { jobs: 50, customers: 20 }
+export const TEAM_OF_40: Size = { ...SMALL, team: true }
 
 /** A job with 60 lines. */
 export const LONG_JOB = seedId(10, 900)
@@ -104,22 +108,29 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
   )
 }
 
+const FILLERS = ['large-business.ts', 'large-team.ts'].map((name) => fileURLToPath(new URL(name, import.meta.url)))
+
 /**
  * A running system whose demo business has this size. Filling a large one takes a minute, so that it is kept until the
  * day or the schema is another.
  */
 export async function businessOf(size: Size): Promise<RunningSystem> {
-  const folder = fileURLToPath(new URL(`../.data/bench-${size.jobs}`, import.meta.url))
+  const folder = fileURLToPath(new URL(`../.data/bench-${size.jobs}${size.team ? '-team' : ''}`, import.meta.url))
   const mark = join(folder, 'filled')
   const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
-  const version = `${today} ${schemaVersion()} ${versionOf([fileURLToPath(import.meta.url)])}`
+  const version = `${today} ${schemaVersion()} ${versionOf(FILLERS)}`
   const start = () => RunningSystem.start(['--data', folder, '--seed', 'test'])
   if (existsSync(mark) && readFileSync(mark, 'utf8') === version) return start()
 
   console.log(`Filling a business with ${size.jobs} jobs …`)
   rmSync(folder, { recursive: true, force: true })
-  const system = await start()
+  let system = await start()
   await fillBusiness(await ownerClient(system.url), size)
+  if (size.team) {
+    await system.stop()
+    await fillTeam(join(folder, 'database'))
+    system = await start()
+  }
   writeFileSync(mark, version)
   return system
 }

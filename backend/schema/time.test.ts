@@ -130,9 +130,13 @@ describe('the clock', () => {
           from time_entries where source = 'estimate'`,
       ),
     ).toEqual([{ approved: true, minutes: 510 }])
+    const late = ['2026-01-06 12:30Z', '2026-01-06 22:00Z']
+    await expect(
+      staff.value(manager, 'select shift_estimate_save($1, $2, $3, $4)', [EMPLOYEE.tech, ...late, seedId(99, 32)]),
+    ).rejects.toThrow('has a shift at that time')
     const report = `select pay_report_save($1, '2026-01-05', $2)`
     await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 2}'])
-    await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 3}'])
+    for (const _ of [1, 2]) await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 3}'])
     expect(await staff.rows(null, 'select version, data::text from pay_reports')).toEqual([
       { version: 2, data: '{"week_start": 1, "a": 3}' },
     ])

@@ -38,6 +38,15 @@ end $$;
 create trigger d_one_open before insert or update on public.time_entries for each row
 when (app.by_client() and new.clock_out is null) execute function app.refuse_second_open_shift();
 
+-- Two people may correct the two ends of a shift at once.
+create function app.refuse_backward_shift() returns trigger
+language plpgsql as $$
+begin
+  perform app.refuse('The clock-out must not be before the clock-in.');
+end $$;
+create trigger d_forward before insert or update on public.time_entries for each row
+when (new.clock_out < new.clock_in) execute function app.refuse_backward_shift();
+
 create function app.log_shift(p_kind text, p_action text, p_before time_entries, p_after time_entries) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
@@ -183,13 +192,20 @@ begin
   perform from employees where id = p_employee and business_id = app.business() for no key update;
   if not found then
     perform app.refuse('Not found.');
-  elsif p_start is null or p_end is null or p_end < p_start then
-    perform app.refuse('The clock-out must not be before the clock-in.');
+  elsif p_start is null or p_end is null then
+    perform app.refuse('The shift needs both times.');
   end if;
   update time_entries set clock_in = p_start, clock_out = p_end
   where id = p_id and employee_id = p_employee and source = 'estimate';
-  if found or exists (select from time_entries where employee_id = p_employee and clock_in = p_start) then
+  if found or exists (
+    select from time_entries where employee_id = p_employee and clock_in = p_start and clock_out = p_end
+  ) then
     return;
+  elsif exists (
+    select from time_entries
+    where employee_id = p_employee and clock_in < p_end and coalesce(clock_out, now()) > p_start
+  ) then
+    perform app.refuse('This person has a shift at that time by now. Open the week again to see it.');
   end if;
   insert into time_entries (id, business_id, employee_id, clock_in, clock_out, source, approved_at)
   values (coalesce(p_id, gen_random_uuid()), app.business(), p_employee, p_start, p_end, 'estimate', now())
@@ -197,7 +213,8 @@ begin
   perform app.log_shift('estimate', 'insert', null, shift);
 end $$;
 
--- Reporting a week again replaces its sheet; the version tells the person that something changed.
+-- Reporting a week again replaces its sheet; the version tells the person that something changed. The same sheet is the
+-- same request once more, after an answer got lost.
 create function public.pay_report_save(p_employee uuid, p_week_start date, p_data json) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -213,7 +230,8 @@ begin
   insert into pay_reports as r (business_id, employee_id, week_start, data, reported_by)
   values (app.business(), p_employee, p_week_start, p_data, app.email())
   on conflict (employee_id, week_start) do update set data = excluded.data, version = r.version + 1,
-    reported_at = now(), reported_by = excluded.reported_by;
+    reported_at = now(), reported_by = excluded.reported_by
+  where r.data::text <> excluded.data::text;
 end $$;
 
 revoke execute on function app.rate_of, app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,

@@ -6,6 +6,7 @@ import {
   empRow,
   type JobLine,
   type JobPay,
+  jobRows,
   jobTipTotal,
   known,
   type PaidJob,
@@ -40,10 +41,11 @@ export interface PayWeekRows {
 }
 
 export function payNotSet(week: BusinessWeek, rows: PayWeekRows): NotSetItem[] {
+  const [items, jobPay, tips] = [jobRows(rows.items), jobRows(rows.jobPay), jobRows(rows.tips)]
   return [
     ...rowsOf(rows.jobs)
       .filter((job) => counts(job, week))
-      .flatMap((job) => openOnJob(job, rows)),
+      .flatMap((job) => openOnJob(job, { items: items(job), jobPay: jobPay(job), tips: tips(job) })),
     ...openOnShifts(week, rows),
   ]
 }

@@ -145,6 +145,13 @@ export function groupByJob<T extends { job_id?: string | null }>(rows: readonly 
   return groups
 }
 
+/** What `ofJob` finds, for many jobs: the rows are gone through once. */
+export function jobRows<T extends { job_id?: string | null }>(rows: Rows<T>): (job: PaidJob) => T[] {
+  const groups = groupByJob(rowsOf(rows))
+  const ofAnyJob = rowsOf(rows).filter((row) => row.job_id == null)
+  return (job) => [...(groups.get(job.id) ?? []), ...ofAnyJob]
+}
+
 export function jobTipTotal(job: PaidJob, tips: Rows<Tip>): number {
   return roundPay(ofJob(tips, job).reduce((sum, tip) => sum + num(tip.amount), 0))
 }

@@ -1,8 +1,8 @@
 import {
   groupByJob,
   type JobLine,
+  jobRows,
   known,
-  ofJob,
   type PaidJob,
   type Rows,
   rowsOf,
@@ -70,11 +70,12 @@ export function serviceDurations(
   items: Rows<JobLine>,
 ): ServiceDuration[] {
   const sessionsByJob = groupByJob(rowsOf(sessions))
+  const linesOf = jobRows(items)
   const services = new Map<string, Measured[]>()
   for (const job of rowsOf(jobs)) {
     const wall = job.status === 'Cancelled' ? 0 : wallMinutes(sessionsByJob.get(job.id) ?? [])
     if (wall === 0) continue
-    const lines = ofJob(items, job).filter((line) => line.service_id && (line.kind ?? 'service') === 'service')
+    const lines = linesOf(job).filter((line) => line.service_id && (line.kind ?? 'service') === 'service')
     for (const [id, measured] of measure(lines, wall)) services.set(id, [...(services.get(id) ?? []), measured])
   }
   return [...services]

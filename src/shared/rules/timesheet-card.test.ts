@@ -176,6 +176,34 @@ describe('what nobody set', () => {
   })
 })
 
+it('counts the night on which the clocks go forward as one shift, an hour shorter than it looks', () => {
+  const night = shift('night', 'ana', 20, at('03-07', '22:00', '-05:00'), at('03-08', '04:30'))
+  const { ana } = pay(
+    {
+      ...rows,
+      week: weekOf('2026-03-08'),
+      entries: [night, shift('sunday', 'ana', 20, at('03-08', '18:00'), at('03-09', '01:00'))],
+      breaks: [{ time_entry_id: 'night', start_at: at('03-08', '01:30', '-05:00'), end_at: at('03-08', '03:15') }],
+      jobs: [job('201', '03-07', 100, ['ana'], { end_time: at('03-08', '04:10') })],
+      sessions: [
+        { job_id: '201', employee_id: 'ana', started_at: at('03-08', '03:20'), ended_at: at('03-08', '04:10') },
+      ],
+      legs: [],
+    },
+    ON,
+    at('03-10', '09:00'),
+  )
+  expect(ana.h.byDay).toMatchObject({ '2026-03-07': 5.5, '2026-03-08': 7 })
+  expect(ana).toMatchObject({ shiftMin: 750, lunchMin: 45, jobMin: 50, hourly: { amount: 235 }, estimates: [] })
+})
+
+it('takes work after midnight for the shift of the evening before', () => {
+  const night = shift('night', 'ana', 20, at(TUE, '20:00'), at('10-28', '02:00'))
+  const late = session('101', 'ana', '10-28', '00:30', '01:45')
+  const { ana } = pay({ ...rows, entries: [...rows.entries, night], sessions: [late] })
+  expect(ana.estimates).toEqual([])
+})
+
 it('counts an open shift until now, and none that began before yesterday', () => {
   const open = { ...shift('open', 'ana', 20, at(TUE, '22:00'), ''), clock_out: null }
   const on = (moment: string) => pay({ ...rows, entries: [open] }, ON, moment).ana

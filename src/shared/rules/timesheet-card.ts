@@ -355,6 +355,13 @@ function earnedOnJobs(employeeId: string, rows: WeekRows, index: Index, prefs: T
 function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: string): DayEstimate[] {
   const today: Day = dayOf(now)
   const days = week.days.filter((day) => day < today)
+  const shifts = index.entries.of(employeeId)
+  // Work after midnight belongs to the shift that began the evening before.
+  const nights = shifts
+    .filter(({ clock_in, clock_out }) => clock_out && dayOf(clock_in) < dayOf(clock_out))
+    .map(({ clock_in, clock_out }) => [Date.parse(clock_in ?? ''), Date.parse(clock_out ?? '')] as const)
+  const isAtNight = (at: string | null | undefined) =>
+    nights.some(([start, end]) => Date.parse(at ?? '') >= start && Date.parse(at ?? '') <= end)
   const worked = index.sessions.of(employeeId).filter(({ source }) => source !== 'import')
   const activity: Activity[] = [
     ...index.legs.of(employeeId).map((leg) => leg.sent_at),
@@ -363,8 +370,10 @@ function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: 
       .of(employeeId)
       .filter((job) => !isImported(job))
       .map((job) => job.end_time),
-  ].map((at) => ({ employee_id: employeeId, at }))
-  return estimateShifts(days, index.entries.of(employeeId), activity, employeeId).map((estimate) => ({
+  ]
+    .filter((at) => !isAtNight(at))
+    .map((at) => ({ employee_id: employeeId, at }))
+  return estimateShifts(days, shifts, activity, employeeId).map((estimate) => ({
     ...estimate,
     employee_id: employeeId,
   }))

@@ -44,25 +44,38 @@ export function wallTime(at: Date | number, zone: string): WallTime {
   const midnight = Math.floor(time / DAY_MS) * DAY_MS
   const offset = offsetAtMidnight(midnight, zone)
   if (offset !== offsetAtMidnight(midnight + DAY_MS, zone)) return lookUp(time, zone)
-  const shown = new Date(time + offset)
-  return { day: shown.toISOString().slice(0, 10), minutes: shown.getUTCHours() * 60 + shown.getUTCMinutes() }
+  const shown = time + offset
+  const start = Math.floor(shown / DAY_MS) * DAY_MS
+  return { day: dayText(start), minutes: Math.floor((shown - start) / 60_000) }
 }
 
 /**
  * Formatting takes so long that the shifts of a large team could not be drawn in time. On days without a clock change
  * the offset at their midnights (UTC) says it all.
  */
-const offsets = new Map<string, number>()
+const offsets = new Map<string, Map<number, number>>()
 
 function offsetAtMidnight(midnight: number, zone: string): number {
-  const key = `${zone} ${midnight}`
-  let offset = offsets.get(key)
+  const ofZone = offsets.get(zone) ?? new Map<number, number>()
+  let offset = ofZone.get(midnight)
   if (offset === undefined) {
     const { day, minutes } = lookUp(midnight, zone)
     offset = Date.parse(`${day}T00:00:00Z`) + minutes * 60_000 - midnight
-    offsets.set(key, offset)
+    offsets.set(zone, ofZone.set(midnight, offset))
   }
   return offset
+}
+
+const dayTexts = new Map<number, Day>()
+
+/** The date of a midnight (UTC), which many instants of a screen share. */
+function dayText(midnight: number): Day {
+  let text = dayTexts.get(midnight)
+  if (text === undefined) {
+    text = new Date(midnight).toISOString().slice(0, 10)
+    dayTexts.set(midnight, text)
+  }
+  return text
 }
 
 function lookUp(at: number, zone: string): WallTime {

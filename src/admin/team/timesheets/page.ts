@@ -9,12 +9,13 @@ import { icon } from '../../../shared/ui/icons.ts'
 import { noticeBar } from '../../../shared/ui/notice.ts'
 import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
 import type { View } from '../../core/views.ts'
 import { timesheetCard } from './card-view.ts'
 import { weekLabel } from './format.ts'
 import { company, notSetPanel, serviceTime, stillInProgress } from './panels.ts'
 import { canSeeRevenue, exportCsv, knowsAllPay, reportAll } from './report.ts'
-import { currentCards, isShown, refresh, showWeek, state, thisWeek } from './week.ts'
+import { drawnCards, isShown, refresh, showMoreOf, showWeek, state, thisWeek } from './week.ts'
 
 /** What each person did in a week and is owed for it. */
 export const timesheetsView: View = {
@@ -91,18 +92,28 @@ const failure = () =>
 
 function week(): TemplateResult {
   const loaded = state.loaded!
-  const { cards, notSet } = currentCards()
+  const { cards, notSet } = drawnCards()
   const showsRevenue = canSeeRevenue()
   return html`<div id="ts-top">
       ${stillInProgress(loaded)} ${company(loaded, showsRevenue)} ${notSetPanel(loaded, cards, notSet)}
     </div>
     <ul id="ts-list">
       ${repeat(
-        cards,
+        cards.slice(0, state.shown.cards),
         (card) => card.e.id,
         (card) => timesheetCard(card, showsRevenue),
       )}
     </ul>
-    ${cards.length ? nothing : emptyState({ icon: 'team', title: 'No active employees.' })}
+    ${
+      cards.length
+        ? showMore({
+            shown: Math.min(cards.length, state.shown.cards),
+            total: cards.length,
+            things: 'people',
+            byScrolling: true,
+            onMore: () => showMoreOf('cards'),
+          })
+        : emptyState({ icon: 'team', title: 'No active employees.' })
+    }
     <div id="ts-bottom">${serviceTime(loaded)}</div>`
 }

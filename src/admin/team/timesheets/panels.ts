@@ -13,9 +13,10 @@ import { awaitsApproval, memberName, notSetName, type TimesheetCard } from '../.
 import { card } from '../../../shared/ui/card.ts'
 import { dataTable } from '../../../shared/ui/data-table.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
 import { redraw } from '../../core/views.ts'
 import { clock, money } from './format.ts'
-import { refresh, state } from './week.ts'
+import { refresh, showMoreOf, state } from './week.ts'
 import type { LoadedWeek } from './week-rows.ts'
 
 /** What stands around the people's cards: what needs a decision, and the company's week. */
@@ -80,8 +81,8 @@ export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[],
   const numbers = new Map(loaded.jobs.map((job) => [job.id, job.job_number]))
   return card(
     { id: 'ts-notset', title: `Pay not set · ${items.length}` },
-    rows(
-      items.map((item) => {
+    html`${rows(
+      items.slice(0, state.shown.notSet).map((item) => {
         const person = cards.find(({ e }) => e.id === item.employee_id)?.e
         const name = notSetName(item, numbers.get(item.job_id ?? ''))
         return row({
@@ -94,17 +95,28 @@ export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[],
           actions: item.job_id
             ? jobButton('Set on the job', item.job_id)
             : item.type === 'estimate' && person
-              ? html`<button type="button" class="btn btn-text" @click=${() => showShift(loaded, item)}>Review shift</button>`
+              ? html`<button type="button" class="btn btn-text" @click=${() => showShift(loaded, cards, item)}>Review shift</button>`
               : undefined,
         })
       }),
-    ),
+    )}
+    ${showMore({
+      shown: Math.min(items.length, state.shown.notSet),
+      total: items.length,
+      things: 'entries',
+      onMore: () => showMoreOf('notSet'),
+    })}`,
   )
 }
 
 /** Expands the person's card and brings the shift that waits for approval into view. */
-function showShift({ entries }: LoadedWeek, { employee_id, entry_day }: NotSetItem): void {
+function showShift(
+  { entries }: LoadedWeek,
+  cards: readonly TimesheetCard[],
+  { employee_id, entry_day }: NotSetItem,
+): void {
   state.open.add(employee_id)
+  state.shown.cards = Math.max(state.shown.cards, cards.findIndex(({ e }) => e.id === employee_id) + 1)
   redraw()
   const shift = entries.find(
     (shift) => shift.employee_id === employee_id && awaitsApproval(shift) && dayOf(shift.clock_in) === entry_day,

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { dayOf } from '../../../shared/rules/time.ts'
 import { changesOf, type ShiftForm } from './shift-change.ts'
 
 const stored = { clock_in: '2026-10-26T12:00:41Z', clock_out: '2026-10-26T20:30:07Z', hourly_rate: '18.00' }
@@ -9,21 +10,33 @@ it.each<[string, Partial<ShiftForm>, object, typeof stored?]>([
   ['nothing', {}, {}],
   ['only the rate', { rate: 2050 }, { hourly_rate: 20.5 }],
   ['only the rate of a shift longer than a day', { rate: null, out: '17:00' }, { hourly_rate: null }, long],
-  ['the clock-out', { out: '17:00' }, { clock_in: stored.clock_in, clock_out: '2026-10-26T21:00:00.000Z' }],
-  ['the clock-in', { in: '07:45' }, { clock_in: '2026-10-26T11:45:00.000Z', clock_out: stored.clock_out }],
+  ['the clock-out', { out: '17:00' }, { clock_out: '2026-10-26T21:00:00.000Z' }],
+  ['the clock-in', { in: '07:45' }, { clock_in: '2026-10-26T11:45:00.000Z' }],
   ['the day', { date: '2026-10-27' }, { clock_in: '2026-10-27T12:00:00.000Z', clock_out: '2026-10-27T20:30:00.000Z' }],
   [
     'a clock-out after midnight',
     { in: '22:00', out: '01:30' },
     { clock_in: '2026-10-27T02:00:00.000Z', clock_out: '2026-10-27T05:30:00.000Z' },
   ],
-  ['a clock-out taken away', { out: '' }, { clock_in: stored.clock_in, clock_out: null }],
-  ['a shift of no length', { out: '08:00' }, { clock_in: stored.clock_in, clock_out: stored.clock_in }],
+  ['a clock-out taken away', { out: '' }, { clock_out: null }],
+  ['a shift of no length', { out: '08:00' }, { clock_out: stored.clock_in }],
   [
     'the night the clocks go back',
     { date: '2026-10-31', in: '22:00', out: '01:30' },
     { clock_in: '2026-11-01T02:00:00.000Z', clock_out: '2026-11-01T05:30:00.000Z' },
   ],
+  [
+    'a shift within the hour that the clocks skip',
+    { date: '2026-03-08', in: '01:45', out: '02:30' },
+    { clock_in: '2026-03-08T06:45:00.000Z', clock_out: '2026-03-08T07:30:00.000Z' },
+  ],
+  [
+    'a clock-out in the hour that the clocks show again',
+    { in: '01:40', out: '01:55' },
+    { clock_out: '2026-11-01T06:55:00.000Z' },
+    { ...stored, clock_in: '2026-11-01T06:40:10Z', clock_out: '2026-11-01T09:00:00Z' },
+  ],
 ])('sends %s', (_, change, expected, shift = stored) => {
-  expect(changesOf({ ...opened, ...change }, opened, shift)).toEqual(expected)
+  const asOpened = { ...opened, date: dayOf(shift.clock_in) }
+  expect(changesOf({ ...asOpened, ...change }, asOpened, shift)).toEqual(expected)
 })

@@ -25,7 +25,8 @@ interface StoredShift {
   hourly_rate?: Numeric
 }
 
-const DAY_MS = 86_400_000
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
 const sameInstant = (a: string | null | undefined, b: string | null | undefined) =>
   a && b ? Date.parse(a) === Date.parse(b) : !a && !b
 
@@ -42,18 +43,27 @@ export function timesOf(form: ShiftForm, opened: ShiftForm, stored: StoredShift 
     if (isSameStart || (length >= 0 && length < DAY_MS)) return { clock_in, clock_out: stored.clock_out }
   }
   const typed = toIso(form.out < form.in ? addDays(form.date, 1) : form.date, form.out)
+  if (Date.parse(typed) >= Date.parse(clock_in)) return { clock_in, clock_out: typed }
   // Within the minute of a clock-in that kept its seconds.
-  return { clock_in, clock_out: Date.parse(typed) < Date.parse(clock_in) && form.out === form.in ? clock_in : typed }
+  if (form.out === form.in) return { clock_in, clock_out: clock_in }
+  // The clocks were changed in between: the hour that they show twice, or skip, is the later one.
+  return { clock_in, clock_out: new Date(Date.parse(typed) + HOUR_MS).toISOString() }
 }
 
-/** The columns that a correction changes; empty when it changes nothing. */
+/**
+ * The columns that a correction changes; empty when it changes nothing. Somebody may have clocked out since the form was
+ * opened, and that has to stay.
+ */
 export function changesOf(
   form: ShiftForm,
   opened: ShiftForm,
   stored: StoredShift,
 ): Partial<ShiftTimes> & { hourly_rate?: number | null } {
   const times = timesOf(form, opened, stored)
-  const isSame = sameInstant(times.clock_in, stored.clock_in) && sameInstant(times.clock_out, stored.clock_out)
   const rate = form.rate === null ? null : form.rate / 100
-  return { ...(isSame ? {} : times), ...(rate === known(stored.hourly_rate) ? {} : { hourly_rate: rate }) }
+  return {
+    ...(sameInstant(times.clock_in, stored.clock_in) ? {} : { clock_in: times.clock_in }),
+    ...(sameInstant(times.clock_out, stored.clock_out) ? {} : { clock_out: times.clock_out }),
+    ...(rate === known(stored.hourly_rate) ? {} : { hourly_rate: rate }),
+  }
 }

@@ -23,7 +23,7 @@ import {
   type WeekShift,
 } from '../../../shared/rules/timesheet-card.ts'
 
-/** Everything that a week of timesheets is worked out from, in two waves of reads. */
+/** Everything that a week of timesheets is worked out from. */
 
 export interface ShiftEdit {
   time_entry_id: string
@@ -83,22 +83,12 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
   // Wide enough for any zone; which rows belong to the week is decided by business day.
   const from = `${addDays(week.start, -1)}T00:00:00Z`
   const to = `${addDays(week.end, 2)}T00:00:00Z`
-  const [employees, empPay, shifts, jobRows, legs, alerts, worked, reports] = await Promise.all([
+  const [employees, empPay, { entries, breaks, edits }, jobRows, legs, alerts, worked, reports] = await Promise.all([
     all<TeamMember>(() => db.from('employees').select('id,first_name,last_name,email,role,is_active').order('id')),
     all<EmployeePay>(() =>
       db.from('employee_pay').select('employee_id,hourly_rate,commission_pct').order('employee_id'),
     ),
-    all<WeekShift & { time_breaks: Lunch[] }>(() =>
-      db
-        .from('time_entries')
-        .select(
-          'id,employee_id,clock_in,clock_out,auto_closed,estimated,approved_at,source,time_breaks(time_entry_id,start_at,end_at)',
-        )
-        .gte('clock_in', from)
-        .lt('clock_in', to)
-        .order('clock_in')
-        .order('id'),
-    ),
+    readShifts(from, to),
     all<WeekJobRow>(() =>
       db
         .from('jobs')
@@ -113,7 +103,8 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
       db
         .from('drive_legs')
         .select('employee_id,job_id,kind,day,sent_at,miles,minutes')
-        .gte('day', week.start)
+        // The drive to Monday's first job may have been announced on Sunday.
+        .gte('day', addDays(week.start, -1))
         .lte('day', week.end)
         .order('sent_at')
         .order('id'),
@@ -144,22 +135,6 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     ),
   ])
 
-  const ids = shifts.map(({ id }) => id)
-  const [edits, rates] = await Promise.all([
-    readIn<ShiftEdit>(ids, (group) =>
-      db
-        .from('time_entry_edits')
-        .select('time_entry_id,action,before,after,by_email')
-        .eq('kind', 'shift')
-        .in('time_entry_id', group)
-        .order('created_at', { ascending: false }),
-    ),
-    readIn<{ id: string | null; hourly_rate: Numeric }>(ids, (group) => db.rpc('time_entry_rates', { p_ids: group })),
-  ])
-
-  const rateOf = new Map(rates.map(({ id, hourly_rate }) => [id, hourly_rate]))
-  // Every shift has the column, also without a rate: a shift that lacks it would be paid at today's rate.
-  const entries = shifts.map(({ time_breaks, ...shift }) => ({ ...shift, hourly_rate: rateOf.get(shift.id) ?? null }))
   const jobs = jobRows.map((job) => ({
     ...job,
     assigned_employee_ids: uniq(job.assigned_employee_ids),
@@ -173,7 +148,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     emps: peopleOf(employees, { entries, sessions, jobs }),
     empPay,
     entries,
-    breaks: shifts.flatMap((shift) => shift.time_breaks),
+    breaks,
     jobs,
     items: jobs.flatMap((job) =>
       job.job_items.map(({ job_item_commissions: own, ...line }) => ({
@@ -192,6 +167,38 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     reports: new Map(reports.map((report) => [report.employee_id, report])),
     edited: correctionsOf(entries, edits),
   }
+}
+
+/** Rates and corrections are asked for with the ids of the shifts, and meanwhile the long answers still come in. */
+async function readShifts(from: string, to: string) {
+  const shifts = await all<WeekShift & { time_breaks: Lunch[] }>(() =>
+    db
+      .from('time_entries')
+      .select(
+        'id,employee_id,clock_in,clock_out,auto_closed,estimated,approved_at,source,time_breaks(time_entry_id,start_at,end_at)',
+      )
+      .gte('clock_in', from)
+      .lt('clock_in', to)
+      .order('clock_in')
+      .order('id'),
+  )
+  const ids = shifts.map(({ id }) => id)
+  const [edits, rates] = await Promise.all([
+    readIn<ShiftEdit>(ids, (group) =>
+      db
+        .from('time_entry_edits')
+        .select('time_entry_id,action,before,after,by_email')
+        .eq('kind', 'shift')
+        .in('time_entry_id', group)
+        .order('created_at', { ascending: false }),
+    ),
+    readIn<{ id: string | null; hourly_rate: Numeric }>(ids, (group) => db.rpc('time_entry_rates', { p_ids: group })),
+  ])
+
+  const rateOf = new Map(rates.map(({ id, hourly_rate }) => [id, hourly_rate]))
+  // Every shift has the column, also without a rate: a shift that lacks it would be paid at today's rate.
+  const entries = shifts.map(({ time_breaks, ...shift }) => ({ ...shift, hourly_rate: rateOf.get(shift.id) ?? null }))
+  return { entries, breaks: shifts.flatMap((shift) => shift.time_breaks), edits }
 }
 
 const byId = <T extends { id: string }>(rows: readonly T[]) => [...new Map(rows.map((row) => [row.id, row])).values()]

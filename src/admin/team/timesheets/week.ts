@@ -7,8 +7,12 @@ import { type LoadedWeek, readWeek } from './week-rows.ts'
 
 /** The week on screen. Its rows are handed over whole, so that no draw ever mixes two weeks. */
 
+/** How much of a large team's week is drawn at first; further cards come by scrolling. */
+const FIRST = { cards: 12, notSet: 20 }
+
 /** Stays over leaving the page and coming back. */
 export const state = {
+  shown: { ...FIRST },
   week: null as BusinessWeek | null,
   /** People whose cards are expanded. */
   open: new Set<string>(),
@@ -20,9 +24,18 @@ export const state = {
 /** Whether what is known is what the person looks at. */
 export const isShown = () => !state.failed && state.loaded?.week.start === state.week?.start
 
-/** People on the clock earn from one draw to the next, so the cards are worked out anew each time. */
+/** As of this moment, for what leaves the page: people on the clock earn all the time. */
 export const currentCards = () =>
   state.loaded ? weekCards(state.loaded, currentPrefs.team, new Date().toISOString()) : { cards: [], notSet: [] }
+
+let drawn: { of: unknown[]; week: ReturnType<typeof currentCards> } | undefined
+
+/** For the screen, which is drawn often: worked out once a minute. */
+export function drawnCards() {
+  const of = [state.loaded, currentPrefs.team, Math.floor(Date.now() / 60_000)]
+  if (!drawn || of.some((value, i) => value !== drawn?.of[i])) drawn = { of, week: currentCards() }
+  return drawn.week
+}
 
 export const thisWeek = () => weekOf(dayOf(new Date().toISOString()))
 
@@ -42,9 +55,15 @@ export async function refresh(): Promise<void> {
   redraw()
 }
 
+export function showMoreOf(what: keyof typeof FIRST): void {
+  state.shown[what] += FIRST[what]
+  redraw()
+}
+
 export function showWeek(week: BusinessWeek): void {
   state.week = week
   state.failed = false
+  state.shown = { ...FIRST }
   redraw()
   void refresh()
 }
