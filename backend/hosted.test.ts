@@ -85,21 +85,24 @@ test('what others keep next to it stays as they made it', async () => {
 })
 
 test('the service’s own tool can make the same tables elsewhere, closed to everybody', async () => {
-  const [first] = await rows('select * from supabase_migrations.schema_migrations')
+  const own = await rows(
+    `select * from supabase_migrations.schema_migrations where version ~ '^[0-9]{3}$' order by version`,
+  )
   const elsewhere = await emptyProject()
   try {
     const owner = new pg.Client(elsewhere.address)
     await owner.connect()
-    for (const statement of first.statements) await owner.query(statement)
+    for (const statement of own.flatMap(({ statements }) => statements)) await owner.query(statement)
     const open = `select from pg_class where relnamespace = 'public'::regnamespace and has_table_privilege('anon', oid, 'select')`
     expect((await owner.query(open)).rowCount).toBe(0)
     await owner.query(`create schema supabase_migrations;
       create table supabase_migrations.schema_migrations (version text primary key, name text, statements text[])`)
-    await owner.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
-      first.version,
-      first.name,
-      first.statements,
-    ])
+    for (const { version, name, statements } of own)
+      await owner.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
+        version,
+        name,
+        statements,
+      ])
     await owner.end()
     expect(await deploy(elsewhere.address)).toEqual([])
   } finally {
