@@ -89,12 +89,17 @@ export function previousRange(range: AnalyticsRange, today?: Date | null): Analy
   return sameLength < previous.end ? { ...previous, end: sameLength } : previous
 }
 
-export function inRange(date: unknown, range: { start: Date; end: Date }): boolean {
-  if (!(date instanceof Date)) return false
-  // Thousands of jobs and payments are asked about: numbers compare many times faster than dates.
-  const at = date.getTime()
-  return at >= range.start.getTime() && at < range.end.getTime()
+/** Asked about thousands of jobs and payments: numbers compare many times faster than dates. */
+function within({ start, end }: { start: Date; end: Date }): (date: unknown) => boolean {
+  const [first, after] = [start.getTime(), end.getTime()]
+  return (date) => {
+    if (!(date instanceof Date)) return false
+    const at = date.getTime()
+    return at >= first && at < after
+  }
 }
+
+export const inRange = (date: unknown, range: { start: Date; end: Date }): boolean => within(range)(date)
 
 /** Money from a gift card came in when the card was sold. */
 const isCollected = (payment: AnalyticsPayment) => payment.method !== 'Gift card'
@@ -105,30 +110,37 @@ function eachCollected(
   range: AnalyticsRange,
   visit: (job: AnalyticsJob, payment: AnalyticsPayment) => void,
 ): void {
+  const isWithin = within(range)
   for (const job of jobs) {
     for (const payment of job.payments ?? []) {
-      if (isCollected(payment) && inRange(payment.date, range)) visit(job, payment)
+      if (isWithin(payment.date) && isCollected(payment)) visit(job, payment)
     }
   }
 }
 
-const completedIn = (jobs: readonly AnalyticsJob[], range: AnalyticsRange) =>
-  jobs.filter((job) => job.status === 'Completed' && inRange(job.date, range))
+function completedIn(jobs: readonly AnalyticsJob[], range: AnalyticsRange): AnalyticsJob[] {
+  const isWithin = within(range)
+  return jobs.filter((job) => job.status === 'Completed' && isWithin(job.date))
+}
 
 const sum = <T>(entries: readonly T[], amount: (entry: T) => unknown) =>
   round2(entries.reduce((total, entry) => total + num(amount(entry)), 0))
 
 /** Customers whose first job ever, cancelled ones aside, lies in the period. */
 function newCustomersIn(jobs: readonly AnalyticsJob[], range: AnalyticsRange): number {
-  const firstJobs = new Map<string, Date>()
+  const [start, end] = [range.start.getTime(), range.end.getTime()]
+  const firstJobs = new Map<string, number>()
   for (const { status, date, customer } of jobs) {
+    const at = date?.getTime() ?? Number.NaN
+    // Later jobs make nobody's first one earlier.
+    if (status === 'Cancelled' || !(at < end)) continue
     const key = (customer?.email || customer?.name || '').toLowerCase()
-    if (status === 'Cancelled' || !date || Number.isNaN(date.getTime()) || !key) continue
+    if (!key) continue
     const first = firstJobs.get(key)
-    if (!first || date < first) firstJobs.set(key, date)
+    if (first === undefined || at < first) firstJobs.set(key, at)
   }
   let count = 0
-  for (const date of firstJobs.values()) if (inRange(date, range)) count += 1
+  for (const at of firstJobs.values()) if (at >= start) count += 1
   return count
 }
 
@@ -220,7 +232,8 @@ export interface LabelledValue {
 
 export function jobsByStatus(jobs: readonly AnalyticsJob[], range: AnalyticsRange): LabelledValue[] {
   const counts = new Map<unknown, number>()
-  for (const job of jobs) if (inRange(job.date, range)) counts.set(job.status, (counts.get(job.status) ?? 0) + 1)
+  const isWithin = within(range)
+  for (const job of jobs) if (isWithin(job.date)) counts.set(job.status, (counts.get(job.status) ?? 0) + 1)
   return STATUS_ORDER.map((label) => ({ label, value: counts.get(label) ?? 0 }))
 }
 
@@ -277,8 +290,9 @@ export function giftCardSales(orders: readonly GiftCardOrder[] | null | undefine
 }
 
 export function discountsGiven(jobs: readonly AnalyticsJob[], range: AnalyticsRange): number {
+  const isWithin = within(range)
   const given = jobs
-    .filter((job) => job.status !== 'Cancelled' && inRange(job.date, range))
+    .filter((job) => job.status !== 'Cancelled' && isWithin(job.date))
     .flatMap((job) => job.discounts ?? [])
   return sum(given, (discount) => discount.amount)
 }
