@@ -1,5 +1,3 @@
-import { isMine, jobsFromRows } from '../../shared/business/jobs.ts'
-import { canDo } from '../../shared/business/person.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
@@ -88,10 +86,11 @@ const loadFirstDays = oneAtATime(async () => {
   early = null
   await loadBusinessPrefs()
   const missed = await takePeopleAndEvents(asked.lists)
-  const noJobs = await taking.take('jobs', asked.jobs, (rows, at) => {
-    if (canDo('jobs', 'view')) records.jobs.take(jobsFromRows(rows, at).filter(isMine), at)
+  const noJobs = await taking.take('jobs', asked.jobs, async (rows, at) => {
+    records.jobs.take(await taking.myJobsFromRows(rows, at), at)
   })
   setState({ now: noJobs ? 'failed' : 'ready' })
+  await taking.pause()
   missed.push(...(await takeOthers(asked.lists)))
   hasLists = !missed.some(Boolean)
   changed()

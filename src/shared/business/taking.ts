@@ -41,16 +41,24 @@ export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
 
 const ROWS_AT_ONCE = 100
 
-/** Thousands of jobs are read in portions, so that the page answers in between. */
-export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> {
+/** Lets the page answer to the person before it goes on. Behind other tabs browsers make a second of each pause. */
+export const pause = async () => {
+  if (!document.hidden) await new Promise((resolve) => setTimeout(resolve))
+}
+
+/** The jobs that the person works with. Thousands are read in portions, with pauses. */
+export async function myJobsFromRows(rows: readonly JobRow[], asked: Moment): Promise<JobRecord[]> {
   const jobs: JobRecord[] = []
-  if (canDo('jobs', 'view')) {
-    for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
-      jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
-      await new Promise((resolve) => setTimeout(resolve))
-    }
+  if (!canDo('jobs', 'view')) return jobs
+  for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
+    jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
+    await pause()
   }
-  store.records.jobs.replace(jobs.filter(isMine), asked)
+  return jobs.filter(isMine)
+}
+
+export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> {
+  store.records.jobs.replace(await myJobsFromRows(rows, asked), asked)
 }
 
 /** Requests are never deleted, so a part of them is as good as all. */
