@@ -58,11 +58,15 @@ function change(to: Partial<State>): void {
   if (shownIn) draw(shownIn)
 }
 
-/** Somebody may be in the middle of the legal texts when they turn texting on: what is not saved yet stays. */
+/**
+ * Switches go back to what is stored. Somebody may be in the middle of the legal texts when they turn texting on: those
+ * stay.
+ */
 function take(status: TextingStatus, note = ''): void {
   const stored = choicesOf(status.toggles, status.legal)
-  const isEdited = state.wanted !== state.stored
-  change({ status, stored, wanted: isEdited ? state.wanted : stored, note, saved: '' })
+  const { stored: before, wanted: written } = state
+  const wanted = written && written !== before ? { ...written, toggles: stored.toggles } : stored
+  change({ status, stored, wanted, note, saved: '' })
 }
 
 const account: AccountPane = { act, take, say: (note) => change({ note }) }
