@@ -142,6 +142,12 @@ describe('the clock', () => {
     ])
     await expect(staff.value(manager, report, [EMPLOYEE.harborOwner, '{}'])).rejects.toThrow('Not found.')
     await expect(staff.value(staff.who('tech'), report, [EMPLOYEE.tech, '{}'])).rejects.toThrow('You may not do this.')
+    // Who sees only some jobs would report too little.
+    const rights = (prefs: object) =>
+      staff.value(null, `update business_settings set role_prefs = $1 where business_id = 'demo'`, [prefs])
+    await rights({ Manager: { misc: { assigned_only: true } } })
+    await expect(staff.value(manager, report, [EMPLOYEE.tech, '{}'])).rejects.toThrow('You may not do this.')
+    await rights({})
   })
 })
 

@@ -219,7 +219,8 @@ create function public.pay_report_save(p_employee uuid, p_week_start date, p_dat
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform app.require(app.is_manager());
+  -- Whoever sees only some jobs works out too little pay, also in a console that was opened before the right was taken.
+  perform app.require(app.is_manager() and app.all_jobs());
   if not exists (select from employees where id = p_employee and business_id = app.business()) then
     perform app.refuse('Not found.');
   elsif p_week_start is null or extract(isodow from p_week_start) <> 1 then

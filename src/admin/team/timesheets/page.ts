@@ -1,7 +1,9 @@
 import './timesheets.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { addDays } from '../../../shared/rules/days.ts'
 import { weekOf } from '../../../shared/rules/time.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
@@ -94,6 +96,8 @@ function week(): TemplateResult {
   const loaded = state.loaded!
   const { cards, notSet } = drawnCards()
   const showsRevenue = canSeeRevenue()
+  // Going through a large team's work takes longer than the rest of a redraw.
+  const services = guard([loaded, CATALOG_SERVICES.length], () => serviceTime(loaded))
   return html`<div id="ts-top">
       ${stillInProgress(loaded)} ${company(loaded, showsRevenue)} ${notSetPanel(loaded, cards, notSet)}
     </div>
@@ -115,5 +119,5 @@ function week(): TemplateResult {
           })
         : emptyState({ icon: 'team', title: 'No active employees.' })
     }
-    <div id="ts-bottom">${serviceTime(loaded)}</div>`
+    <div id="ts-bottom">${services}</div>`
 }

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { screens } from '../../../shared/business/screens.ts'
+import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { packageLabel } from '../../../shared/rules/catalog-names.ts'
 import { roundPay } from '../../../shared/rules/cents.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
@@ -146,7 +147,14 @@ export function serviceTime({ sessions, jobs, items }: LoadedWeek): Part {
       rows: services,
       keyOf: ({ service_id }) => service_id,
       columns: [
-        { label: 'Service', cell: ({ name }) => packageLabel(name) },
+        {
+          label: 'Service',
+          // One service has a price, and a time, for each type of vehicle.
+          cell: ({ service_id, name }) => {
+            const type = CATALOG_SERVICES.find(({ id }) => id === service_id)?.vehicle_type
+            return html`${packageLabel(name)} ${type ? html`<span class="row-sub">${type}</span>` : nothing}`
+          },
+        },
         { label: 'Jobs', isFigure: true, cell: ({ jobs }) => jobs },
         { label: 'Real average', isFigure: true, cell: ({ avgMinutes }) => hm(avgMinutes) },
         {
