@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite } from '@electric-sql/pglite'
 import { keptCopy, versionOf } from './copies.ts'
-import { applySchema, recordTables, schemaFiles } from './schema/apply.ts'
+import { applySchema, makeFirstTables, recordTables, schemaFiles } from './schema/apply.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const PACKAGES = at('../package-lock.json')
@@ -20,11 +20,16 @@ export interface DatabaseSource {
   copy?: Blob
 }
 
+/** As it is found; a new one is blank. */
+async function openAsItIs({ folder, copy }: DatabaseSource = {}): Promise<PGlite> {
+  const stands = folder !== undefined && existsSync(join(folder, 'PG_VERSION'))
+  const begin = copy ?? (stands ? undefined : await keptCopy('blank', versionOf([PACKAGES]), blankDatabase))
+  return PGlite.create({ dataDir: folder, loadDataDir: begin })
+}
+
 /** Opens the database and builds the schema when it is new. */
 export async function openDatabase(source: DatabaseSource = {}): Promise<PGlite> {
-  const stands = source.folder !== undefined && existsSync(join(source.folder, 'PG_VERSION'))
-  const copy = source.copy ?? (stands ? undefined : await keptCopy('blank', versionOf([PACKAGES]), blankDatabase))
-  const db = await PGlite.create({ dataDir: source.folder, loadDataDir: copy })
+  const db = await openAsItIs(source)
   const { rows } = await db.query<{ built: boolean }>(
     `select to_regclass('public.business_settings') is not null as built`,
   )
@@ -53,13 +58,20 @@ const COLUMNS = `
   from pg_attribute join pg_class c on c.oid = attrelid
   where relkind = 'r' and relnamespace in ('public'::regnamespace, 'app'::regnamespace) and attnum > 0 and not attisdropped`
 
-async function isLikeNew(db: PGlite): Promise<boolean> {
-  const fresh = await openDatabase()
+/** A database with the tables of the first change, as every one began before changes were recorded. */
+export async function firstTables(folder?: string): Promise<PGlite> {
+  const db = await openAsItIs({ folder })
+  await makeFirstTables(db)
+  return db
+}
+
+async function hasFirstTables(db: PGlite): Promise<boolean> {
+  const first = await firstTables()
   try {
-    const [own, wanted] = await Promise.all([db, fresh].map((one) => one.query<{ columns: string }>(COLUMNS)))
+    const [own, wanted] = await Promise.all([db, first].map((one) => one.query<{ columns: string }>(COLUMNS)))
     return own?.rows[0]?.columns === wanted?.rows[0]?.columns
   } finally {
-    await fresh.close()
+    await first.close()
   }
 }
 
@@ -68,7 +80,7 @@ export async function bringUpToDate(db: PGlite): Promise<void> {
   const { rows } = await db.query<{ unrecorded: boolean }>(`
     select to_regclass('public.business_settings') is not null
       and to_regclass('supabase_migrations.schema_migrations') is null as unrecorded`)
-  const adopted = rows[0]?.unrecorded === true && (await isLikeNew(db))
+  const adopted = rows[0]?.unrecorded === true && (await hasFirstTables(db))
   await db.transaction(async (tx) => {
     if (adopted) await recordTables(tx)
     await applySchema(tx, 'local')

@@ -84,28 +84,45 @@ test('what others keep next to it stays as they made it', async () => {
   }
 })
 
+const change = (name: string, ...statements: string[]): Change => ({ version: '900', name, statements })
+const withLater = (later: Change) => [...numberedChanges(), later]
+const SLOGANS =
+  'create table public.slogans (id uuid primary key, business_id text references public.business_settings)'
+
 test('the service’s own tool can make the same tables elsewhere, closed to everybody', async () => {
-  const own = await rows(
+  const own = (await rows(
     `select * from supabase_migrations.schema_migrations where version ~ '^[0-9]{3}$' order by version`,
-  )
+  )) as Change[]
   const elsewhere = await emptyProject()
+  const owner = new pg.Client(elsewhere.address)
+  const apply = async ({ version, name, statements }: Change) => {
+    for (const statement of statements) await owner.query(statement)
+    await owner.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
+      version,
+      name,
+      statements,
+    ])
+  }
+  const names = async (condition: string) =>
+    (
+      await owner.query(`select relname as name from pg_class where relnamespace = 'public'::regnamespace and
+      relkind = 'r' and ${condition}`)
+    ).rows.map(({ name }) => name)
   try {
-    const owner = new pg.Client(elsewhere.address)
     await owner.connect()
-    for (const statement of own.flatMap(({ statements }) => statements)) await owner.query(statement)
-    const open = `select from pg_class where relnamespace = 'public'::regnamespace and has_table_privilege('anon', oid, 'select')`
-    expect((await owner.query(open)).rowCount).toBe(0)
     await owner.query(`create schema supabase_migrations;
       create table supabase_migrations.schema_migrations (version text primary key, name text, statements text[])`)
-    for (const { version, name, statements } of own)
-      await owner.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
-        version,
-        name,
-        statements,
-      ])
-    await owner.end()
+    for (const made of own) await apply(made)
+    expect(await names(`has_table_privilege('anon', oid, 'select')`)).toEqual([])
+
+    await owner.query('create table public.notes ()')
     expect(await deploy(elsewhere.address)).toEqual([])
+    const slogans = change('slogans', SLOGANS)
+    await apply(slogans)
+    expect(await deploy(elsewhere.address, withLater(slogans))).toEqual([])
+    expect(await names('not relrowsecurity')).toEqual(['notes'])
   } finally {
+    await owner.end()
     await elsewhere.close()
   }
 })
@@ -145,8 +162,6 @@ describe('rights', () => {
 })
 
 describe('a later version', () => {
-  const change = (name: string, ...statements: string[]): Change => ({ version: '900', name, statements })
-  const withLater = (later: Change) => [...numberedChanges(), later]
   const columns = () =>
     rows(`select b.* from public.business_settings_public b where business_id = 'alpha'`).then(([row]) => row)
 
@@ -163,7 +178,7 @@ describe('a later version', () => {
       'slogan',
       'alter table public.business_settings add slogan text',
       'update public.business_settings set slogan = name',
-      'create table public.slogans (id uuid primary key, business_id text references public.business_settings)',
+      SLOGANS,
     )
     expect(await deploy(project.address, withLater(slogan))).toEqual(['900-slogan'])
     expect(await columns()).toMatchObject({ name: 'Alpha', slogan: 'Alpha' })

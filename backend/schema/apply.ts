@@ -90,11 +90,23 @@ const tablesAsMade = (): Change => ({
   statements: sqlIn('tables').flatMap(makingTables),
 })
 
+/** Those in "public", by name. */
+const tablesOf = (changes: Change[]) =>
+  changes
+    .flatMap(({ statements }) => statements)
+    .flatMap((statement) => /^create table (?:if not exists )?(public\.\w+)/i.exec(statement)?.[1] ?? [])
+
 /** Blanks and comments may change, and Supabase's tool records the text in pieces of its own. */
 const textOf = (statements: string[], counts = (_: string) => true) =>
   statementsOf(statements.join(';\n')).filter(counts).join(';').replace(/\s+/g, ' ')
 
-/** For tables from before changes were recorded, when they are the same as those of this version. */
+/** The first change alone: what databases had from before changes were recorded. */
+export async function makeFirstTables(db: Transaction): Promise<void> {
+  for (const file of ['local/first.sql', ...sqlIn('tables')])
+    await run(db, file, file.startsWith('tables/') ? makingTables(file) : [read(file)])
+}
+
+/** For tables from before changes were recorded, when they are the same as those of the first change. */
 export async function recordTables(db: Transaction): Promise<void> {
   await db.exec(RECORD)
   await record(db, tablesAsMade())
@@ -143,9 +155,10 @@ export async function applySchema(
   const { rows } = await db.query<Recorded>('select * from supabase_migrations.schema_migrations')
   const known = new Map(rows.map((row) => [row.version, row]))
 
+  const first = tablesAsMade()
+  await db.query(`select set_config('tovrena.tables', $1, true)`, [tablesOf([first, ...changes]).join()])
   for (const file of [`${home}/first.sql`, 'others.sql']) await run(db, file, [read(file)])
 
-  const first = tablesAsMade()
   const recorded = known.get(first.version)
   const missing = changes.filter(({ version }) => !known.has(version))
   if (recorded) {

@@ -11,5 +11,7 @@ select oid, (pg_identify_object(tableoid, oid, 0)).identity as name from (
 
 create temp table others on commit drop as
 select oid from in_public where name not in (select name from supabase_migrations.tovrena_made)
+  -- The hosted service's own tool may have applied the changes.
+  and name <> all (string_to_array(current_setting('tovrena.tables'), ','))
   -- Before this was recorded, everything there was the system's.
-  and (to_regclass('public.business_settings') is null or exists (select from supabase_migrations.tovrena_made));
+  and (to_regclass('public.business_settings_public') is null or exists (select from supabase_migrations.tovrena_made));

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { schemaVersion } from '../database.ts'
+import { firstTables, schemaVersion } from '../database.ts'
 import { Data } from './data.ts'
 
 let home: string
@@ -30,11 +30,26 @@ it('stays over a restart, and is begun anew after a start that was broken off', 
   expect(await names()).toBe('Harbor Auto Spa')
 })
 
-it('of an older version is brought forward, with its rows', async () => {
-  await names(`update business_settings set name = 'Kept' where business_id = 'harbor';
-    drop function public.my_businesses; drop schema supabase_migrations cascade`)
-  writeFileSync(`${folder()}.schema`, 'older')
+it('from before changes were recorded is brought forward, with its rows', async () => {
+  const old = await firstTables(folder())
+  await old.exec(`insert into business_settings (business_id, name) values ('harbor', 'Kept');
+    insert into employees (business_id, email, role, notes) values
+      ('harbor', 'paid@example.com', 'Technician', 'Has a key'), ('harbor', 'new@example.com', 'Technician', 'Has none'),
+      ('harbor', 'quiet@example.com', 'Technician', '');
+    insert into employee_pay (business_id, employee_id, hourly_rate)
+      select business_id, id, 22 from employees where email like 'paid%'`)
+  await old.close()
   expect(await names('select from public.my_businesses()')).toBe('Kept')
+
+  const data = new Data(folder(), 'empty', async () => {})
+  const people = `select e.notes as open, hourly_rate::int as rate, p.notes from employees e
+    left join employee_pay p on p.employee_id = e.id order by email`
+  expect((await (await data.open).query(people)).rows).toEqual([
+    { open: null, rate: null, notes: 'Has none' },
+    { open: null, rate: 22, notes: 'Has a key' },
+    { open: null, rate: null, notes: null },
+  ])
+  await data.close()
 })
 
 it('that cannot be brought forward is told and stays as it is', async () => {
