@@ -1,9 +1,11 @@
+import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { deploy } from './hosted.ts'
 import { emptyProject, type Project } from './real-postgres/project.ts'
 import { type Change, numberedChanges } from './schema/apply.ts'
+import { isStructure } from './schema/statements.ts'
 
 let project: Project
 beforeAll(async () => {
@@ -31,6 +33,18 @@ const SCHEMA = `
 const schema = () =>
   rows(`with ours as (select * from pg_class
     where relkind in ('r', 'v', 'i') and relnamespace in ('public'::regnamespace, 'app'::regnamespace)) ${SCHEMA}`)
+
+/** Of what is recorded, without blanks: databases that were made with anything else refuse to start. */
+test.each([
+  ['001', '362e283892c2752a'],
+  ['002', '7ff5464206fb3007'],
+])('the change %s is still the one that databases have', async (version, fingerprint) => {
+  const [change] = await rows(
+    `select statements from supabase_migrations.schema_migrations where version = '${version}'`,
+  )
+  const structure = change.statements.filter(isStructure).join(';').replace(/\s+/g, ' ')
+  expect(createHash('sha256').update(structure).digest('hex').slice(0, 16)).toBe(fingerprint)
+})
 
 test('a second run changes nothing, and two at once are one', async () => {
   const before = await schema()
