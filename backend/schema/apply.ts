@@ -59,7 +59,9 @@ async function run(db: Transaction, source: string, statements: string[]): Promi
   try {
     if (statements.length) await db.exec(`${statements.join(';\n')};`)
   } catch (error) {
-    throw new NotApplied(`backend/schema/${source}: ${error instanceof Error ? error.message : error}`, { cause: error })
+    throw new NotApplied(`backend/schema/${source}: ${error instanceof Error ? error.message : error}`, {
+      cause: error,
+    })
   }
 }
 
