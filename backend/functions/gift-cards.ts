@@ -1,3 +1,4 @@
+import { num } from '../../src/shared/rules/cents.ts'
 import { formatCode, normalizeCode } from '../../src/shared/rules/gift.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
@@ -83,6 +84,11 @@ async function refundSale(call: Call) {
   if (card.source !== 'online') throw new Refusal(400, 'Only a gift card that was sold online can be refunded.')
   if (amount === null || amount <= 0) throw new Refusal(400, 'Enter an amount.')
   return call.db.transaction(async (tx) => {
+    const { rows: cards } = await tx.query<{ balance: number }>(
+      'select balance from gift_cards where id = $1 for update',
+      [card.id],
+    )
+    const left = num(cards[0]?.balance)
     // Voiding comes first: it refuses a card that somebody else refunded a moment ago.
     const voided = await tx.query<{ now: boolean }>('select app.void_gift_card($1, $2, $3, $4) as now', [
       card.id,
@@ -93,6 +99,10 @@ async function refundSale(call: Call) {
     if (!voided.rows[0]?.now) {
       const [sale] = await find<{ refunded_amount: number }>(tx, 'gift_card_orders', 'gift_card_id = $1', [card.id])
       return { refunded: sale?.refunded_amount }
+    }
+    // Its holder may have paid with it since the amount was chosen; that money must not go back as well.
+    if (call.body.balance !== undefined && num(call.body.balance) !== left) {
+      throw new Refusal(400, `This gift card has changed meanwhile: ${usd(left)} is left. Check the amount.`)
     }
     const { rows } = await tx.query(
       `update gift_card_orders set refunded_amount = refunded_amount + $2,

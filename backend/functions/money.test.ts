@@ -268,6 +268,9 @@ describe('gift cards', () => {
     expect(await desk.ask(giftCards, 'manager', { ...sale, amount: 101 })).toBe(
       '400 This is more than is left of the sale.',
     )
+    expect(await desk.ask(giftCards, 'manager', { ...sale, balance: 120 })).toBe(
+      '400 This gift card has changed meanwhile: $100.00 is left. Check the amount.',
+    )
     desk.switches.set({ refund: 'fail' })
     expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^502 /)
     const twice = [sale, { ...sale, amount: 40 }].map((body) => desk.ask(giftCards, 'manager', body))

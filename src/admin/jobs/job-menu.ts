@@ -1,9 +1,11 @@
 import { nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { changed } from '../../shared/business/store.ts'
+import { within } from '../../shared/platform/within.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import type { MenuItem } from '../../shared/ui/menu.ts'
 import { menuButton } from '../../shared/ui/menu-button.ts'
@@ -35,7 +37,12 @@ function jobMenuItems(job: JobRecord): MenuItem[] {
 export const mayResendReceipt = (job: JobRecord) =>
   screens.openReceipt !== undefined && canDo('payments', 'create') && job.payments.length > 0
 
-async function remind(job: JobRecord): Promise<void> {
+const READ_MS = 10_000
+
+async function remind(known: JobRecord): Promise<void> {
+  // Somebody else may have moved it or changed its price, and the customer relies on what the letter says.
+  const job = await within(READ_MS, () => loadJob(known.id))
+  if (!job) return showToast('Failed to send reminder email', 'error')
   const { outcome, sentTo } = await sendJobMail(job, 'reminder_24h')
   if (sentTo.length) {
     logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)

@@ -15,5 +15,6 @@ providePanel({
       jobId: collecting.jobId,
       invoice: () => ({ amount: Number(collecting.cents) / 100 }),
       redraw: collecting.redraw,
+      check: () => collecting.checkAmounts(),
     }),
 })

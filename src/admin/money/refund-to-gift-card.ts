@@ -37,10 +37,12 @@ export class GiftReturns {
 
   draw(): TemplateResult | typeof nothing {
     if (this.areDone) return nothing
+    const isVoid = ({ from }: Return) => Boolean(from.gift_cards?.voided_at)
     return html`<div class="es-part">
       <h3>Gift card payments</h3>
       ${rows(this.open.map((one) => this.line(one)))}
-      <p class="fld-help">The amount goes back to the gift card balance.</p>
+      ${this.open.every(isVoid) ? nothing : html`<p class="fld-help">The amount goes back to the gift card balance.</p>`}
+      ${this.open.some(isVoid) ? html`<p class="fld-help">From a void card it becomes the customer's store credit.</p>` : nothing}
     </div>`
   }
 

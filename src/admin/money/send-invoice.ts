@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html'
 import { findJob, onChange } from '../../shared/business/store.ts'
+import { checkSame } from '../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
 import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
 import { addDays } from '../../shared/rules/days.ts'
@@ -16,7 +17,12 @@ export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
   const texts = usualTexts(addDays(TovrenaTZ.today(), DAYS_TO_PAY))
   const amount = () => balanceDue(findJob(jobId) ?? {})
-  const form = new InvoiceForm({ jobId, invoice: () => ({ ...texts, amount: amount() }), redraw: () => redraw() })
+  const form = new InvoiceForm({
+    jobId,
+    invoice: () => ({ ...texts, amount: amount() }),
+    redraw: () => redraw(),
+    check: () => checkSame(jobId, () => String(amount())),
+  })
 
   const sheet = TovrenaEditSheet.open({
     title: 'Send Invoice',

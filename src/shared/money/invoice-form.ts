@@ -23,6 +23,8 @@ interface InvoiceFormOptions {
   /** What the customer is asked for, and what they read with it, at the moment of sending. */
   invoice: () => Omit<PayableInvoice, 'id' | 'channel' | 'email'>
   redraw: () => void
+  /** Throws when what the customer is asked for may no longer be right. */
+  check?: () => Promise<void>
   /** Said where texts can't be sent, in place of where to set them up. */
   noTexts?: string
 }
@@ -90,6 +92,7 @@ export class InvoiceForm {
   /** Answers what the person is told; null after a link was made, which they still have to hand on. */
   async submit(): Promise<string | null> {
     const { channel, email } = this
+    await this.options.check?.()
     const invoice = this.options.invoice()
     const { number, token } = await sendPayableInvoice(jobOf(this.options.jobId), {
       ...invoice,

@@ -5,7 +5,7 @@ import { formatMoney } from '../../../shared/rules/locale.ts'
 import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { askForCard, type GiftCard } from './cards.ts'
+import { askForCard, findCard, type GiftCard } from './cards.ts'
 import { loadSales } from './sales.ts'
 
 /** What an Owner or a Manager does with the money on a card. */
@@ -13,7 +13,7 @@ import { loadSales } from './sales.ts'
 interface Change {
   title: string
   saveLabel: string
-  intro: TemplateResult
+  intro: (card: GiftCard) => TemplateResult
   action: 'adjust' | 'refund_sale' | 'void'
   amount?: { label: string; placeholder?: string; cents?: number }
   hasReason?: boolean
@@ -24,10 +24,11 @@ interface Change {
 function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
   const ids = rowIds()
   const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
+  let shown = card
   TovrenaEditSheet.open({
     title,
     saveLabel,
-    body: html`<p>${intro}</p>
+    body: () => html`<p>${intro(shown)}</p>
       ${
         amount
           ? moneyField({
@@ -45,17 +46,35 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
           ? TovrenaEditSheet.field({
               id: 'gc-reason',
               label: 'Reason',
+              value: form.reason,
               attrs: { maxlength: 200, autocomplete: 'off' },
               onInput: (reason) => {
-                form.reason = reason.trim()
+                form.reason = reason
               },
             })
           : nothing
       }`,
     validate: () => ({ 'gc-change': !amount || form.cents ? '' : 'Enter an amount.' }),
-    onSave: async () => {
-      const fields = { ...(amount && { amount: Number(form.cents) / 100 }), ...(hasReason && { reason: form.reason }) }
-      showToast(done(await askForCard(card, action, { id: ids(fields), ...fields })), 'success')
+    onSave: async (sheet) => {
+      const fields = {
+        ...(amount && { amount: Number(form.cents) / 100 }),
+        ...(hasReason && { reason: form.reason.trim() }),
+      }
+      try {
+        // With the balance that the person decided on: the server refuses a refund when it is another one by now.
+        const answer = await askForCard(card, action, { id: ids(fields), balance: shown.balance, ...fields })
+        showToast(done(answer), 'success')
+      } catch (error) {
+        const now = findCard(card.id)
+        // It is void when this got through without an answer, and the same press then ends it.
+        if (now && !now.voided_at) {
+          // What was filled in for the person follows; what they typed stays.
+          if (amount?.cents === form.cents) form.cents = amount.cents = toCents(now.balance)
+          shown = now
+          sheet.redraw()
+        }
+        throw error
+      }
     },
   })
 }
@@ -64,7 +83,8 @@ export const adjustBalance = (card: GiftCard) =>
   openChange(card, {
     title: 'Adjust balance',
     saveLabel: 'Save change',
-    intro: html`Current balance: <strong>${formatMoney(card.balance)}</strong>. Use a minus sign to take money off.`,
+    intro: (card) =>
+      html`Current balance: <strong>${formatMoney(card.balance)}</strong>. Use a minus sign to take money off.`,
     action: 'adjust',
     amount: { label: 'Change', placeholder: '25.00 or -10.00' },
     hasReason: true,
@@ -75,8 +95,10 @@ export const refundSale = (card: GiftCard) =>
   openChange(card, {
     title: 'Refund & void',
     saveLabel: 'Refund & void',
-    intro: html`The money goes back to the buyer's card through Square and this gift card stops working. Already used:
-      <strong>${formatMoney(card.initial_amount - card.balance)}</strong>.`,
+    intro: ({ initial_amount, balance }) => html`
+      The money goes back to the buyer's card through Square and this gift card stops working. Already used:
+      <strong>${formatMoney(initial_amount - balance)}</strong>.
+    `,
     action: 'refund_sale',
     amount: { label: 'Refund amount', cents: toCents(card.balance) },
     done: ({ refunded }) => {
@@ -89,7 +111,8 @@ export const voidCard = (card: GiftCard) =>
   openChange(card, {
     title: 'Void eGift Card',
     saveLabel: 'Void card',
-    intro: html`A void card can't be used again. Its remaining ${formatMoney(card.balance)} is cancelled (no refund).`,
+    intro: (card) =>
+      html`A void card can't be used again. Its remaining ${formatMoney(card.balance)} is cancelled (no refund).`,
     action: 'void',
     hasReason: true,
     done: () => 'eGift card voided.',

@@ -4,6 +4,7 @@ import { OwnRows } from '../../../shared/business/own-rows.ts'
 import { askGiftCards } from '../../../shared/money/money-calls.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
+import { within } from '../../../shared/platform/within.ts'
 import { status } from '../../../shared/rules/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { redraw } from '../../core/views.ts'
@@ -43,12 +44,17 @@ export const findCard = (id: string) => cards.rows.find((card) => card.id === id
 
 export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
 
+const READ_MS = 10_000
+
 /** Everything but a card's plain fields is changed by the server, which also writes the ledger. */
 export async function askForCard(card: GiftCard, action: string, fields: object) {
   try {
-    return await askGiftCards({ action, giftCardId: card.id, ...fields })
-  } finally {
-    // After a refusal, too: somebody else may have changed the card.
+    const answer = await askGiftCards({ action, giftCardId: card.id, ...fields })
     void cards.readAgain()
+    return answer
+  } catch (error) {
+    // Somebody else may have changed the card, and whoever tries again has to see that.
+    await within(READ_MS, cards.readAgain)
+    throw error
   }
 }
