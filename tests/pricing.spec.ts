@@ -98,6 +98,37 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
   expect(data).toEqual([{ message: expect.stringContaining('Discount removed — Regulars: Not for fleets') }])
 })
 
+test('customers are told the price that holds now, whoever changed it', async ({ page, owner, local }) => {
+  const job = await newJob(owner, CUSTOMER.priya)
+  await signIn(page, 'owner')
+  await openJob(page, job)
+  await expect(totals(page)).toContainText('Amount due $280.00')
+  // On another console.
+  const call = (name: string, values: object) => owner.rpc(name, { p_job: job, ...values }).throwOnError()
+  await call('job_discount_add_manual', { p_name: 'Loyalty', p_kind: 'percent', p_value: 10 })
+  await call('job_charge_add', { p_name: 'Travel fee', p_mode: 'fixed', p_value: 25 })
+
+  await local('outbox', undefined, 'DELETE')
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Send Reminder' }).click()
+  await expect(page.getByText('Reminder email sent')).toBeVisible()
+  const lines = 'Manual · Loyalty: -$28.00\nTravel fee: $25.00\n\nTotal: $277.00\nPaid: $0.00\nBalance: $277.00'
+  expect(await local('outbox?kind=email', undefined, 'GET')).toMatchObject([{ body: expect.stringContaining(lines) }])
+
+  await page.getByRole('button', { name: 'View Invoice' }).click()
+  await expect(page.frameLocator('iframe[title^="Invoice"]').getByText('$277.00').first()).toBeVisible()
+  await sheet(page, 'Invoice').getByRole('button', { name: 'Send Invoice' }).click()
+  await call('job_tax_set', { p_rate: 8 })
+  const send = sheet(page, 'Send Invoice')
+  await send.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(send).toContainText('What is due on this job has changed meanwhile.')
+  await expect(send).toContainText('$295.99')
+  await send.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(page.getByText(/^Invoice INV-.* sent to priya@example.com$/)).toBeVisible()
+  const { data } = await owner.from('invoices').select('final_amount').eq('job_id', job)
+  expect(data).toEqual([{ final_amount: 295.99 }])
+})
+
 test('an overpayment becomes store credit, pays another job and comes back', async ({ page, owner }) => {
   const other = await newJob(owner, CUSTOMER.walt)
   await signIn(page, 'owner')

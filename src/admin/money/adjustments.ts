@@ -122,6 +122,7 @@ export async function moveSurplus(jobId: string): Promise<void> {
     const moved = await moveSurplusToCredit(jobId, { id: moves([jobId, surplus(job)]) })
     moves = rowIds()
     outdateCredit(jobId)
+    if (!moved) throw new Error('Nothing is overpaid on this job any more.')
     return `${formatMoney(moved)} moved to store credit`
   })
 }

@@ -33,6 +33,8 @@ export async function openUseCredit(jobId: string): Promise<void> {
       const amount = Number(cents) / 100
       const used = await useCredit(jobId, { id: ids(amount), amount })
       creditOf.outdate(customerId)
+      sheet.redraw()
+      if (!used) throw new Error(due() ? 'This customer has no credit left.' : 'Nothing is due on this job.')
       showToast(`${formatMoney(used)} of credit used`, 'success')
     },
   })

@@ -47,7 +47,9 @@ export async function loadSales(): Promise<void> {
   try {
     const read = await readAll(page)
     if (!isCurrent()) return
-    sales = read
+    // One may have come in live while the others were on their way.
+    const ids = new Set(read.map(({ id }) => id))
+    sales = [...sales.filter(({ id }) => !ids.has(id)), ...read]
     provideGiftCardOrders(() => sales)
     changed()
   } catch (error) {
