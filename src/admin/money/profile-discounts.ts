@@ -5,7 +5,8 @@ import { isManagerRole } from '../../shared/business/person.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import { dateOfDay } from '../../shared/rules/days.ts'
-import { type DiscountRule, type DiscountValue, formatValue } from '../../shared/rules/discount.ts'
+import { type DiscountRule, type DiscountValue, formatValue, ruleStatus } from '../../shared/rules/discount.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { menuButton } from '../../shared/ui/menu-button.ts'
@@ -16,7 +17,11 @@ import { autoDiscounts, readAutoDiscounts } from './customer-discounts.ts'
 
 const discountsOf = new KeptAnswers(async (customerId) => {
   const codes = db.from('discount_codes').select('id,code,is_active,discounts(kind,value,valid_until)')
-  const rules = db.from('discounts').select('id,name,kind,value').is('is_code_only', false).is('is_active', true)
+  const rules = db
+    .from('discounts')
+    .select('id,name,kind,value,valid_from,valid_until')
+    .is('is_code_only', false)
+    .is('is_active', true)
   const [own, ownCodes, active] = await Promise.all([
     readAutoDiscounts(customerId),
     codes.eq('customer_id', customerId),
@@ -25,7 +30,10 @@ const discountsOf = new KeptAnswers(async (customerId) => {
   return {
     own,
     codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
-    others: rowsOf(active).filter(({ id }) => own.every((rule) => rule.id !== id)),
+    // Of one that is over, or still to come, their next job would get nothing.
+    others: rowsOf(active).filter(
+      (rule) => ruleStatus(rule, TovrenaTZ.today()) === 'Active' && own.every(({ id }) => id !== rule.id),
+    ),
   }
 })
 
