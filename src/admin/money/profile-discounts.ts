@@ -30,9 +30,9 @@ const discountsOf = new KeptAnswers(async (customerId) => {
   return {
     own,
     codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
-    // Of one that is over, or still to come, their next job would get nothing.
+    // One that is over gives nobody anything any more.
     others: rowsOf(active).filter(
-      (rule) => ruleStatus(rule, TovrenaTZ.today()) === 'Active' && own.every(({ id }) => id !== rule.id),
+      (rule) => ruleStatus(rule, TovrenaTZ.today()) !== 'Expired' && own.every(({ id }) => id !== rule.id),
     ),
   }
 })
