@@ -100,7 +100,10 @@ test.describe('on a device in another time zone', () => {
     await expect(theo(page)).toContainText('Add the end time.')
     await expect(end).toHaveValue('2026-11-01T10:00')
     expect(await times()).toEqual([before])
-    await end.fill('2026-11-01T11:15')
+    // Browsers report each key as a change, and at a 0 the field is empty for a moment.
+    await end.focus()
+    await page.keyboard.type('110120261115')
+    await end.blur()
     await expect(payCard(page).getByText('Saved', { exact: true })).toBeVisible()
     expect(await times()).toEqual([{ ...before, ended_at: '2026-11-01T16:15:00+00:00' }])
   })
