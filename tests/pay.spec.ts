@@ -72,11 +72,15 @@ test('what can’t be stored is said at its field, and a blank is not 0', async 
   await expect(page.getByText('Not saved — you may not have permission.')).toBeVisible()
   await expect(percent).toHaveValue('20')
   await expect(percent).toHaveAttribute('aria-invalid', 'true')
+  // Leaving the field is another try.
+  await percent.focus()
+  await percent.blur()
+  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
   const [chosen, other] = (await payCard(page).getByRole('radio', { name: 'Custom' }).isChecked())
     ? ['Custom', 'Equal']
     : ['Equal', 'Custom']
   await payCard(page).getByRole('radio', { name: other }).click()
-  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
+  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(3)
   await expect(payCard(page).getByRole('radio', { name: chosen })).toBeChecked()
 })
 
