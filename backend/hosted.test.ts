@@ -38,6 +38,7 @@ const schema = () =>
 test.each([
   ['001', '362e283892c2752a'],
   ['002', '7ff5464206fb3007'],
+  ['003', '659088ebe141bf30'],
 ])('the change %s is still the one that databases have', async (version, fingerprint) => {
   const [change] = await rows(
     `select statements from supabase_migrations.schema_migrations where version = '${version}'`,

@@ -231,6 +231,8 @@ test('a job gets a title of its own, and loses it again', async ({ page }) => {
   await edit.click()
   await title.fill(' ')
   await page.getByRole('button', { name: 'Save' }).click()
+  // The heading changes as soon as the title is stored; the form stays until it is noted, too.
+  await expect(edit).toBeFocused()
   await expect(heading).toHaveText(service!)
   await page.reload()
   await openJob(page, JOB.dayOne)

@@ -72,11 +72,15 @@ test('what can’t be stored is said at its field, and a blank is not 0', async 
   await expect(page.getByText('Not saved — you may not have permission.')).toBeVisible()
   await expect(percent).toHaveValue('20')
   await expect(percent).toHaveAttribute('aria-invalid', 'true')
+  // Leaving the field is another try.
+  await percent.focus()
+  await percent.blur()
+  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
   const [chosen, other] = (await payCard(page).getByRole('radio', { name: 'Custom' }).isChecked())
     ? ['Custom', 'Equal']
     : ['Equal', 'Custom']
   await payCard(page).getByRole('radio', { name: other }).click()
-  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
+  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(3)
   await expect(payCard(page).getByRole('radio', { name: chosen })).toBeChecked()
 })
 
@@ -100,7 +104,10 @@ test.describe('on a device in another time zone', () => {
     await expect(theo(page)).toContainText('Add the end time.')
     await expect(end).toHaveValue('2026-11-01T10:00')
     expect(await times()).toEqual([before])
-    await end.fill('2026-11-01T11:15')
+    // Browsers report each key as a change, and at a 0 the field is empty for a moment.
+    await end.focus()
+    await page.keyboard.type('110120261115')
+    await end.blur()
     await expect(payCard(page).getByText('Saved', { exact: true })).toBeVisible()
     expect(await times()).toEqual([{ ...before, ended_at: '2026-11-01T16:15:00+00:00' }])
   })

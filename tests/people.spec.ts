@@ -135,6 +135,18 @@ test('a photo and notes are stored, and a changed address keeps the sign-in', as
   await expect.poll(async () => (await page.request.get(photo!)).status()).toBe(404)
 })
 
+test('the next person begins with an empty form', async ({ page }) => {
+  await openTeam(page)
+  await page.getByRole('button', { name: 'Add Employee' }).click()
+  await fillPerson(page, 'Ana', 'Silva', 'ana@example.com')
+  await editor(page).getByLabel('Login Password').fill('only-for-ana')
+  await editor(page).getByRole('button', { name: 'Add Another Employee' }).click()
+  await expect(page.getByText('Ana Silva synced to database.')).toBeVisible()
+  for (const name of ['First Name', 'Last Name', 'Email', 'Login Password']) {
+    await expect(editor(page).getByLabel(name)).toHaveValue('')
+  }
+})
+
 test('the last active Owner stays one, and signs in anew after changing their own address', async ({ page }) => {
   await openTeam(page)
   await card(page, 'Olivia Hart').getByRole('button', { name: 'Edit' }).click()

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { EMPLOYEE, USER } from '../seed/ids.ts'
+import { setPasswordByLink } from '../server/password-links.ts'
 import { passwordMatches } from '../server/passwords.ts'
 import { TestDesk } from './lib/test-desk.ts'
 import emailDomain from './manage-email-domain.ts'
@@ -127,4 +128,33 @@ it('moves the sign-in along with a changed address, unless the account is not th
   expect(await account(USER.both)).toEqual({ email: 'both@example.com' })
   expect(await change('owner', EMPLOYEE.contractor, 'nobody@example.com')).toEqual({ ok: true, invited: true })
   expect(await account(USER.contractor)).toEqual({ email: 'contractor@example.com' })
+})
+
+it.each([
+  ['tech', 'set_password', { email: 'tech@example.com', password: 'the-owner-knows' }],
+  ['contractor', 'change_email', { employeeId: EMPLOYEE.contractor, email: 'cody@example.com' }],
+] as const)('an Owner can’t follow %s to the next business by a %s', async (who, action, body) => {
+  const desk = await TestDesk.open('empty')
+  expect(await desk.ask(employeeAuth, 'owner', demo(action, body))).toMatchObject({ ok: true })
+  const [account] = await desk.rows<{ email: string }>('select email from auth.users where id = $1', [USER[who]])
+  const { email } = account!
+  await desk.rows(`insert into employees (business_id, email, role) values ('harbor', $1, 'Manager')`, [email])
+  const person = (business: string | null) => ({ ...desk.staff.who(who, business), email })
+  const open = async () => [
+    (await desk.staff.rows(person(null), 'select * from my_businesses()')).length,
+    await desk.staff.value(person('demo'), 'select app.business()'),
+    await desk.staff.value(person('harbor'), 'select app.business()'),
+  ]
+  expect(await open()).toEqual([1, 'demo', null])
+  await expect(desk.staff.value(person(null), `select set_active_business('harbor')`)).rejects.toThrow('may not')
+
+  const invite = (at: typeof demo, owner: 'owner' | 'harborOwner') =>
+    desk.ask(employeeAuth, owner, at('invite', { email, ifNeeded: true }))
+  expect(await invite(demo, 'owner')).toEqual({ ok: true, invited: false })
+  expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: true })
+  const [mail] = await desk.rows<{ body: string }>('select body from app.outbox where to_address = $1', [email])
+  await setPasswordByLink(desk.staff.db, /token=(\S+)/.exec(mail!.body)![1]!, 'my-own-password')
+  expect(await open()).toEqual([2, 'demo', 'harbor'])
+  expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: false })
+  await desk.close()
 })

@@ -47,10 +47,26 @@ async function sendInvitation(call: Call, business: Business, email: string): Pr
   })
 }
 
+/** Until the person chooses a password by mail, the account opens nothing but the business that decided how to sign in. */
+const BOUND = `insert into app.persons (user_id, only_business) values ($1, $2)
+  on conflict (user_id) do update set only_business = excluded.only_business`
+
+async function canSignIn(db: PGlite, email: string, business: Business): Promise<boolean> {
+  const account = await accountOf(db, email)
+  if (!account?.password_hash) return false
+  const [bound] = await find(db, 'app.persons', 'user_id = $1 and only_business <> $2', [
+    account.id,
+    business.business_id,
+  ])
+  return !bound
+}
+
+/** With `ifNeeded` only those are written to who could not sign in otherwise. Answers whether a mail went out. */
 async function invite(call: Call) {
   const { business, email } = await ownEmployee(call)
+  if (call.body.ifNeeded === true && (await canSignIn(call.db, email, business))) return { ok: true, invited: false }
   await sendInvitation(call, business, email)
-  return { ok: true }
+  return { ok: true, invited: true }
 }
 
 const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
@@ -65,16 +81,22 @@ async function setPassword(call: Call) {
   if (await worksElsewhere(call.db, email, business)) {
     throw new Refusal(400, 'This person also works for another business. Send them a password reset instead.')
   }
-  await call.db.query(
-    `with account as (
-        insert into auth.users (email, password_hash) values ($1, $2)
-        on conflict (lower(email)) do update set password_hash = excluded.password_hash returning id
-      ), links as (
-        delete from auth.password_links where user_id in (select id from account)
-      ) delete from auth.sessions where user_id in (select id from account) and id is distinct from $3`,
+  const hash = await hashPassword(String(password))
+  await call.db.transaction(async (tx) => {
+    const { rows } = await tx.query<Account>(
+      `insert into auth.users (email, password_hash) values ($1, $2)
+       on conflict (lower(email)) do update set password_hash = excluded.password_hash returning id`,
+      [email, hash],
+    )
+    const { id } = rows[0]!
+    if (id !== call.caller.userId) await tx.query(BOUND, [id, business.business_id])
+    await tx.query('delete from auth.password_links where user_id = $1', [id])
     // Who changes their own password goes on where they did it.
-    [email, await hashPassword(String(password)), call.caller.sessionId],
-  )
+    await tx.query('delete from auth.sessions where user_id = $1 and id is distinct from $2', [
+      id,
+      call.caller.sessionId,
+    ])
+  })
   return { ok: true }
 }
 
@@ -104,6 +126,7 @@ async function changeEmail(call: Call) {
     await tx.query('update employees set email = $2 where id = $1', [person.id, email])
     if (!moves) return
     await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
+    await tx.query(BOUND, [account.id, business.business_id])
     await tx.query('delete from auth.sessions where user_id = $1', [account.id])
     // Whoever reads the old address must not get in by a link that is still under way.
     await tx.query('delete from auth.password_links where user_id = $1', [account.id])

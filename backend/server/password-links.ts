@@ -36,6 +36,8 @@ export async function setPasswordByLink(db: PGlite, token: string, password: str
       [hashed(token), hash],
     )
     if (!rows[0]) return false
+    // The mail reached the person, so the account is theirs wherever they work.
+    await tx.query('update app.persons set only_business = null where user_id = $1', [rows[0].id])
     await tx.query('delete from auth.password_links where user_id = $1', [rows[0].id])
     await tx.query('delete from auth.sessions where user_id = $1', [rows[0].id])
     return true

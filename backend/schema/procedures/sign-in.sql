@@ -8,6 +8,7 @@ as $$
   from employees e
   join business_settings b on b.business_id = e.business_id
   where lower(e.email) = app.email() and e.is_active and b.status not in ('suspended', 'rejected')
+    and b.business_id = coalesce(app.only_business(), b.business_id)
   order by b.name, b.business_id
 $$;
 
@@ -19,6 +20,7 @@ begin
   perform app.require(exists (
     select from employees
     where business_id = lower(p_business) and lower(email) = app.email() and is_active
+      and business_id = coalesce(app.only_business(), business_id)
   ));
   insert into app.persons (user_id, open_business) values (app.user_id(), lower(p_business))
   on conflict (user_id) do update set open_business = excluded.open_business;

@@ -19,6 +19,12 @@ language sql stable as $$
   select lower(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-tovrena-business')
 $$;
 
+-- The one business that the caller's account opens, where its Owner and not the person chose how to sign in.
+create function app.only_business() returns text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select only_business from app.persons where user_id = app.user_id()
+$$;
+
 -- Without a header (sign-in page, realtime) it is the business opened last, else the person's only one.
 create function app.business() returns text
 language plpgsql stable security definer set search_path = public, pg_temp as $$
@@ -30,7 +36,8 @@ begin
   if person is null then
     return null;
   end if;
-  select array_agg(business_id) into own from employees where lower(email) = person and is_active;
+  select array_agg(business_id) into own from employees
+  where lower(email) = person and is_active and business_id = coalesce(app.only_business(), business_id);
   if wanted is null then
     select open_business into wanted from app.persons where user_id = app.user_id();
     if wanted is null or wanted <> all (own) then

@@ -6,17 +6,31 @@ import { type JobPayRows, type Session, storeTimes } from './job-pay-rows.ts'
 
 type Save = (store: () => Promise<unknown>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
 
+/** Browsers report a change with every key of a time. Half a time must not be stored, so a typed one waits for its end. */
+let isTyping = false
+
 /** When one person began and ended to work on a job, on the business's clock. */
 export function sessionFields(session: Session, save: Save): TemplateResult {
   const field = (column: 'started_at' | 'ended_at', label: string) => {
     const id = `jpay-${column}-${session.id}`
     return html`<div class="fld">
       <label for=${id}>${label}</label>
-      <input type="datetime-local" id=${id} name=${column} .value=${toLocalInput(session[column], TovrenaTZ.current())} />
+      <input type="datetime-local" max="9999-12-31T23:59" id=${id} name=${column} .value=${toLocalInput(session[column], TovrenaTZ.current())} />
       <p class="fld-err" role="alert"></p>
     </div>`
   }
-  return html`<div class="jpay-times" @change=${(event: Event) => change(event.currentTarget as HTMLElement, session, save)}>
+  const store = (event: Event) => change(event.currentTarget as HTMLElement, session, save)
+  return html`<div
+    class="jpay-times"
+    @keydown=${() => {
+      isTyping = true
+    }}
+    @change=${(event: Event) => isTyping || store(event)}
+    @focusout=${(event: Event) => {
+      isTyping = false
+      void store(event)
+    }}
+  >
     ${field('started_at', 'Started')}${field('ended_at', 'Ended')}
     ${session.ended_at ? nothing : html`<p class="jpay-running">Still working</p>`}
   </div>`

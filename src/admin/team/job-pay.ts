@@ -17,7 +17,7 @@ import { moneyField, percentField, type Typed } from '../../shared/ui/amount-fie
 import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { card } from '../../shared/ui/card.ts'
-import { setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { ifRefused, setFieldError } from '../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { failureText, type JobPayRows, type PayColumn, readJobPay, storeJob, storePay } from './job-pay-rows.ts'
@@ -171,7 +171,8 @@ class JobPayCard {
     const onInput = (value: Typed) => this.typed.set(id, value)
     const shared = { id, label, help, placeholder: 'Not set', onInput }
     const typed = this.typed.get(id)
-    return html`<div @change=${(event: Event) => this.savePay(event.target as HTMLInputElement, employeeId, column)}>
+    const save = ({ target }: Event) => this.savePay(target as HTMLInputElement, employeeId, column)
+    return html`<div @change=${save} @focusout=${ifRefused(save)}>
       ${
         kind === 'rate'
           ? moneyField({ ...shared, cents: typed === undefined ? stored && toCents(stored) : typed })

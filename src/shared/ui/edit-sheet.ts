@@ -3,7 +3,7 @@ import './edit-sheet.css'
 /** The one way to edit something: a bottom sheet on phones, a dialog on wider screens. */
 export { type AdoptedSheet, adopt } from './edit-sheet/adopt.ts'
 export { type ConfirmOptions, confirm } from './edit-sheet/confirm.ts'
-export { clearFieldErrors, setFieldError } from './edit-sheet/errors.ts'
+export { clearFieldErrors, ifRefused, setFieldError } from './edit-sheet/errors.ts'
 export { type FieldOptions, field } from './edit-sheet/fields.ts'
 export { open, type SheetBody, type SheetHandle, type SheetOptions } from './edit-sheet/sheet.ts'
 export { snapshot } from './edit-sheet/snapshot.ts'

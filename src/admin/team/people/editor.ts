@@ -1,5 +1,6 @@
 import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, findEmployee, onChange } from '../../../shared/business/store.ts'
@@ -51,7 +52,8 @@ export function editPerson(person?: EmployeeRecord): void {
     initialFocus: person ? undefined : '#pe-first',
     body: () => html`
       ${entry.isNew ? kindChoice() : nothing}
-      ${resource ? resourceFields(resource) : personFields(entry, () => sheet.redraw())} ${wayOut()}
+      ${keyed(resource ?? entry, resource ? resourceFields(resource) : personFields(entry, () => sheet.redraw()))}
+      ${wayOut()}
     `,
     foot: () => html`
       <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
@@ -92,7 +94,6 @@ export function editPerson(person?: EmployeeRecord): void {
       resource = null
       sheet.setTitle('Add Employee')
       sheet.redraw()
-      TovrenaEditSheet.clearFieldErrors(sheet.body)
       setTimeout(() => sheet.body.querySelector<HTMLElement>('#pe-first')?.focus())
     }
     return false

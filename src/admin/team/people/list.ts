@@ -26,7 +26,7 @@ import { editPerson } from './editor.ts'
 import { byRole, contactLine, type Hours, jobsOfWeek } from './figures.ts'
 import { openPerson } from './profile.ts'
 import { hoursNow, payOf, readTeamFigures, someFiguresMissing } from './reads.ts'
-import { switchActive } from './writes.ts'
+import { activate } from './writes.ts'
 
 /** The people of the business, with what they clocked and who is working now. */
 export const peopleView: View = {
@@ -129,15 +129,14 @@ function onTheClock(hours: Hours | undefined) {
 }
 
 function ownerButtons(person: EmployeeRecord): TemplateResult {
-  const activate = (event: Event) =>
+  const press = (event: Event) =>
     whileBusy(event.currentTarget as HTMLElement, async () => {
       try {
-        await switchActive(person.id, true)
-        showToast(`${employeeFullName(person)} can sign in again.`, 'success')
+        showToast(await activate(person), 'success')
       } catch (error) {
-        showToast(`${employeeFullName(person)} was not activated. ${messageOf(error)}`, 'error')
+        showToast(messageOf(error), 'error')
       }
     })
   return html`<button type="button" class="btn" @click=${() => editPerson(person)}>Edit</button>
-    ${person.active ? nothing : html`<button type="button" class="btn" @click=${activate}>Activate</button>`}`
+    ${person.active ? nothing : html`<button type="button" class="btn" @click=${press}>Activate</button>`}`
 }

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { payFault } from '../../../shared/rules/pay-field.ts'
 import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
-import { setFieldError } from '../../../shared/ui/edit-sheet.ts'
+import { ifRefused, setFieldError } from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { payColumnsOf, payFormOf } from './form.ts'
 import { payOf } from './reads.ts'
@@ -39,7 +39,8 @@ export class PayFields {
 
   draw(): TemplateResult {
     const stored = payOf(this.id)
-    return html`<div class="es-part" @change=${(event: Event) => this.save(event.target as HTMLInputElement)}>
+    const save = ({ target }: Event) => this.save(target as HTMLInputElement)
+    return html`<div class="es-part" @change=${save} @focusout=${ifRefused(save)}>
       ${payInputs({
         id: 'pp',
         ...payFormOf(stored),
@@ -70,6 +71,7 @@ export class PayFields {
       if (this.typed[key] === value) delete this.typed[key]
     } catch (error) {
       showToast(`Pay not saved: ${messageOf(error)}`, 'error')
+      setFieldError(input, 'Not saved')
     }
   }
 }

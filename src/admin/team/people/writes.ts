@@ -2,7 +2,7 @@ import { logActivity } from '../../../shared/business/activity-log.ts'
 import { BUSINESS_ID, callManageEmployeeAuthFunction, db } from '../../../shared/business/backend.ts'
 import { now } from '../../../shared/business/collections.ts'
 import { insertOnce } from '../../../shared/business/new-rows.ts'
-import { employeeFromRow, employeeFullName } from '../../../shared/business/records/employee.ts'
+import { type EmployeeRecord, employeeFromRow, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { InTurn } from '../../../shared/platform/in-turn.ts'
 import { changedRows, messageOf, rowsOf } from '../../../shared/platform/rows.ts'
@@ -51,6 +51,24 @@ export async function switchActive(id: string, active: boolean): Promise<void> {
   logActivity('employee', action, { id, ref: name }, `${name} ${action}`)
 }
 
+/** Somebody who has nothing to sign in with is invited, too. Answers what to tell, and fails with it. */
+export async function activate(person: EmployeeRecord): Promise<string> {
+  const { id } = person
+  const name = employeeFullName(person)
+  const orTell = (what: string) => (error: unknown) => {
+    throw new Error(`${name} ${what} ${messageOf(error)}`)
+  }
+  await switchActive(id, true).catch(orTell('was not activated.'))
+  const invitation = crypto.randomUUID()
+  uninvited.set(id, invitation)
+  const { email } = person
+  const { invited } = await callManageEmployeeAuthFunction('invite', { id: invitation, email, ifNeeded: true }).catch(
+    orTell('is active again, but the invite email was not sent:'),
+  )
+  uninvited.delete(id)
+  return invited === false ? `${name} can sign in again.` : `${name} is active again. Invite sent to ${email}.`
+}
+
 /** What is being edited, and how much of it is stored. Each step that worked moves `stored` on. */
 export interface Entry {
   id: string
@@ -67,7 +85,7 @@ export interface Entry {
 export const isUnsaved = ({ form, stored, password }: Entry) =>
   password !== '' || JSON.stringify(form) !== JSON.stringify(stored)
 
-/** New people whom no invitation reached yet, each with the id that keeps it from being sent twice. */
+/** People whom no invitation reached yet, each with the id that keeps it from being sent twice. */
 const uninvited = new Map<string, string>()
 
 /**

@@ -21,6 +21,10 @@ export function setFieldError(control: Element | null | undefined, message: stri
   else control.removeAttribute('aria-invalid')
 }
 
+/** For fields that store each change: leaving one whose value was refused tries again, though nothing changed in it. */
+export const ifRefused = (store: (event: Event) => unknown) => (event: Event) =>
+  (event.target as HTMLElement).ariaInvalid === 'true' && store(event)
+
 export function clearFieldErrors(container: Element | null | undefined): void {
   for (const control of container?.querySelectorAll(INVALID) ?? []) setFieldError(control, '')
 }
