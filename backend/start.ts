@@ -138,10 +138,11 @@ process.on('unhandledRejection', console.error)
 console.log(`
   Tovrena runs at ${origin()}
 
-  Sign in as   owner@example.com     the demo business's Owner
-               manager@example.com   Manager
-               tech@example.com      Technician
-               both@example.com      works for two businesses
+  Sign in as   owner@example.com        the demo business's Owner
+               manager@example.com      Manager
+               tech@example.com         Technician
+               both@example.com         works for two businesses
+               fresh.owner@example.com  a new business that has nothing set up yet
   Password     demo-1234
 `)
 process.send?.({ port: (server.address() as AddressInfo).port })

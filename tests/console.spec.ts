@@ -46,7 +46,7 @@ test('the form takes an address in any letter case, and says nothing about why i
 })
 
 for (const [business, message] of [
-  ['fresh', 'under review'],
+  ['waiting', 'under review'],
   ['paused', 'Account suspended'],
   ['closed', 'This account is not active'],
 ] as const) {

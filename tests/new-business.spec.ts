@@ -1,4 +1,6 @@
+import { addDays, weekdayOf } from '../src/shared/rules/days.ts'
 import { request } from './booking-request.ts'
+import { today } from './days.ts'
 import { expect, signIn, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 
@@ -8,7 +10,6 @@ test('a new business sets itself up from its checklist and turns its first booki
   server,
 }) => {
   test.slow()
-  await local('approval', { businessId: 'fresh' })
   await signIn(page, 'fresh.owner')
   const checklist = page.getByRole('region', { name: /^Complete your setup/ })
   const go = async (step: string) => {
@@ -43,7 +44,7 @@ test('a new business sets itself up from its checklist and turns its first booki
   await go('Payments')
   await page.getByRole('radio', { name: 'Sandbox (test)' }).click()
   await page.getByLabel('Application ID').fill('sandbox-sq0idb-fresh')
-  await page.getByLabel('Access token').fill('fresh-token')
+  await page.getByLabel('Access token', { exact: true }).fill('fresh-token')
   await page.getByRole('button', { name: 'Connect Square' }).click()
   await expect(page.getByText('Saved ✓')).toBeVisible()
   await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
@@ -55,10 +56,19 @@ test('a new business sets itself up from its checklist and turns its first booki
 
   const { data: service } = await owner.from('business_services').select('id').single<{ id: string }>().throwOnError()
   const name = 'Paula Whitfield'
-  await local('booking', request(name, { businessId: 'fresh', service_id: service.id, vehicle_type: 'Car' }))
+  // A day of next week that is offered.
+  const service_date = addDays(today(), weekdayOf(today()) === 0 ? 6 : 7)
+  await local(
+    'booking',
+    request(name, { businessId: 'fresh', service_id: service.id, vehicle_type: 'Car', service_date }),
+  )
   const card = page.getByRole('article', { name: `Request from ${name}` })
   await card.getByRole('button', { name: 'Convert to Job' }).click()
   await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  await page.getByRole('button', { name: 'Next period' }).click()
+  await expect(page.locator('#view-calendar').getByRole('article').filter({ hasText: name })).toContainText(
+    '$60.00 due',
+  )
   const { data: job } = await owner.from('jobs').select('total,balance_due,job_items(name)').single().throwOnError()
   expect(job).toEqual({ total: 80, balance_due: 60, job_items: [{ name: 'Hand Wash' }] })
 })

@@ -69,13 +69,33 @@ test('two Owners change different settings, and each keeps the own change', asyn
   await openPane(page, 'PDF')
   await page.getByLabel('Terms & notes').fill('Due on receipt.')
   const customer_prefs = { default_reminders: false, default_offers: true }
-  await owner.from('business_settings').update({ customer_prefs }).eq('business_id', 'demo').throwOnError()
+  const meanwhile = { customer_prefs, pdf_prefs: { hide_pricing: true } }
+  await owner.from('business_settings').update(meanwhile).eq('business_id', 'demo').throwOnError()
   await save(page, 'PDF')
   await expect(page.getByText('Saved ✓')).toBeVisible()
   expect(await stored(owner, 'customer_prefs')).toEqual(customer_prefs)
+  expect(await stored(owner, 'pdf_prefs')).toMatchObject({ memo: 'Due on receipt.', hide_pricing: true })
   await page.getByRole('button', { name: 'Back to Preferences' }).click()
   await openPane(page, 'Customer')
   await expect(page.getByRole('switch', { name: 'Receive automated reminders' })).not.toBeChecked()
+})
+
+test('whoever goes on during a save hears that it failed', async ({ page }) => {
+  await signIn(page, 'harbor.owner')
+  await openPane(page, 'Business Info')
+  await page.getByLabel('City').fill('Bellmar Heights')
+  let goOn = () => {}
+  const gone = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await page.route('**/rest/v1/business_settings*', async (route) => {
+    await gone
+    await route.abort()
+  })
+  await save(page, 'Business Info')
+  await page.getByRole('button', { name: 'Jobs', exact: true }).click()
+  goOn()
+  await expect(page.getByText('Save failed: No connection.')).toBeVisible()
 })
 
 test('templates and booking questions are written, put in order and taken away', async ({ page, owner }) => {
@@ -175,7 +195,7 @@ test('documents, new estimates and the clock follow their preferences at once', 
   await expect(page.getByText('Saved ✓')).toBeVisible()
   await openJob(page, JOB.todayConfirmed)
   await page.getByRole('region', { name: 'Payments' }).getByRole('button', { name: 'View Invoice' }).click()
-  const invoice = page.getByRole('dialog', { name: 'Invoice', exact: true })
+  const invoice = page.frameLocator('iframe[title^="Invoice"]').locator('.idoc')
   await expect(invoice).toContainText('Thank you for your business.')
   await expect(invoice).not.toContainText('nora@example.com')
 })

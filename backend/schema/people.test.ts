@@ -12,7 +12,7 @@ afterAll(() => staff.db.close())
 describe('the businesses of a person', () => {
   it.each([
     ['both', ['demo', 'harbor']],
-    ['freshOwner', ['fresh']],
+    ['waitingOwner', ['waiting']],
     ['pausedOwner', []],
     ['closedOwner', []],
     ['former', []],

@@ -25,6 +25,7 @@ export const USER = named(1, [
   'pausedOwner',
   'closedOwner',
   'nobody',
+  'waitingOwner',
 ])
 
 export const EMPLOYEE = named(2, [
@@ -40,6 +41,7 @@ export const EMPLOYEE = named(2, [
   'freshOwner',
   'pausedOwner',
   'closedOwner',
+  'waitingOwner',
 ])
 
 export const CUSTOMER = named(3, [

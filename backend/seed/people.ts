@@ -82,7 +82,8 @@ function businesses(): Row[] {
       locale_prefs: { timezone: 'America/Los_Angeles', time: '24h' },
       tax_prefs: { enabled: true, rate: 8.25, show_zero: false },
     },
-    single('fresh', 'pending', 'Fresh Start Detailing'),
+    single('fresh', 'approved', 'Fresh Start Detailing'),
+    single('waiting', 'pending', 'Early Bird Car Care'),
     single('paused', 'suspended', 'Paused Mobile Wash'),
     single('closed', 'rejected', 'Closed Car Care'),
   ]
@@ -101,6 +102,7 @@ const EMPLOYEES: [key: keyof typeof EMPLOYEE, user: string, business: string, ro
   ['freshOwner', 'fresh.owner', 'fresh', 'Owner', 'Freya Stone'],
   ['pausedOwner', 'paused.owner', 'paused', 'Owner', 'Paul Winters'],
   ['closedOwner', 'closed.owner', 'closed', 'Owner', 'Clara Finch'],
+  ['waitingOwner', 'waiting.owner', 'waiting', 'Owner', 'Wade Archer'],
 ]
 
 /** Businesses, accounts and who works where: what every kind of seed has. */

@@ -122,7 +122,7 @@ it('has small forms for tests', async () => {
     await seed(copy, 'test')
     const { rows } = await copy.query(`select (select count(*) from jobs)::int as jobs,
       (select count(*) from customers)::int as customers, (select count(*) from employees)::int as people`)
-    expect(rows).toEqual([{ jobs: 3, customers: 3, people: 12 }])
+    expect(rows).toEqual([{ jobs: 3, customers: 3, people: 13 }])
   } finally {
     await copy.close()
   }

@@ -1,5 +1,4 @@
 import type { Call } from '../functions/call.ts'
-import { approval } from './customers/approval.ts'
 import { booking } from './customers/booking.ts'
 import { estimatePage } from './customers/estimate-page.ts'
 import { giftOrder } from './customers/gift-order.ts'
@@ -7,12 +6,10 @@ import { inboundText } from './customers/inbound-text.ts'
 import { payPage } from './customers/pay-page.ts'
 
 /**
- * What customers do on pages that belong to other programs, what the texting provider reports, and how the service lets
- * a new business in: by path under
+ * What customers do on pages that belong to other programs, and what the texting provider reports: by path under
  * `/local/v1/`, in the local server only.
  */
 export const customerSide: Record<string, (call: Call) => Promise<object>> = {
-  approval,
   booking,
   pay: payPage,
   estimate: estimatePage,

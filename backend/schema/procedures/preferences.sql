@@ -91,7 +91,7 @@ begin
   end if;
   update business_services s set vehicle_type = renamed.value
   from jsonb_each_text(p_prices) renamed
-  where s.business_id = app.business() and s.id = renamed.key::uuid;
+  where s.business_id = app.business() and s.id = renamed.key::uuid and s.vehicle_type is distinct from renamed.value;
   update business_settings set vehicle_types = to_jsonb(p_types) where business_id = app.business();
 end $$;
 

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { movedPrices, namesOf, problemsOf, typesOf, type VehicleType } from '../../shared/rules/vehicle-type-list.ts'
+import { namedPrices, namesOf, problemsOf, typesOf, type VehicleType } from '../../shared/rules/vehicle-type-list.ts'
 import { card } from '../../shared/ui/card.ts'
 import { confirm } from '../../shared/ui/edit-sheet/confirm.ts'
 import { field } from '../../shared/ui/edit-sheet/fields.ts'
@@ -30,9 +30,9 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
     Object.fromEntries(problemsOf(types, CATALOG_SERVICES).map((problem, at) => [`vt-name-${at}`, problem])),
   columns: ({ types }) => ({ vehicle_types: namesOf(types) }),
   async store({ types }) {
-    const moved = movedPrices(types, CATALOG_SERVICES)
-    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: moved }).throwOnError()
-    for (const price of CATALOG_SERVICES) price.vehicle_type = moved[price.id] ?? price.vehicle_type
+    const named = namedPrices(types)
+    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named }).throwOnError()
+    for (const price of CATALOG_SERVICES) price.vehicle_type = named[price.id] ?? price.vehicle_type
   },
   stored() {
     void loadCatalog()

@@ -7,17 +7,17 @@ import { pageHead } from '../../shared/ui/page-head.ts'
 import { tabs } from '../../shared/ui/tabs.ts'
 import { switchView, type View } from '../core/views.ts'
 import { openCards, type PrefsCard, SOON_CARDS } from './cards.ts'
-import { closePane, forgetEdits, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
+import { backToHub, closePane, forgetEdits, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
 import { readSettingsRow } from './settings-row.ts'
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {
   opened() {
-    closePane()
+    backToHub()
     void readSettingsRow()
   },
   left() {
-    openedPane()?.view.left?.()
+    closePane()
     forgetEdits()
   },
   draw,

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { sessionStore } from '../../shared/platform/device-store.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
-import { row } from '../../shared/ui/row.ts'
+import { row, rows } from '../../shared/ui/row.ts'
 import { hasPane, loadPane, type PaneKey } from '../core/panes.ts'
 import { activeView, redraw, switchView, type View } from '../core/views.ts'
 import { isCatalogCard, openCards, type PrefsCard } from './cards.ts'
@@ -69,21 +69,26 @@ async function viewOf(key: PaneKey, title: string): Promise<View | undefined> {
   return view
 }
 
-/** Back to the hub, with the focus on the card of what was open. */
-export function closePane(): void {
+/** Nothing of the pane stays in the page: keys and tokens may have been typed there. */
+export function closePane(): PrefsCard | undefined {
   ask()
-  if (!open) return
-  const { card: closed, view } = open
-  view.left?.()
+  const closed = open
+  open?.view.left?.()
   open = null
-  redraw()
-  const card = document.querySelector<HTMLElement>(`#prefs-grid [data-key="${closed.key}"]`)
+  if (closed) redraw()
+  return closed?.card
+}
+
+/** Back to the hub, with the focus on the card of what was open. */
+export function backToHub(): void {
+  const closed = closePane()
+  const card = document.querySelector<HTMLElement>(`#prefs-grid [data-key="${closed?.key}"]`)
   card?.scrollIntoView({ block: 'nearest' })
   focus(card)
 }
 
 export function leavePane(): void {
-  closePane()
+  backToHub()
   if (history.state?.tovrenaPrefs) history.back()
 }
 
@@ -116,5 +121,5 @@ function focus(element: HTMLElement | null): void {
 
 /** Leads to another pane, when that one is there. */
 export function paneLink(key: PaneKey, title: string): TemplateResult {
-  return hasPane(key) ? row({ title, onOpen: () => void openPane(key, 'link') }) : html``
+  return hasPane(key) ? rows(row({ title, onOpen: () => void openPane(key, 'link') })) : html``
 }

@@ -9,7 +9,7 @@ import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import type { Pane, PaneKey, Settings } from '../core/panes.ts'
 import type { View } from '../core/views.ts'
 import { changedColumns } from './changed-columns.ts'
-import { readSettingsRow, settingsRow, takeColumns, writeSettings } from './settings-row.ts'
+import { readSettingsRow, refreshSettings, settingsRow, takeColumns, writeSettings } from './settings-row.ts'
 import { StatusLine } from './status-line.ts'
 
 /** Draws a pane's form, and saves it. What the person typed lies over the stored row, so a late answer takes none of it. */
@@ -83,7 +83,7 @@ export class PaneForm<D extends object> implements View {
   }
 
   private readonly check = (draft: D): Record<string, string> => this.pane.check?.(draft) ?? {}
-  private readonly draftOf = (row: Settings): D => ({ ...this.pane.read(row), ...this.edits })
+  private readonly draftOf = (row: Settings, edits = this.edits): D => ({ ...this.pane.read(row), ...edits })
 
   private errors(): Record<string, string> {
     return settingsRow.now ? this.check(this.draftOf(settingsRow.now)) : {}
@@ -99,27 +99,32 @@ export class PaneForm<D extends object> implements View {
   }
 
   private async save(): Promise<void> {
-    const row = settingsRow.now
-    if (!row) return
-    const draft = this.draftOf(row)
-    const errors = this.check(draft)
+    if (!settingsRow.now) return
+    const errors = this.errors()
     if (!showErrors(this.host!, errors) || errors['']) return this.status.tell('')
 
     const sent = this.edits
+    let draft: D
     try {
-      if (this.pane.store) {
-        await this.pane.store(draft)
-        takeColumns(this.pane.columns(draft))
-      } else {
-        const columns = changedColumns(this.pane, draft, row)
-        if (Object.keys(columns).length) await writeSettings(columns)
-      }
+      // A group of choices is written whole: what another Owner chose in it meanwhile has to be there.
+      await refreshSettings()
+      draft = this.draftOf(settingsRow.now, sent)
+      await this.store(draft, settingsRow.now)
     } catch (error) {
       return this.status.tell(`Save failed: ${messageOf(error)}`, true)
     }
     this.edits = changedSince(sent, this.edits)
     this.status.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
     logActivity('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
+  }
+
+  private async store(draft: D, row: Settings): Promise<void> {
+    if (this.pane.store) {
+      await this.pane.store(draft)
+      return takeColumns(this.pane.columns(draft))
+    }
+    const columns = changedColumns(this.pane, draft, row)
+    if (Object.keys(columns).length) await writeSettings(columns)
   }
 }
 

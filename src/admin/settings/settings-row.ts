@@ -12,28 +12,35 @@ export const settingsRow: { now: Settings | null; failure: string } = { now: nul
 const ask = latest()
 
 export async function readSettingsRow(): Promise<void> {
-  const isCurrent = ask()
   settingsRow.failure = ''
+  try {
+    await refreshSettings()
+  } catch (error) {
+    settingsRow.failure = messageOf(error)
+    changed()
+  }
+}
+
+/** Brings what other devices have stored meanwhile. */
+export async function refreshSettings(): Promise<void> {
+  const isCurrent = ask()
   try {
     const read = db.from('business_settings').select('*').eq('business_id', BUSINESS_ID)
     const { data } = await read.single().throwOnError()
     // A row that was asked for before a save doesn't know of it.
     if (isCurrent()) takeRow(data)
   } catch (error) {
-    if (!isCurrent()) return
-    settingsRow.failure = messageOf(error)
-    changed()
+    if (isCurrent()) throw error
   }
 }
 
 export async function writeSettings(columns: Partial<Settings>): Promise<void> {
   const write = db.from('business_settings').update(columns).eq('business_id', BUSINESS_ID)
-  const [row] = await changedRows(write.select('*'))
-  ask()
-  takeRow(row!)
+  await changedRows(write.select('business_id'))
+  takeColumns(columns)
 }
 
-/** What the server stored by itself. */
+/** What was stored, and nothing else: an answer that comes late must not undo what another pane saved meanwhile. */
 export function takeColumns(columns: Partial<Settings>): void {
   ask()
   if (settingsRow.now) return takeRow({ ...settingsRow.now, ...columns })

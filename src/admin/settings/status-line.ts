@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { showToast } from '../../shared/ui/toast.ts'
 
 const SHOWN_MS = 4000
 const NOTHING = { text: '', isError: false }
@@ -17,6 +18,8 @@ export class StatusLine {
     this.told = told
     this.redraw()
     if (!text) return
+    // Who went on before the answer came still has to hear of a failure.
+    if (isError && !document.getElementById(this.id)) showToast(text, 'error')
     setTimeout(() => {
       if (this.told === told) this.tell('')
     }, SHOWN_MS)

@@ -32,3 +32,4 @@ const ownersCall =
 
 export const callManageEmployeeAuthFunction = ownersCall('manage-employee-auth')
 export const callManageEmailDomain = ownersCall('manage-email-domain')
+export const callManageSquare = ownersCall('manage-square')

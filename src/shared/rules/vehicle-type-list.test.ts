@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { movedPrices, namesOf, problemsOf, typesOf, type VehicleType } from './vehicle-type-list.ts'
+import { namedPrices, namesOf, problemsOf, typesOf, type VehicleType } from './vehicle-type-list.ts'
 
 const CATALOG = [
   { id: 'car-1', vehicle_type: 'Car' },
@@ -11,21 +11,10 @@ const CATALOG = [
 const [car, suv, truck] = typesOf(['Car', 'SUV', 'Truck'], CATALOG) as [VehicleType, VehicleType, VehicleType]
 const added = (name: string): VehicleType => ({ key: 'new', name, prices: [] })
 
-it('keeps each price with its type when types trade names, also after the change was stored', () => {
+it('keeps each price with its type when types trade names', () => {
   const swapped = [{ ...car, name: 'SUV ' }, { ...suv, name: 'Car' }, truck]
-  const moved = { 'car-1': 'SUV', 'car-2': 'SUV', 'suv-1': 'Car' }
-  expect(movedPrices(swapped, CATALOG)).toEqual(moved)
   expect(namesOf(swapped)).toEqual(['SUV', 'Car', 'Truck'])
-  const stored = CATALOG.map((row) => ({
-    ...row,
-    vehicle_type: moved[row.id as keyof typeof moved] ?? row.vehicle_type,
-  }))
-  expect(movedPrices(swapped, stored)).toEqual({})
-  expect(movedPrices([{ ...car, name: 'Car' }, suv], stored)).toEqual({
-    'car-1': 'Car',
-    'car-2': 'Car',
-    'suv-1': 'SUV',
-  })
+  expect(namedPrices(swapped)).toEqual({ 'car-1': 'SUV', 'car-2': 'SUV', 'suv-1': 'Car', 'truck-1': 'Truck' })
 })
 
 it.each<[what: string, types: VehicleType[], problems: string[]]>([

@@ -28,15 +28,12 @@ export function typesOf(saved: unknown, catalog: readonly Price[]): VehicleType[
 
 export const namesOf = (types: readonly VehicleType[]) => types.map(({ name }) => name.trim())
 
-/** The prices that stand under another name than their type's, each with its new one. */
-export function movedPrices(types: readonly VehicleType[], catalog: readonly Price[]): Record<string, string> {
-  const nameOf = new Map(types.flatMap(({ name, prices }) => prices.map((id) => [id, name.trim()])))
-  const moved = catalog.flatMap(({ id, vehicle_type }) => {
-    const name = nameOf.get(id)
-    return name === undefined || name === vehicle_type ? [] : [[id, name]]
-  })
-  return Object.fromEntries(moved)
-}
+/**
+ * Each price with the name of its type. Those that keep their name are among them: another Owner may have renamed the
+ * type since, and a price must not stand under a name that the stored list lacks.
+ */
+export const namedPrices = (types: readonly VehicleType[]): Record<string, string> =>
+  Object.fromEntries(types.flatMap(({ name, prices }) => prices.map((id) => [id, name.trim()])))
 
 /** What is wrong with each type, in the order of the list; nothing where all is right. */
 export function problemsOf(types: readonly VehicleType[], catalog: readonly Price[]): string[] {
@@ -48,7 +45,8 @@ export function problemsOf(types: readonly VehicleType[], catalog: readonly Pric
     if (!name) return 'Every vehicle type needs a name.'
     if (names.indexOf(names[at]!) < at) return 'Two vehicle types have the same name.'
     // Two sets of prices under one name could never be told apart again.
-    if (left.has(name) && Object.keys(movedPrices([type], catalog)).length)
+    const isRenamed = catalog.some(({ id, vehicle_type }) => vehicle_type !== name && type.prices.includes(id))
+    if (left.has(name) && isRenamed)
       return `Prices for "${name}" still exist in Products & Services. Pick another name or delete those prices first.`
     return ''
   })

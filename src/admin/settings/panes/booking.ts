@@ -56,7 +56,7 @@ export const bookingPane: Pane<BookingDraft> = {
     'set-booking-min-days': Number.isNaN(typedLimit(draft.daysAhead, DAYS_AHEAD))
       ? 'Enter a whole number of days from 0 to 60.'
       : '',
-    'set-deposit-pct': Number.isNaN(draft.deposit) ? 'Enter a percentage.' : '',
+    'set-deposit-pct': isShare(draft.deposit ?? 0) ? '' : 'Enter a percentage from 0 to 100.',
     'set-late-fee': Number.isNaN(draft.lateFeeCents) ? 'Enter an amount.' : '',
   }),
   columns: (draft) => ({
@@ -74,6 +74,9 @@ export const bookingPane: Pane<BookingDraft> = {
   }),
   draw: (form) => html`${daysAndTimes(form)} ${limits(form)} ${terms(form)}`,
 }
+
+/** Nobody pays more ahead than the job costs. */
+const isShare = (percent: number) => percent >= 0 && percent <= 100
 
 function daysAndTimes({ draft, set }: Form<BookingDraft>): TemplateResult {
   return card(

@@ -82,5 +82,5 @@ function draw(form: Form<Draft>): TemplateResult {
       attrs: { maxlength: 500, placeholder: 'https://g.page/r/your-business/review' },
     })}`,
   )}
-  ${card({ title: 'Text messages' }, paneLink('sms', 'Your number and your automatic texts are set in Text Messages'))}`
+  ${card({ title: 'Text messages' }, paneLink('sms', 'Your number and automatic texts'))}`
 }

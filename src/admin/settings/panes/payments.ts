@@ -11,6 +11,7 @@ import { noticeBar } from '../../../shared/ui/notice.ts'
 import { redraw, type View } from '../../core/views.ts'
 import { manageSquare, type SquareStatus } from '../square/account.ts'
 import { connectForm, forgetTyped } from '../square/connect-form.ts'
+import { StatusLine } from '../status-line.ts'
 
 /** Where card payments go: the business's own account with the card processor. */
 export const paymentsPane: View = {
@@ -24,13 +25,12 @@ interface State {
   status: SquareStatus | null
   /** Why the account could not be asked. */
   failure: string
-  note: string
-  isNoteError: boolean
 }
 
-const unknown: State = { isChecking: true, status: null, failure: '', note: '', isNoteError: false }
+const unknown: State = { isChecking: true, status: null, failure: '' }
 
 let state = unknown
+const line = new StatusLine('sq-disc-status', redraw)
 const ask = latest()
 
 function change(to: Partial<State>): void {
@@ -49,16 +49,17 @@ async function check(): Promise<void> {
   }
 }
 
-function take(status: SquareStatus, note = ''): void {
+function take(status: SquareStatus): void {
   ask()
-  change({ ...unknown, isChecking: false, status, note })
+  change({ isChecking: false, status, failure: '' })
 }
 
 function squareCard(): TemplateResult {
   const { isChecking, status, failure } = state
   const isOn = ownSettings()?.square_enabled === true
   const connected = (now: SquareStatus) => {
-    take(now, 'Saved ✓')
+    take(now)
+    line.tell('Saved ✓')
     log('Payments preferences saved')
   }
   return card(
@@ -84,11 +85,8 @@ function summary(status: SquareStatus | null): string {
   return `Card payments go to your Square account · ${kind} · Location ${locationName || locationId} · token ${tokenHint}`
 }
 
-function disconnectButton(): TemplateResult {
-  const { note, isNoteError } = state
-  return html`<p id="sq-disc-status" class="status-line ${isNoteError ? 'is-error' : ''}" role="status">${note}</p>
-    <button type="button" id="sq-disconnect" class="btn" @click=${disconnect}>Disconnect Square</button>`
-}
+const disconnectButton = () =>
+  html`${line.draw()}<button type="button" id="sq-disconnect" class="btn" @click=${disconnect}>Disconnect Square</button>`
 
 async function disconnect({ currentTarget }: Event): Promise<void> {
   const button = currentTarget as HTMLElement
@@ -105,7 +103,7 @@ async function disconnect({ currentTarget }: Event): Promise<void> {
     take(status)
     log('Square disconnected')
   } catch (error) {
-    change({ note: `Could not disconnect: ${messageOf(error)}`, isNoteError: true })
+    line.tell(`Could not disconnect: ${messageOf(error)}`, true)
   }
 }
 

@@ -26,13 +26,16 @@ export const shopPane: Pane<ShopPrefs> = {
 
 const NOTES = {
   open: 'Customers can book on this page. Online payment is not available yet, so they send a booking request and you confirm it.',
+  openWithCards:
+    'Customers can book on this page and pay their deposit by card. They send a booking request and you confirm it.',
   closed: 'The page shows "Online booking is closed right now" with your phone or email.',
 }
 
 function draw({ draft, set }: Form<ShopPrefs>): TemplateResult {
   const link = bookingUrl(BUSINESS_ID)
-  const name = APP_CONFIG.settings?.name
+  const { name, square_enabled } = APP_CONFIG.settings ?? {}
   const state = draft.open ? 'open' : 'closed'
+  const note = draft.open && square_enabled ? 'openWithCards' : state
   return html`${card(
     { title: 'Online booking page' },
     html`${choice({
@@ -44,7 +47,7 @@ function draw({ draft, set }: Form<ShopPrefs>): TemplateResult {
       ],
       onPick: (picked) => set({ open: picked === 'open' }),
     })}
-      <p id="shop-status-note" class="fld-help" role="status">${NOTES[state]}</p>
+      <p id="shop-status-note" class="fld-help" role="status">${NOTES[note]}</p>
       ${linkField({
         id: 'shop-link',
         label: 'Booking link',

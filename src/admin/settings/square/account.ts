@@ -1,5 +1,4 @@
-import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
-import { callFunction } from '../../../shared/platform/server-functions.ts'
+import { callManageSquare } from '../../../shared/business/backend.ts'
 import type { Environment } from '../../../shared/platform/square-web.ts'
 import { takeColumns } from '../settings-row.ts'
 
@@ -35,9 +34,7 @@ export async function manageSquare<Action extends keyof SquareCalls>(
   action: Action,
   fields: SquareCalls[Action]['fields'],
 ): Promise<SquareCalls[Action]['answer']> {
-  const call = { action, businessId: BUSINESS_ID, ...fields }
-  const options = { fallback: 'Request failed.', signedIn: true }
-  const answer = (await callFunction(db, 'manage-square', call, options)) as unknown as SquareCalls[Action]['answer']
+  const answer = (await callManageSquare(action, fields)) as unknown as SquareCalls[Action]['answer']
   if (!('needsLocation' in answer)) {
     takeColumns({
       square_enabled: answer.connected,

@@ -64,13 +64,14 @@ export function connectForm(onConnected: (status: SquareStatus) => void): Templa
         ? field({ id: 'sq-location', label: 'Location', options: locations.map(({ id, name }) => [id, name]) })
         : nothing
     }
+    <p id="sq-error" class="fld-err" role="alert">${state.error}</p>
     <button type="submit" id="sq-connect" class="btn btn-primary">Connect Square</button>
   </form>`
 }
 
 /** The token stays in its field: no state holds it, and without a name no form sends it by itself. */
 function tokenField(): TemplateResult {
-  const { error, isTokenWrong, isTokenShown } = state
+  const { isTokenWrong, isTokenShown } = state
   return html`<div class="fld">
     <label for="sq-token">Access token</label>
     <div class="link-field-line">
@@ -95,7 +96,6 @@ function tokenField(): TemplateResult {
         ${isTokenShown ? 'Hide' : 'Show'}
       </button>
     </div>
-    <p id="sq-error" class="fld-err" role="alert">${error}</p>
   </div>`
 }
 

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { callManageEmailDomain } from '../../../../shared/business/backend.ts'
 import { isMailAddress } from '../../../../shared/rules/text.ts'
 import { collapsible } from '../../../../shared/ui/collapsible.ts'
 import { field } from '../../../../shared/ui/edit-sheet/fields.ts'
@@ -8,7 +9,7 @@ import { act, type Fields, leaveButton, PLAIN, submitted } from './actions.ts'
 import { manageSender } from './calls.ts'
 
 /** The end of the sending key, by the address that it sends from. */
-const keyHints = new KeptAnswers(async () => (await manageSender('status', {})).keyHint ?? '')
+const keyHints = new KeptAnswers(async () => String((await callManageEmailDomain('status', {})).keyHint ?? ''))
 
 /** What is typed here stays in its fields: the key must not outlive them. */
 export function connectAccount(): TemplateResult {

@@ -23,7 +23,6 @@ export interface SenderStatus {
 }
 
 interface SenderCalls {
-  status: object
   add: { domain: string; fromLocal: string }
   verify: object
   remove: object
