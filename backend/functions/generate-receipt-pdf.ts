@@ -3,7 +3,7 @@ import { colourOr, PRIMARY } from '../../src/shared/rules/document-colours.ts'
 import { type JobCharge, type JobDiscount, totalRows } from '../../src/shared/rules/job-totals.ts'
 import { objectOf } from '../../src/shared/rules/stored.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
-import { addressOf, type Business, dayText, moneyText, todayOf } from './lib/business.ts'
+import { addressOf, type Business, datedText, moneyText, todayOf } from './lib/business.ts'
 import { text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber } from './lib/invoices.ts'
 import { type Job, jobNumberText, jobToTellOf, serviceOf } from './lib/jobs.ts'
@@ -77,7 +77,7 @@ const receipt: ServerFunction = async (call) => {
 }
 
 const dateOf = (business: Business, payment?: Payment) =>
-  dayText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))
+  datedText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))
 
 async function soldLines(db: Database, business: Business, job: SoldJob): Promise<ReceiptLine[]> {
   const lines = await find<Line>(db, 'job_items', 'job_id = $1 order by sort', [job.id])

@@ -62,12 +62,12 @@ export function moneyText(business: Business, amount: unknown): string {
   return Locale.formatMoney(amount)
 }
 
-/** A day, or the business's day at a moment, as the console writes it. */
-export function dayText(business: Business, day: unknown): string {
+/** A day, or the business's day at a moment, as the console writes it: this year's days go without their year. */
+export function dayText(business: Business, day: unknown, thisYear = Number(todayOf(business).slice(0, 4))): string {
   inFormatsOf(business)
   const moment = typeof day === 'string' && day.length > 10 ? Date.parse(day) : Number.NaN
   const date = dateOfDay(Number.isNaN(moment) ? day : todayOf(business, moment))
-  return Locale.formatListDate(date, Number(todayOf(business).slice(0, 4)))
+  return Locale.formatListDate(date, thisYear)
 }
 
 /** The same without a year, for the business's own text templates. */
@@ -75,6 +75,9 @@ export function shortDayText(business: Business, day: unknown): string {
   inFormatsOf(business)
   return Locale.formatDate(dateOfDay(day), 'short')
 }
+
+/** With its year always, for papers that are kept. */
+export const datedText = (business: Business, day: unknown) => dayText(business, day, 0)
 
 export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.today(TovrenaTZ.of(business), at)
 

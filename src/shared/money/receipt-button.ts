@@ -1,15 +1,23 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { mayNotSeePrices } from '../business/money.ts'
 import { whileBusy } from '../ui/busy.ts'
 import { icon } from '../ui/icons.ts'
 import { type ReceiptOf, saveReceipt } from './receipts.ts'
 
 const press = (of: ReceiptOf) => (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => saveReceipt(of))
 
-export const receiptButton = (of: ReceiptOf): TemplateResult =>
-  html`<button type="button" class="btn" @click=${press(of)}>${icon('receipt', 'sm')}Download Receipt</button>`
+/** A receipt says every price, so there is no button for who may not see them. */
+const whoSeesPrices = (button: TemplateResult) => (mayNotSeePrices() ? nothing : button)
+
+export const receiptButton = (of: ReceiptOf) =>
+  whoSeesPrices(
+    html`<button type="button" class="btn" @click=${press(of)}>${icon('receipt', 'sm')}Download Receipt</button>`,
+  )
 
 /** For the end of a row. */
-export const receiptIconButton = (of: ReceiptOf): TemplateResult =>
-  html`<button type="button" class="btn btn-icon" aria-label="Download receipt" @click=${press(of)}>
-    ${icon('download')}
-  </button>`
+export const receiptIconButton = (of: ReceiptOf) =>
+  whoSeesPrices(
+    html`<button type="button" class="btn btn-icon" aria-label="Download receipt" @click=${press(of)}>
+      ${icon('download')}
+    </button>`,
+  )
