@@ -31,7 +31,8 @@ it.each([
   ['1.2.3', {}, Number.NaN],
   ['12a', {}, Number.NaN],
   ['.', {}, Number.NaN],
-  ['99999999999999999', {}, Number.NaN],
+  ['9999999999.99', {}, 999999999999],
+  ['10000000000', {}, Number.NaN],
 ])('reads %j in %j as %j', (text, formats, cents) => {
   set(formats)
   expect(typedCents(text)).toBe(cents)

@@ -3,6 +3,8 @@ import { formatNumber, get } from './locale.ts'
 /** Amounts as people type and paste them, read in the business's format. */
 
 const UNREADABLE = Number.NaN
+/** The database has ten digits for dollars. What is longer is a phone's or a card's number. */
+const TOO_MANY_CENTS = 1e12
 
 /** Many phones offer one decimal sign only, and not always the business's: before the last few digits both count. */
 const UPTO_2_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,2}))?$/
@@ -25,7 +27,7 @@ function typedUnits(text: string, form: RegExp, decimals: number): number | null
   const [, sign, whole = '', point, fraction = ''] = parts
   if (!(whole + fraction) || !isWhole(whole, point ?? get().decimal)) return UNREADABLE
   const units = Number(whole.replace(/\D/g, '')) * 10 ** decimals + Number(fraction.padEnd(decimals, '0'))
-  if (!Number.isSafeInteger(units)) return UNREADABLE
+  if (units >= TOO_MANY_CENTS) return UNREADABLE
   return sign && units ? -units : units
 }
 
