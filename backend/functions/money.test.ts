@@ -98,6 +98,18 @@ describe('card payments', () => {
     await desk.rows('delete from payments where job_id = $1', [JOB.daySix])
   })
 
+  it('are not made for what somebody else paid while the request was on its way', async () => {
+    const { due = 0 } = (await desk.job(JOB.daySix)) ?? {}
+    const body = await charge(JOB.daySix, 900, { due: Math.round(due * 100) })
+    await desk.rows(
+      `insert into payments (business_id, job_id, amount, payment_method) values ('demo', $1, 9, 'Cash')`,
+      [JOB.daySix],
+    )
+    expect(await desk.ask(pay, 'owner', { ...body, attemptId: randomUUID() })).toMatch(/^400 Less is due on this job/)
+    expect(await paymentsOf(JOB.daySix)).toHaveLength(1)
+    await desk.rows('delete from payments where job_id = $1', [JOB.daySix])
+  })
+
   it('of two requests at once charge once, under the id that the app chose, and can be refunded', async () => {
     const attemptId = randomUUID()
     const body = await charge(JOB.dayOne, 700, { attemptId })

@@ -1,3 +1,4 @@
+import { toCents } from '../../src/shared/rules/cents.ts'
 import { isSignature } from '../../src/shared/rules/signature.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
@@ -7,6 +8,7 @@ import { byAction, dollars, id, text } from './lib/fields.ts'
 import { type Job, jobToPay } from './lib/jobs.ts'
 import { stillUndecided } from './lib/once.ts'
 import type { Person } from './lib/people.ts'
+import { rowOf } from './lib/rows.ts'
 import { chargeCard, moveCardMoney, requireSquare } from './lib/square.ts'
 
 interface ChargeAnswer {
@@ -25,6 +27,8 @@ interface Charge {
   person: Person
   job: Job
   cents: number
+  /** What was due, in cents, when the person pressed. */
+  due: number | null
   /** The id of the payment to come. */
   id: string | null
   receipt: Receipt | null
@@ -38,7 +42,8 @@ async function charge(call: Call): Promise<object> {
   await requireSquare(call.db, business)
 
   const attempt = call.body.attemptId ? id(call.body.attemptId) : null
-  const wanted = { person, job, cents, id: attempt, receipt: receiptOf(call.body.receipt) }
+  const due = typeof call.body.due === 'number' ? call.body.due : null
+  const wanted = { person, job, cents, due, id: attempt, receipt: receiptOf(call.body.receipt) }
   const outcome = call.switches.take('charge')
   if (outcome === 'busy') throw stillUndecided()
   const answer = await moveCardMoney(call.db, attempt, `charge ${cents} on ${job.id}`, () =>
@@ -84,10 +89,19 @@ async function checkAlone({ db }: Call, { job, id }: Charge): Promise<void> {
   if (rows.length) throw new Refusal(400, 'Another card is being charged for this job. Wait, then check what is due.')
 }
 
+/** Others may have paid while this request was on its way. */
+async function checkDue({ db }: Call, { job, due }: Charge): Promise<void> {
+  const { balance_due } = await rowOf<Job>(db, 'jobs', job.id)
+  if (due !== null && toCents(balance_due) < due) {
+    throw new Refusal(400, 'Less is due on this job by now. Check the amount, then try again.')
+  }
+}
+
 /** Once the card is charged the answer is a success, whatever becomes of the record: nobody may charge again. */
 async function chargeAndRecord(call: Call, wanted: Charge, outcome: string | undefined): Promise<ChargeAnswer> {
   const { job, cents, person } = wanted
   await checkAlone(call, wanted)
+  await checkDue(call, wanted)
   const paymentId = await chargeCard(text(call.body.sourceId), outcome)
   try {
     if (outcome === 'unrecorded') throw new Error('The test switch keeps this payment from being recorded.')

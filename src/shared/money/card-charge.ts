@@ -2,6 +2,8 @@ import { logJobActivity } from '../business/activity-log.ts'
 import { BUSINESS_ID } from '../business/backend.ts'
 import { loadJob } from '../business/jobs.ts'
 import type { JobRecord } from '../business/records/job.ts'
+import { toCents } from '../rules/cents.ts'
+import { balanceDue } from '../rules/job-balance.ts'
 import { end, keep } from './attempts.ts'
 import { jobOf, paymentLine, type SignedReceipt } from './money-calls.ts'
 import { askServer, MoneyError, noAnswer, writeMoney } from './write.ts'
@@ -36,8 +38,10 @@ export const isCharging = () => charging
  */
 export async function chargeCard(jobId: string, { id, token, cents, receipt }: CardCharge): Promise<Charged> {
   if (charging) throw new MoneyError('Another card is being charged. Wait for its answer.', true)
-  const jobNumber = jobOf(jobId).jobNumber
-  const call = { action: 'charge', businessId: BUSINESS_ID, sourceId: token, amount: cents, jobId: jobNumber }
+  const job = jobOf(jobId)
+  // The server refuses when less is due by the time that it hears of this.
+  const due = toCents(balanceDue(job))
+  const call = { action: 'charge', businessId: BUSINESS_ID, sourceId: token, amount: cents, due, jobId: job.jobNumber }
   const attempt = { id, jobId, cents, at: Date.now() }
   charging = true
   keep(attempt)
