@@ -95,6 +95,22 @@ test('an invoice goes out as a text, or as a link to hand on', async ({ page, co
   await expect(invoices(page).getByLabel('Share payment link')).toHaveValue(new RegExp(other))
 })
 
+test('nobody gets a bill for what they paid meanwhile', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await openSendInvoice(page, JOB.todayUnassigned)
+  const send = sheet(page, 'Send Invoice')
+  // The dialog reads the job when it opens.
+  await page.waitForLoadState('networkidle')
+  await local('outbox', undefined, 'DELETE')
+  const { data: job } = await owner.from('jobs').select('balance_due').eq('id', JOB.todayUnassigned).single()
+  const cash = { job_id: JOB.todayUnassigned, amount: job!.balance_due, payment_method: 'Cash' }
+  await owner.from('payments').insert(cash).throwOnError()
+  await send.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(send.getByText(/has changed meanwhile/)).toBeVisible()
+  await expect(send.getByText('Nothing is due on this job.')).toBeVisible()
+  expect(await local('outbox', undefined, 'GET')).toEqual([])
+})
+
 test('Collect Payment asks for the deposit; what went out by mail is not repeated for a text that failed', async ({
   page,
   local,

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { checkSame } from '../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
@@ -59,4 +60,6 @@ export function openSendInvoice(jobId: string): void {
   // The customer may pay while this is open.
   const stopFollowing = onChange(redraw)
   redraw()
+  // Somebody else may have collected meanwhile.
+  loadJob(jobId).catch((error) => console.warn('[Invoice] job not read anew:', error))
 }
