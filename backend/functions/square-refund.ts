@@ -15,6 +15,8 @@ interface Wanted {
   /** The card payment that the money goes back through. */
   source: string
   amount: number | null
+  /** What was left of the payment when the person pressed. */
+  left: number | null
   reason: string
   mode: 'lower_price' | 'owed_again'
   by: string
@@ -33,6 +35,7 @@ const refund: ServerFunction = async (call: Call) => {
   const wanted: Wanted = {
     source: source.id,
     amount: dollars(body.amount_to_refund),
+    left: dollars(body.left),
     reason: text(body.reason),
     mode,
     by: person.email,
@@ -44,11 +47,12 @@ const refund: ServerFunction = async (call: Call) => {
 
 /** Sets the amount aside first, so that two refunds at once can't give back more than was paid. */
 async function refundAndRecord(call: Call, wanted: Wanted): Promise<object> {
-  const { source, amount, reason, mode, by, id } = wanted
-  const { rows } = await call.db.query<{ id: string }>('select app.begin_card_refund($1, $2, $3) as id', [
+  const { source, amount, left, reason, mode, by, id } = wanted
+  const { rows } = await call.db.query<{ id: string }>('select app.begin_card_refund($1, $2, $3, $4) as id', [
     source,
     amount,
     reason,
+    left,
   ])
   const begun = rows[0]?.id
 

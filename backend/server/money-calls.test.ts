@@ -222,6 +222,11 @@ describe('a lost answer', () => {
       expect(await app.refundCard(job, refund)).toEqual({ mode: 'owed_again', recorded: true })
     }
     expect((await app.readRefundable(job)).card).toMatchObject({ left: 250 })
+    // Another console saw the payment before that.
+    await expect(app.refundCard(job, { ...refund, id: randomUUID(), left: 280 })).rejects.toMatchObject({
+      message: 'Money went back on this payment meanwhile. Check what is left, then try again.',
+      answered: true,
+    })
     await expect(app.refundCard(job, { ...refund, id: randomUUID(), amount: 300 })).rejects.toMatchObject({
       message: 'Only $250.00 is left to refund on this payment.',
       answered: true,

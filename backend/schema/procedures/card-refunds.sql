@@ -2,7 +2,9 @@
 -- amount aside, so that two refunds at once can't give back more than was paid; then either
 -- `record_card_refund` or `fail_card_refund` ends it.
 
-create function app.begin_card_refund(p_payment uuid, p_amount numeric, p_reason text) returns uuid
+-- `p_left` is what the person saw to be left: two people with one complaint in mind refund it once.
+create function app.begin_card_refund(p_payment uuid, p_amount numeric, p_reason text, p_left numeric default null)
+returns uuid
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -23,7 +25,9 @@ begin
   end if;
   select payment.amount - coalesce(sum(amount), 0) into amount_left
     from invoice_refunds where payment_id = p_payment and status <> 'failed';
-  if wanted > amount_left then
+  if p_left > amount_left then
+    perform app.refuse('Money went back on this payment meanwhile. Check what is left, then try again.');
+  elsif wanted > amount_left then
     perform app.refuse('Only ' || app.dollars(greatest(amount_left, 0)) || ' is left to refund on this payment.');
   end if;
   insert into invoice_refunds (business_id, payment_id, amount, status, reason)

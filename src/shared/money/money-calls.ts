@@ -148,6 +148,8 @@ export interface CardRefund {
   /** The row of `invoice_payments` that the money goes back through. */
   payment_id: string
   amount: number
+  /** What the person saw to be left of that payment; the server refuses when it is less by now. */
+  left?: number
   reason: string
   /** Whether the job's price goes down by the refund, or the customer owes it again. */
   mode: 'lower_price' | 'owed_again'
@@ -164,9 +166,9 @@ export interface Refunded {
 /** The server writes the activity line of a refund that it could record. */
 export function refundCard(
   jobId: string,
-  { id, payment_id, amount, reason, mode }: New<CardRefund>,
+  { id, payment_id, amount, left, reason, mode }: New<CardRefund>,
 ): Promise<Refunded> {
-  const call = { id, payment_id, amount_to_refund: round2(amount), reason: reason.trim(), mode }
+  const call = { id, payment_id, amount_to_refund: round2(amount), left, reason: reason.trim(), mode }
   return writeMoney<Refunded>(jobId, {
     send: async () => {
       const options = { fallback: 'Refund failed.', errorInAnswer: true }

@@ -10,7 +10,7 @@ import { segmented } from '../ui/segmented.ts'
 import { showToast } from '../ui/toast.ts'
 import { type CardRefund, refundCard } from './money-calls.ts'
 import { type GiftPayment, readRefundable } from './refund-choice.ts'
-import { rowIds } from './write.ts'
+import { type MoneyError, rowIds } from './write.ts'
 
 type CardPayment = NonNullable<Refundable<GiftPayment>['card']>
 
@@ -116,7 +116,12 @@ export class CardRefundForm {
     if (id !== this.sentId) await this.checkLeft()
     this.sentId = id
     const keepsPrice = mode === 'lower_price' && amount <= this.overpaid
-    const { warning, mode: applied } = await refundCard(jobId, { id, payment_id: card.id, amount, reason, mode })
+    const refund = { id, payment_id: card.id, amount, left: card.left, reason, mode }
+    const { warning, mode: applied } = await refundCard(jobId, refund).catch(async (error: MoneyError) => {
+      // Somebody else may have been faster.
+      if (error.answered) await this.checkLeft()
+      throw error
+    })
     if (warning) showToast(warning, 'error')
     else {
       const outcome = keepsPrice ? 'it was paid above the price' : MODES[applied].done
