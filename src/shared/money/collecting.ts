@@ -113,7 +113,6 @@ export function collectOpener<More extends unknown[]>(open: (jobId: string, ...m
     if (opened?.leave() === false) return
     const sheet = open(jobId, ...more)
     opened = sheet
-    await reading
-    sheet.offerOpenCharge()
+    void reading.then(() => sheet.offerOpenCharge())
   }
 }

@@ -54,6 +54,10 @@ function prepare(frame: HTMLIFrameElement, onLoad?: DocumentPreviewOptions['onLo
   const base = page.createElement('base')
   base.target = '_blank'
   page.head.append(base)
+  // Keys pressed in a frame stay in it, and whoever clicked on the document couldn't close the sheet around it.
+  page.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') frame.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  })
   onLoad?.(page)
   lengths.observe(page.body)
 }
