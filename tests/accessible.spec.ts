@@ -92,12 +92,16 @@ async function faults(page: Page): Promise<string[]> {
   )
 }
 
+async function useTheme(page: Page, theme: 'light' | 'dark'): Promise<void> {
+  await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
+  // A page that is still fading in has no contrast yet.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+}
+
 for (const theme of ['light', 'dark'] as const) {
-  test(`everybody can read and use the console in its ${theme} theme`, async ({ page }) => {
+  test(`everybody can read and use the console's views in the ${theme} theme`, async ({ page }) => {
     test.slow()
-    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
-    // A page that is still fading in has no contrast yet.
-    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await useTheme(page, theme)
     await signIn(page, 'owner')
     for (const name of VIEWS) {
       await page.getByRole('button', { name, exact: true }).first().click()
@@ -108,6 +112,12 @@ for (const theme of ['light', 'dark'] as const) {
     await page.getByRole('tab', { name: 'Timesheets' }).click()
     await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
     expect.soft(await faults(page), 'Timesheets').toEqual([])
+  })
+
+  test(`everybody can read and use the console's sheets in the ${theme} theme`, async ({ page }) => {
+    test.slow()
+    await useTheme(page, theme)
+    await signIn(page, 'owner')
     for (const [name, open] of SHEETS) {
       await open(page)
       await expect(page.getByRole('dialog').last()).toBeVisible()
@@ -119,18 +129,14 @@ for (const theme of ['light', 'dark'] as const) {
 
   test(`everybody can read and use Preferences in the ${theme} theme`, async ({ page }) => {
     test.slow()
-    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
-    // A page that is still fading in has no contrast yet.
-    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await useTheme(page, theme)
     await signIn(page, 'owner')
     await page.getByRole('button', { name: 'Preferences', exact: true }).click()
     await inEachPane(page, async (name) => expect.soft(await faults(page), name).toEqual([]))
   })
 
   test(`everybody can read and use the Team app in its ${theme} theme`, async ({ page }) => {
-    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
-    // A page that is still fading in has no contrast yet.
-    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await useTheme(page, theme)
     await openTeamApp(page)
     expect.soft(await faults(page), 'Today').toEqual([])
     await goTo(page, 'Jobs')
@@ -151,9 +157,7 @@ for (const theme of ['light', 'dark'] as const) {
   })
 
   test(`everybody can read what people know of themselves and of customers, in ${theme}`, async ({ page }) => {
-    await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
-    // A page that is still fading in has no contrast yet.
-    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await useTheme(page, theme)
     await openTeamApp(page)
     await goToOwn(page, 'My pay')
     await expect(page.locator('#mypay-root')).toContainText('Hourly pay')
