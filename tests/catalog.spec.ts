@@ -48,6 +48,8 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
     return data?.map(({ price }) => price)
   }
   await owner.from('business_services').update({ price: 95 }).eq('id', SERVICE.fleetWash).throwOnError()
+  // In the place that the next new category gets here.
+  await owner.from('service_categories').insert({ name: 'Boats', slug: 'boats', sort_order: 5 }).throwOnError()
 
   await card(page, 'Member Wash').getByLabel('Price', { exact: true }).fill('59')
   await page.getByRole('button', { name: 'Add category' }).click()
@@ -79,6 +81,7 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   await gold.getByLabel('Price', { exact: true }).fill('310')
   await save(page)
   await saved(page)
+  await expect(bar(page)).toBeHidden()
   expect([await rows('Gold'), await rows('Member Wash'), await rows('Fleet Wash')]).toEqual([[310], [59], [95]])
   const { data: category } = await owner.from('service_categories').select('id').eq('slug', 'ceramic').single()
   const { data: addon } = await owner.from('business_addons').select('category_ids').eq('name', 'Topper').single()
