@@ -77,6 +77,8 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   await expect(bar(page)).toContainText('Could not save everything: No connection.')
   await page.unroute(inserts)
   expect(await rows('Gold')).toEqual([300])
+  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
 
   await gold.getByLabel('Price', { exact: true }).fill('310')
   await save(page)
