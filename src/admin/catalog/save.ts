@@ -8,7 +8,7 @@ import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
-import { canEdit, editor, isDirty, loadCatalog, newDraft } from './load.ts'
+import { canEdit, editor, isInterrupted, loadCatalog, newDraft } from './load.ts'
 import { photosSent } from './photo.ts'
 import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
 
@@ -46,9 +46,9 @@ function store(table: CatalogTable, rows: readonly { id: string }[]) {
 
 const ask = latest()
 
-/** Each coming to the view begins with what is stored now. Whoever left in the middle of changes goes on with them. */
+/** Each coming to the view begins with what is stored now, or goes on where the person left. */
 export async function openCatalog(): Promise<void> {
-  if (editor.saving || (editor.state === 'ready' && isDirty())) return
+  if (editor.saving || isInterrupted()) return
   const isCurrent = ask()
   editor.state = 'reading'
   newDraft()
