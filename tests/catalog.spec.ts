@@ -48,6 +48,8 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
     return data?.map(({ price }) => price)
   }
   await owner.from('business_services').update({ price: 95 }).eq('id', SERVICE.fleetWash).throwOnError()
+  // In the place that the next new category gets here.
+  await owner.from('service_categories').insert({ name: 'Boats', slug: 'boats', sort_order: 5 }).throwOnError()
 
   await card(page, 'Member Wash').getByLabel('Price', { exact: true }).fill('59')
   await page.getByRole('button', { name: 'Add category' }).click()
@@ -75,10 +77,13 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   await expect(bar(page)).toContainText('Could not save everything: No connection.')
   await page.unroute(inserts)
   expect(await rows('Gold')).toEqual([300])
+  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
 
   await gold.getByLabel('Price', { exact: true }).fill('310')
   await save(page)
   await saved(page)
+  await expect(bar(page)).toBeHidden()
   expect([await rows('Gold'), await rows('Member Wash'), await rows('Fleet Wash')]).toEqual([[310], [59], [95]])
   const { data: category } = await owner.from('service_categories').select('id').eq('slug', 'ceramic').single()
   const { data: addon } = await owner.from('business_addons').select('category_ids').eq('name', 'Topper').single()

@@ -153,13 +153,22 @@ test('reminders go through their procedure, and say whom the first run reaches',
   expect(await stored(owner, 'past_due_prefs')).toMatchObject({ enabled: true, first_after_days: 90, max_sends: 2 })
 })
 
-test('a right that is taken from Managers is gone from their console', async ({ page, otherDevice }) => {
+test('a right that is taken from Managers is gone from their console, and what another Owner took stays taken', async ({
+  page,
+  otherDevice,
+  owner,
+}) => {
   await signIn(page, 'owner')
   await openPane(page, 'Permissions')
+  const canView = page.getByRole('switch', { name: 'Manager: Can view proposals' })
+  await expect(canView).toBeChecked()
+  const role_prefs = { Manager: { proposals: { view: false } } }
+  await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
   await page.getByRole('switch', { name: 'Manager: Can view payments' }).click()
   await expect(page.getByRole('switch', { name: 'Manager: Can collect payments' })).not.toBeChecked()
   await save(page, 'Permissions')
   await expect(page.getByText('Saved ✓')).toBeVisible()
+  await expect(canView).not.toBeChecked()
 
   const manager = await otherDevice()
   await signIn(manager, 'manager')

@@ -16,7 +16,6 @@ import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { redraw } from '../core/views.ts'
 import { openProductForm } from './gift-card-form.ts'
-import { isDirty } from './load.ts'
 import { openCatalog } from './save.ts'
 
 export type Product = Row<'gift_card_products'>
@@ -78,10 +77,10 @@ function productRow(product: Product): TemplateResult {
 const edit = (product?: Product) =>
   openProductForm({ product, categories, place: products.rows.length, onSaved: readAgain })
 
-/** The form may have made a category; what is being edited above must not be lost for it. */
+/** The form may have made a category. */
 function readAgain(): void {
   void products.readFirst()
-  if (!isDirty()) void openCatalog()
+  void openCatalog()
 }
 
 async function remove({ id }: Product): Promise<void> {

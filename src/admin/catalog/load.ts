@@ -6,6 +6,7 @@ import { takeCatalog } from '../../shared/business/taking.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { readAll } from '../../shared/platform/rows.ts'
 import { buildDraft, type CatalogDraft, type CommissionRow, diff, opCount } from '../../shared/rules/catalog.ts'
+import { listOf } from '../../shared/rules/stored.ts'
 import type { Baseline } from './send-changes.ts'
 
 /** The catalog as it is being edited. */
@@ -17,12 +18,23 @@ export const editor = {
   query: '',
   draft: { categories: [], addons: [] } as CatalogDraft,
   baseline: { categories: [], services: [], addons: [], commissions: null } as Baseline,
+  /** The business's own list when the draft was made. */
+  vehicleTypes: [] as unknown[],
   /** What the packages showed when the draft was made; what no package shows after a save can go. */
   photos: [] as string[],
 }
 
 export const canEdit = isOwnerRole
 export const isDirty = () => canEdit() && opCount(diff(editor.baseline, editor.draft)) > 0
+
+const ownTypes = () => listOf(APP_CONFIG.settings?.vehicle_types)
+
+/**
+ * Whether somebody left in the middle of changes and can go on with them. Once vehicle types have other names, a price in
+ * the draft may be another vehicle's.
+ */
+export const isInterrupted = () =>
+  editor.state === 'ready' && isDirty() && editor.vehicleTypes.every((type, at) => type === ownTypes()[at])
 
 let commissions: CommissionRow[] | null = null
 
@@ -75,5 +87,6 @@ export function newDraft(): void {
   editor.baseline = baseline
   editor.draft = buildDraft(baseline.categories, baseline.services, baseline.addons, commissions)
   editor.photos = [...new Set(baseline.services.flatMap(({ image_url }) => image_url ?? []))]
+  editor.vehicleTypes = ownTypes()
   editor.error = ''
 }

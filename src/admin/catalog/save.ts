@@ -8,7 +8,7 @@ import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
-import { canEdit, editor, loadCatalog, newDraft } from './load.ts'
+import { canEdit, editor, isInterrupted, loadCatalog, newDraft } from './load.ts'
 import { photosSent } from './photo.ts'
 import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
 
@@ -46,9 +46,9 @@ function store(table: CatalogTable, rows: readonly { id: string }[]) {
 
 const ask = latest()
 
-/** Each coming to the view begins with what is stored now. */
+/** Each coming to the view begins with what is stored now, or goes on where the person left. */
 export async function openCatalog(): Promise<void> {
-  if (editor.saving) return
+  if (editor.saving || isInterrupted()) return
   const isCurrent = ask()
   editor.state = 'reading'
   newDraft()
@@ -72,15 +72,19 @@ export async function saveCatalog({ quiet = false } = {}): Promise<void> {
   redraw()
   try {
     await photosSent()
-    const { draft, baseline } = editor
-    settleSlugs(draft, baseline, CATALOG_CATEGORIES)
-    const errors = validate(draft)
-    if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
-    else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
+    await sendIfRight(quiet)
   } finally {
     editor.saving = false
     redraw()
   }
+}
+
+async function sendIfRight(quiet: boolean): Promise<void> {
+  const { draft, baseline } = editor
+  settleSlugs(draft, baseline, CATALOG_CATEGORIES)
+  const errors = validate(draft)
+  if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
+  else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
 }
 
 async function send(quiet: boolean): Promise<void> {
@@ -105,6 +109,8 @@ async function send(quiet: boolean): Promise<void> {
     const shown = new Set(CATALOG_SERVICES.map(({ image_url }) => image_url))
     removePictures(photos.filter((photo) => !shown.has(photo)))
     newDraft()
+    // What was added here and on another device may stand in the same place of the order.
+    if (!quiet) await sendIfRight(true)
   } else editor.state = 'failed'
 }
 

@@ -141,3 +141,15 @@ it('gives each new category a link of its own, and keeps the one that a lost ans
   settleSlugs(draft, baseline, stored)
   expect(draft.categories.map(({ slug }) => slug)).toEqual(['wash', 'wash-2', 'wash-3'])
 })
+
+it('makes way for what another device has added, but not under the same name', () => {
+  const { baseline, draft } = open(new Shelf())
+  const category = { slug: '', visibility: 'public', packages: [], _fresh: true } as const
+  draft.categories.push({ ...category, id: 'a', name: 'Boats!', packages: [] })
+  draft.categories.push({ ...category, id: 'b', name: 'Ceramic ', packages: [] })
+  settleSlugs(draft, baseline, [
+    { id: 'x', name: 'Boats', slug: 'boats' },
+    { id: 'y', name: 'ceramic', slug: 'ceramic' },
+  ])
+  expect(draft.categories.map(({ slug }) => slug)).toEqual(['wash', 'boats-2', 'ceramic'])
+})

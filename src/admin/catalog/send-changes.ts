@@ -105,13 +105,19 @@ export async function sendChanges(
   }
 }
 
-/** A new category's part of its link is settled when it is saved, from the name that it then has. */
+/**
+ * A new category's part of its link is settled when it is saved, from the name that it then has. It makes no way for one
+ * that another device has just added under the same name: the back end then refuses the second of the two.
+ */
 export function settleSlugs(draft: CatalogDraft, baseline: Baseline, stored: readonly CategoryRow[]): void {
   const known = new Set(baseline.categories.map(({ id }) => id))
-  const settled: CategoryRow[] = [...baseline.categories, ...stored]
+  const own = new Set([...known, ...draft.categories.map(({ id }) => id)])
+  const settled: CategoryRow[] = [...baseline.categories, ...stored.filter(({ id }) => own.has(id))]
+  const added = stored.filter(({ id }) => !own.has(id))
   for (const category of draft.categories) {
     if (known.has(category.id)) continue
-    const taken = settled.filter(({ id }) => id !== category.id).map(({ slug }) => slug)
+    const others = added.filter(({ name }) => name.toLowerCase() !== category.name.trim().toLowerCase())
+    const taken = [...settled, ...others].filter(({ id }) => id !== category.id).map(({ slug }) => slug)
     category.slug = uniqueSlug(category._fresh ? category.name : category.slug, taken)
     settled.push(category)
   }

@@ -7,6 +7,7 @@ import { hasPane, loadPane, type PaneKey } from '../core/panes.ts'
 import { activeView, redraw, switchView, type View } from '../core/views.ts'
 import { isCatalogCard, openCards, type PrefsCard } from './cards.ts'
 import { PaneForm } from './pane.ts'
+import { readSettingsRow } from './settings-row.ts'
 
 /** Which part of Preferences is open. The browser's and the phone's Back lead from it to the list of all. */
 
@@ -35,6 +36,8 @@ export async function openPane(key: string, by: 'card' | 'link' = 'card'): Promi
   open = next
   remember(card.key, by)
   hearBack()
+  // Preferences may have stood open since another Owner changed them.
+  void readSettingsRow()
   for (const { value } of card.tabs ?? [{ value: next.key }]) views.get(value)?.opened?.()
   redraw()
   window.scrollTo(0, 0)
