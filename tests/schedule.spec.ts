@@ -22,6 +22,8 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
     await expect(rowOf(page, person).getByRole('button', { name: "10:00 AM — Siobhán O'Keefe" })).toBeVisible()
   }
 
+  // The first load reads all jobs in the background: the failure below is not meant for it.
+  await page.waitForLoadState('networkidle')
   await change(JOB.todayInProgress, { service_time: '11:30 AM' })
   // Another place in the list of all jobs, so that positions no longer fit.
   await change(seedId(10, 101), { service_date: addDays(today(), 200) })
