@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 
 export interface CardEdit<State> {
@@ -66,7 +66,7 @@ export class CardEditor<State> {
         <button
           type="button"
           class="btn btn-primary"
-          @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save(edit))}
+          @click=${busyClick(() => this.save(edit))}
         >
           Save
         </button>

@@ -7,7 +7,7 @@ import { saveFile } from '../../../shared/platform/save-file.ts'
 import { csv, reportSnapshot, sameReport } from '../../../shared/rules/pay-sheet.ts'
 import * as TovrenaPerms from '../../../shared/rules/permissions.ts'
 import { memberName, type TimesheetCard, timesheetRow } from '../../../shared/rules/timesheet-card.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick, whileBusy } from '../../../shared/ui/busy.ts'
 import { confirm } from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -39,7 +39,7 @@ export function reportArea(card: TimesheetCard): TemplateResult {
     same: html`${icon('check', 'sm')} Reported ${at}`,
     changed: html`Changed since reported · ${firstName(card)} still sees the ${at} version`,
   }
-  const report = ({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => reportPay([card.e.id]))
+  const report = busyClick(() => reportPay([card.e.id]))
   return html`<footer class="ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
     ${
