@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
-import { pad2 } from '../rules/clock.ts'
+import { fieldTime } from '../rules/clock.ts'
 import { isDay } from '../rules/days.ts'
 import { rows } from '../rules/dropoff.ts'
 import * as TovrenaTZ from '../rules/tz.ts'
@@ -23,7 +23,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
   const shown = recorded ? TovrenaTZ.now(zone, Date.parse(recorded)) : null
   const form = {
     date: shown?.day ?? '',
-    time: shown ? `${pad2(Math.floor(shown.minutes / 60))}:${pad2(shown.minutes % 60)}` : '',
+    time: shown ? fieldTime(shown.minutes) : '',
   }
   const typed = TovrenaEditSheet.typedInto(form, 'do-c')
 
