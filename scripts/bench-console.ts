@@ -1,7 +1,6 @@
 /**
  * Enters a large business in Chromium and prints what people wait for beside the figures to reach. A word picks what
- * is measured by its name: `npm run bench -- phone`, `freeze`, `timesheets`, `redraws`,
- * `rules`.
+ * is measured by its name: `npm run bench -- phone`, `freeze`, `timesheets`, `redraws`, `rules`.
  */
 
 import { readAll } from '../src/shared/platform/rows.ts'

@@ -1,11 +1,11 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { PGlite } from '@electric-sql/pglite'
 import { type Answer, Failure, readFields } from './http.ts'
 import { passwordLink } from './password-links.ts'
 import { passwordMatches } from './passwords.ts'
 import type { Backend } from './server.ts'
-import { bearerOf, sessionOf } from './tokens.ts'
+import { bearerOf, hashed, sessionOf } from './tokens.ts'
 
 const SESSION_SECONDS = 3600
 const RECOVER_LIMIT = 3
@@ -17,8 +17,6 @@ interface User {
   email: string
   created_at: string
 }
-
-const hashed = (token: string) => createHash('sha256').update(token).digest('hex')
 
 function userAnswer({ id, email, created_at }: User) {
   return {

@@ -1,10 +1,9 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import type { PGlite } from '@electric-sql/pglite'
 import { hashPassword } from './passwords.ts'
+import { hashed } from './tokens.ts'
 
-/** Links by which people choose their password. Only a hash is stored, so that nobody who reads the tables can use one. */
-
-const hashed = (token: string) => createHash('sha256').update(token).digest('hex')
+/** Links by which people choose their password. */
 
 /** The address of the page with a new link of that account. */
 export async function passwordLink(db: PGlite, userId: string, page: string, hours: number): Promise<string> {

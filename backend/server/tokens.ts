@@ -1,4 +1,4 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { LOCAL_PUBLIC_KEY } from '../../src/shared/platform/local-key.ts'
 import type { Identity } from '../identity.ts'
@@ -19,6 +19,9 @@ function nowInSeconds(): number {
 export function newSigningKey(): string {
   return randomBytes(32).toString('base64url')
 }
+
+/** What is stored of a random token, so that nobody who reads the tables can use one. */
+export const hashed = (token: string) => createHash('sha256').update(token).digest('hex')
 
 /** Signed, expiring tokens. The audience keeps a token made for one purpose from being used for another. */
 export class Tokens {

@@ -20,7 +20,6 @@ import { type Photo, photoGrid } from '../shared/ui/photo-grid.ts'
 import { openPhotoViewer } from '../shared/ui/photo-viewer.ts'
 import { placeholderRows } from '../shared/ui/placeholder.ts'
 import { saveBar } from '../shared/ui/save-bar.ts'
-import { sections } from '../shared/ui/sections.ts'
 import { showMore } from '../shared/ui/show-more.ts'
 import { signatureField } from '../shared/ui/signature-field.ts'
 import * as TovrenaSignature from '../shared/ui/signature-pad.ts'
@@ -31,6 +30,7 @@ import { timeline } from '../shared/ui/timeline.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { totalsBlock } from '../shared/ui/totals.ts'
 import { INVOICE, PAY, PHOTOS, TOTALS } from './more-samples.ts'
+import { sections } from './sections.ts'
 
 /** The larger patterns, each with what its caller keeps. */
 

@@ -4,7 +4,7 @@ import { html, render, type TemplateResult } from 'lit-html'
 import { APP_CONFIG } from '../shared/platform/config.ts'
 import * as TovrenaAssignPicker from '../shared/ui/assign-picker.ts'
 import { badge } from '../shared/ui/badge.ts'
-import { whileBusy } from '../shared/ui/busy.ts'
+import { busyClick } from '../shared/ui/busy.ts'
 import { enhanceAllDropdowns } from '../shared/ui/dropdown.ts'
 import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
 import { emptyState } from '../shared/ui/empty-state.ts'
@@ -80,7 +80,7 @@ const buttons = () => html`
   ${line(
     html`<button class="btn btn-primary">${icon('plus')} New job</button>`,
     html`<button class="btn" disabled>Not now</button>`,
-    html`<button class="btn" id="busy" @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, pause)}>
+    html`<button class="btn" id="busy" @click=${busyClick(pause)}>
       Send invoice
     </button>`,
     html`<button class="btn btn-primary" aria-busy="true">Working</button>`,

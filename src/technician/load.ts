@@ -1,8 +1,7 @@
-import { isMine, JobIsGone, jobsFromRows, loadJob } from '../shared/business/jobs.ts'
+import { isMine, JobIsGone, jobsFromRows, loadJob, takeTheirCustomers } from '../shared/business/jobs.ts'
 import { canDo, myEmployee } from '../shared/business/person.ts'
 import { loadBusinessPrefs } from '../shared/business/preferences.ts'
 import * as reads from '../shared/business/reads.ts'
-import { customerFromRow } from '../shared/business/records/customer.ts'
 import { type EventRow, eventFromRow } from '../shared/business/records/event.ts'
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
 import * as taking from '../shared/business/taking.ts'
@@ -133,10 +132,7 @@ async function readHeld(id: string): Promise<void> {
 }
 
 export function takeEvents(rows: EventRow[], asked: number): void {
-  records.customers.take(
-    rows.flatMap(({ customers }) => (customers ? customerFromRow(customers) : [])),
-    asked,
-  )
+  takeTheirCustomers(rows, asked)
   records.events.replace(rows.filter(eventIsMine).map(eventFromRow), asked)
 }
 

@@ -6,6 +6,7 @@ import { EVENTS } from '../../shared/business/store.ts'
 import { periodRevenue } from '../../shared/rules/calendar-kpis.ts'
 import { type AgendaDay, agendaDays } from '../../shared/rules/calendar-layout.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
+import { counted } from '../../shared/rules/text.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { jobCard } from '../core/job-card.ts'
@@ -49,7 +50,7 @@ export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing)
   const jobCount = past.reduce((sum, day) => sum + day.jobs.length, 0)
   return html`<details class="cal-past" ?open=${state.selectedDate < today}>
       <summary>
-        ${icon('chevr', 'sm')} Earlier this week${jobCount ? ` · ${jobCount} ${jobCount === 1 ? 'job' : 'jobs'}` : ''}
+        ${icon('chevr', 'sm')} Earlier this week${jobCount ? ` · ${counted(jobCount, 'job')}` : ''}
       </summary>
       ${draw(past)}
     </details>

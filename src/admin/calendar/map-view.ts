@@ -159,7 +159,7 @@ function row(job: JobRecord, number: number | null): TemplateResult {
     @click=${() => screens.openJob?.(job.id)}
   >
     <span class="cm-number ${number === null ? 'is-missing' : ''}" style="--tone: var(${toneOf(job)})">${number}</span>
-    <span class="row-main cm-text">${[when(job), job.customer.name, where(job, number !== null)].join(' · ')}</span>
+    <span class="row-main cm-about">${[when(job), job.customer.name, where(job, number !== null)].join(' · ')}</span>
     ${statusBadge(job.status)}
   </button>`
 }

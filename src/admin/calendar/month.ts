@@ -9,6 +9,7 @@ import { monthGrid } from '../../shared/rules/calendar-period.ts'
 import { dayNumber, dayOfDate } from '../../shared/rules/days.ts'
 import { typeSlug } from '../../shared/rules/event-types.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
+import { counted } from '../../shared/rules/text.ts'
 import { dayClass, sameDay, weekdayHeads } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventTitle, privateMark } from './event-box.ts'
@@ -64,6 +65,7 @@ function cell(date: Date, today: Date, jobs: JobRecord[], events: CalendarEvent[
 }
 
 function cellName(date: Date, jobs: number, events: number): string {
-  const count = (n: number, one: string) => (n ? `${n} ${one}${n === 1 ? '' : 's'}` : '')
-  return [formatLongDate(date), count(jobs, 'job'), count(events, 'event')].filter(Boolean).join(', ')
+  return [formatLongDate(date), jobs && counted(jobs, 'job'), events && counted(events, 'event')]
+    .filter(Boolean)
+    .join(', ')
 }

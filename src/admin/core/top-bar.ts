@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { pendingBookings } from '../../shared/business/store.ts'
+import { counted } from '../../shared/rules/text.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { logo } from '../../shared/ui/logo.ts'
@@ -10,7 +11,7 @@ import { canGoTo, goToView, isCurrent, SECTIONS } from './navigation.ts'
 /** The desktop bar: whose console it is, the main sections, and the way out. */
 export function topBar(): TemplateResult {
   const pending = pendingBookings().length
-  const waiting = `${pending} new booking request${pending === 1 ? '' : 's'}`
+  const waiting = counted(pending, 'new booking request')
   return html`<div class="fr-brand">${brand()}</div>
     <nav class="fr-sections" aria-label="Sections">
       ${SECTIONS.filter(({ view }) => canGoTo(view)).map(

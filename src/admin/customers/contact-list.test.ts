@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type Contact, changedContacts, clean, newContact, unnamed } from './contact-list.ts'
+import { type Contact, changedContacts, clean, isUnnamed, newContact } from './contact-list.ts'
 
 const person = (id: string, more: Partial<Contact> = {}): Contact => ({
   ...{ id, name: id, role: null, phone: null, email: null, is_main: false, no_texts: false },
@@ -22,7 +22,7 @@ it.each<[string, Contact, boolean]>([
   ['a new one with a phone only', { ...newContact(), phone: '555' }, true],
   ['a known one whose name was cleared', person('a', { name: '  ' }), true],
   ['a named one', person('a'), false],
-])('%s', (_, contact, isUnnamed) => expect(unnamed([contact])).toBe(isUnnamed))
+])('%s', (_, contact, isMissing) => expect(isUnnamed(contact)).toBe(isMissing))
 
 describe('what is stored after an edit', () => {
   const opened = [main('a'), person('b'), person('c')]

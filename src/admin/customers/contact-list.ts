@@ -32,8 +32,6 @@ export function isUnnamed(contact: Contact): boolean {
   return !contact.name.trim() && (!contact.isNew || TEXTS.some((key) => contact[key]?.trim()))
 }
 
-export const unnamed = (contacts: readonly Contact[]) => contacts.some(isUnnamed)
-
 /** As they are stored. */
 export function clean(contacts: readonly Contact[]): Contact[] {
   const kept = contacts

@@ -3,11 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { saveContacts } from '../../shared/business/customers.ts'
-import { type FieldOptions, field } from '../../shared/ui/edit-sheet.ts'
+import { type FieldOptions, field, typedInto } from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { type Contact, changedContacts, isUnnamed, keepOneMain, newContact, setMain } from './contact-list.ts'
-
-export { clean, unnamed } from './contact-list.ts'
 
 /** The people of a company, as cards. Edits the caller's list in place. */
 export function mount(host: HTMLElement, contacts: Contact[]): void {
@@ -56,13 +54,10 @@ function editor(contacts: Contact[], draw: () => void): TemplateResult {
 function card(contact: Contact, contacts: Contact[], draw: () => void): TemplateResult {
   const text = (key: 'name' | 'role' | 'phone' | 'email', options: Omit<FieldOptions, 'id'>) =>
     field({
+      ...typedInto(contact, 'ce')(key),
       ...options,
       id: `ce-${key}-${contact.id}`,
-      value: contact[key],
       attrs: { autocomplete: 'off', ...options.attrs },
-      onInput: (value) => {
-        contact[key] = value
-      },
     })
   const remove = (event: Event) => {
     const list = (event.currentTarget as Element).closest('.ce')

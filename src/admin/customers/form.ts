@@ -155,13 +155,9 @@ type TextKey = 'first' | 'last' | 'business' | 'ein' | 'terms' | 'billing'
 
 const text = (form: CustomerForm, key: TextKey, options: Omit<TovrenaEditSheet.FieldOptions, 'id'>) =>
   TovrenaEditSheet.field({
+    ...TovrenaEditSheet.typedInto(form, 'cf')(key),
     ...options,
-    id: `cf-${key}`,
-    value: form[key],
     attrs: { autocomplete: 'off', ...options.attrs },
-    onInput: (value) => {
-      form[key] = value
-    },
   })
 
 const NAME = { maxlength: 120, autocapitalize: 'words' }

@@ -11,7 +11,7 @@ import { telHref } from '../../shared/rules/job.ts'
 import { STAGES, type Stage } from '../../shared/rules/lists.ts'
 import { firstLetters } from '../../shared/rules/text.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { dataTable } from '../../shared/ui/data-table.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
@@ -79,7 +79,7 @@ const refreshButton = () => html`<button
   id="customers-refresh"
   class="btn btn-icon"
   aria-label="Refresh customers"
-  @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, loadAllData)}
+  @click=${busyClick(loadAllData)}
 >
   ${icon('refresh')}
 </button>`

@@ -12,7 +12,7 @@ import { today } from '../../shared/business/today.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { type EstimateRow, items, money, state } from '../../shared/rules/estimates.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { confirmReplace } from '../../shared/ui/confirm-replace.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -31,7 +31,7 @@ import {
 import { lineFields } from './line-fields.ts'
 import { openSend } from './send-sheet.ts'
 
-const { field } = TovrenaEditSheet
+const { field, typedInto } = TovrenaEditSheet
 
 /** Writes a new estimate, or changes one. */
 export function openEditor(estimate?: ProposalRecord): void {
@@ -39,6 +39,7 @@ export function openEditor(estimate?: ProposalRecord): void {
   // Compared with what is stored when saving, whatever is read meanwhile.
   const opened = estimate?.row
   const form = opened ? formOf(opened, vehicleTypeOf(opened)) : emptyForm(dayOfDate(today()), currentPrefs.proposal)
+  const entry = typedInto(form, 'est')
   const untouched = JSON.stringify(form)
   const mayBeSent = !opened || !['accepted', 'declined'].includes(state(opened, new Date()))
   let next: 'show' | 'send' = 'show'
@@ -83,11 +84,10 @@ export function openEditor(estimate?: ProposalRecord): void {
   const stop = onChange(() => sheet.redraw())
 
   function saveButton(label: string, then: typeof next, className = ''): TemplateResult {
-    const press = (event: Event) =>
-      whileBusy(event.currentTarget as HTMLElement, () => {
-        next = then
-        return sheet.submit(save)
-      })
+    const press = busyClick(() => {
+      next = then
+      return sheet.submit(save)
+    })
     return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
   }
 
@@ -112,20 +112,8 @@ export function openEditor(estimate?: ProposalRecord): void {
     return true
   }
 
-  type TextKey = 'name' | 'phone' | 'email' | 'vehicle' | 'title' | 'validUntil' | 'notes'
-
-  function entry(key: TextKey) {
-    return {
-      id: `est-${key}`,
-      value: form[key],
-      onInput: (value: string) => {
-        form[key] = value
-      },
-    }
-  }
-
   function text(
-    key: TextKey,
+    key: Parameters<typeof entry>[0],
     options: { label: string; optional?: boolean; type?: string; maxlength?: number; placeholder?: string },
   ): TemplateResult {
     const { maxlength = 120, placeholder = '', ...shown } = options

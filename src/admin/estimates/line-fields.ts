@@ -6,6 +6,7 @@ import { pickService } from '../../shared/job-builder/pick-service.ts'
 import { quantity } from '../../shared/rules/estimates.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { field, setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { focusNext } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
 import { addCatalogLine, addCustomLine, type EstimateForm, type FormLine, totalsOf } from './form.ts'
@@ -25,7 +26,7 @@ export function lineFields(form: EstimateForm, redraw: () => void): TemplateResu
     })
   const addCustom = change(() => {
     const { id } = addCustomLine(form)
-    requestAnimationFrame(() => document.getElementById(`est-${id}`)?.focus())
+    focusNext(`#est-${id}`)
   })
   return html`
     <div>

@@ -7,7 +7,7 @@ import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { actionsFor } from './actions.ts'
@@ -63,7 +63,7 @@ function buttons(estimate: ProposalRecord): TemplateResult {
     html`<button
       type="button"
       class="btn ${className}"
-      @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, async () => press())}
+      @click=${busyClick(press)}
     >
       ${label}
     </button>`

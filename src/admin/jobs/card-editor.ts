@@ -2,7 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
+import { focusNext } from '../../shared/ui/focus.ts'
 
 export interface CardEdit<State> {
   job: JobRecord
@@ -13,15 +14,19 @@ export interface CardEdit<State> {
 }
 
 interface CardEditorOptions<State> {
-  /** Selectors of what gets the focus: in the editor, and on the card once the editor is gone. */
+  /** The name of the pencil that opens it, and a class by which the pencil gets the focus back. */
+  label: string
+  pencil: string
+  /** A selector of what gets the focus first. */
   first: string
-  opener: string
+  begin: (job: JobRecord) => State
   content: (edit: CardEdit<State>) => unknown
   /** False keeps the editor open, for a problem that it shows; a failed write may be thrown. */
   save: (edit: CardEdit<State>) => Promise<boolean>
 }
 
-let closeOpenEditor = () => {}
+/** Closes the editor that is open and forgets what was typed. */
+export let closeCardEditor = () => {}
 
 /**
  * A form in its place on a card of the job page, one at a time. What was typed stays over a reload of the working set.
@@ -29,26 +34,28 @@ let closeOpenEditor = () => {}
 export class CardEditor<State> {
   private edit: CardEdit<State> | null = null
 
-  constructor(private readonly options: CardEditorOptions<State>) {}
+  constructor(readonly options: CardEditorOptions<State>) {}
 
-  readonly isOpen = (job: JobRecord) => this.edit?.job === job
+  isOpen(job: JobRecord): boolean {
+    return this.edit?.job === job
+  }
 
-  open(job: JobRecord, state: State): void {
-    closeOpenEditor()
-    closeOpenEditor = this.close
+  open(job: JobRecord): void {
+    closeCardEditor()
+    closeCardEditor = () => this.close()
+    const state = this.options.begin(job)
     this.edit = { job, before: { ...state }, state, error: '' }
     changed()
     focusNext(this.options.first)
   }
 
-  /** Forgets what was typed. */
-  readonly close = (): void => {
+  private close(): void {
     if (!this.edit) return
     this.edit = null
     changed()
   }
 
-  readonly draw = (): TemplateResult | typeof nothing => {
+  draw(): TemplateResult | typeof nothing {
     const { edit } = this
     if (!edit) return nothing
     return html`<div class="jp-editor">
@@ -59,7 +66,7 @@ export class CardEditor<State> {
         <button
           type="button"
           class="btn btn-primary"
-          @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save(edit))}
+          @click=${busyClick(() => this.save(edit))}
         >
           Save
         </button>
@@ -69,7 +76,7 @@ export class CardEditor<State> {
 
   private readonly leave = (): void => {
     this.close()
-    focusNext(this.options.opener)
+    focusNext(`.${this.options.pencil}`)
   }
 
   private async save(edit: CardEdit<State>): Promise<void> {
@@ -82,9 +89,4 @@ export class CardEditor<State> {
     }
     changed()
   }
-}
-
-/** The pressed button goes with its form; what follows it is drawn a moment later. */
-function focusNext(selector: string): void {
-  setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())
 }

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { chosenCustomer } from '../../shared/business/customer-search.ts'
 import { changeJob } from '../../shared/business/jobs.ts'
-import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { changed, findCustomer, SHOPS } from '../../shared/business/store.ts'
 import { mainContact } from '../../shared/rules/contacts.ts'
@@ -19,9 +18,17 @@ import {
 } from './customer-change.ts'
 
 /** Changes whom a job is for and where it happens, in its place on the job page. */
-const editor = new CardEditor<JobCustomerState>({
+export const customerEditor = new CardEditor<JobCustomerState>({
+  label: 'Edit customer for this job',
+  pencil: 'jp-edit-customer',
   first: '.jp-editor button',
-  opener: '.jp-edit-customer',
+  begin: ({ customerId, contactId, address, locationType, shopId }) => ({
+    customer: findCustomer(customerId),
+    contactId,
+    address,
+    locationType,
+    shopId,
+  }),
   content: ({ job, state }) => html`
     ${customerField(state)} ${contactField(state)}
     ${placeForm({
@@ -37,13 +44,6 @@ const editor = new CardEditor<JobCustomerState>({
   `,
   save,
 })
-
-export const { isOpen: isCustomerOpen, close: closeCustomerEditor, draw: customerEditor } = editor
-
-export function openCustomerEditor(job: JobRecord): void {
-  const { customerId, contactId, address, locationType, shopId } = job
-  editor.open(job, { customer: findCustomer(customerId), contactId, address, locationType, shopId })
-}
 
 function customerField(state: JobCustomerState): TemplateResult {
   const { customer } = state

@@ -3,30 +3,19 @@ import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { type CardOptions, card } from '../../shared/ui/card.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import type { CardEditor } from './card-editor.ts'
 
-/** A form that takes the place of a card's content. What was typed stays over a reload of the working set. */
-export interface CardForm {
-  /** The name of the pencil that opens it. */
-  label: string
-  open(job: JobRecord): void
-  isOpen(job: JobRecord): boolean
-  draw(): TemplateResult | typeof nothing
-  close(): void
-}
-
-/** A card whose form is missing has no pencil. */
-export const cardForms: { customer?: CardForm; schedule?: CardForm } = {}
-
-export function editableCard(
-  name: keyof typeof cardForms,
+/** A card of the job page whose pencil puts a form in the place of its content. */
+export function editableCard<State>(
+  editor: CardEditor<State>,
   job: JobRecord,
   options: CardOptions,
   content: () => unknown,
 ): TemplateResult {
-  const form = cardForms[name]
-  if (form?.isOpen(job)) return card({ ...options, actions: nothing }, form.draw())
-  const pencil = form && editButton(form.label, () => form.open(job), `jp-edit-${name}`)
-  return card({ ...options, actions: html`${options.actions ?? nothing} ${pencil ?? nothing}` }, content())
+  if (editor.isOpen(job)) return card({ ...options, actions: nothing }, editor.draw())
+  const { label, pencil } = editor.options
+  const actions = html`${options.actions ?? nothing} ${editButton(label, () => editor.open(job), pencil)}`
+  return card({ ...options, actions }, content())
 }
 
 /** For people who may change the job. */
@@ -35,8 +24,4 @@ export function editButton(label: string, onPress: () => void, className = ''): 
   return html`<button type="button" class="btn btn-icon jp-edit ${className}" aria-label=${label} @click=${onPress}>
     ${icon('edit')}
   </button>`
-}
-
-export function closeCardForms(): void {
-  for (const form of Object.values(cardForms)) form.close()
 }

@@ -11,6 +11,7 @@ import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/job-page-cards.ts'
+import { closeCardEditor } from './card-editor.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
 import { dropoffCard } from './cards/dropoff.ts'
@@ -19,10 +20,8 @@ import { linesCard } from './cards/lines.ts'
 import { leaveNotes, notesCard } from './cards/notes.ts'
 import { paymentsCard } from './cards/payments.ts'
 import { scheduleCard } from './cards/schedule.ts'
-import { closeCustomerEditor, customerEditor, isCustomerOpen, openCustomerEditor } from './customer-editor.ts'
-import { cardForms, closeCardForms } from './editable-card.ts'
 import { jobHead } from './head.ts'
-import { closeScheduleEditor, isScheduleOpen, openScheduleEditor, scheduleEditor } from './schedule-editor.ts'
+import { scheduleEditor } from './schedule-editor.ts'
 import { closeTitleEditor } from './title-editor.ts'
 
 /** The full-screen page of one job. It stays on its job through every reload of the working set. */
@@ -35,21 +34,6 @@ provideJobCard({ order: 40, draw: notesCard, left: leaveNotes })
 provideJobCard({ order: 45, draw: inspectionsCard, left: leaveInspections })
 provideJobCard({ order: SIDE, draw: paymentsCard })
 provideJobCard({ order: 90, draw: activityCard, left: leaveActivity })
-
-cardForms.customer = {
-  label: 'Edit customer for this job',
-  open: openCustomerEditor,
-  isOpen: isCustomerOpen,
-  draw: customerEditor,
-  close: closeCustomerEditor,
-}
-cardForms.schedule = {
-  label: 'Edit schedule',
-  open: openScheduleEditor,
-  isOpen: isScheduleOpen,
-  draw: scheduleEditor,
-  close: closeScheduleEditor,
-}
 
 const SECTIONS = { pay: '#jd-pay', schedule: '#jd-schedule' }
 
@@ -72,7 +56,7 @@ export function openJob(id: string, section?: keyof typeof SECTIONS, left?: () =
   page.begin()
   if (section) page.root.querySelector(SECTIONS[section])?.scrollIntoView()
   const job = findJob(id)
-  if (job && section === 'schedule') openScheduleEditor(job)
+  if (job && section === 'schedule') scheduleEditor.open(job)
   // A colleague may have changed it since everything was loaded.
   loadJob(id).catch((error) => console.warn('[jobs] not read anew:', error))
 }
@@ -97,7 +81,7 @@ function leaveEditor(): boolean {
 
 function closeEditors(): void {
   closeTitleEditor()
-  closeCardForms()
+  closeCardEditor()
 }
 
 function leaveJob(): void {

@@ -1,6 +1,5 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { changeJob, loadJob } from '../../shared/business/jobs.ts'
-import type { JobRecord } from '../../shared/business/records/job.ts'
 import { dropoffProblem, type ScheduleState } from '../../shared/rules/schedule.ts'
 import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
@@ -9,15 +8,14 @@ import { type CardEdit, CardEditor } from './card-editor.ts'
 import { confirmToCustomer } from './job-mail.ts'
 
 /** Changes when a job happens, in its place on the job page. */
-const editor = new CardEditor<ScheduleState>({
+export const scheduleEditor = new CardEditor<ScheduleState>({
+  label: 'Edit schedule',
+  pencil: 'jp-edit-schedule',
   first: '.sf-type [tabindex="0"]',
-  opener: '.jp-edit-schedule',
+  begin: scheduleOf,
   content: ({ state }) => scheduleForm(state, 'jd-se', Boolean(state.shop)),
   save,
 })
-
-export const { isOpen: isScheduleOpen, close: closeScheduleEditor, draw: scheduleEditor } = editor
-export const openScheduleEditor = (job: JobRecord) => editor.open(job, scheduleOf(job))
 
 async function save(edit: CardEdit<ScheduleState>): Promise<boolean> {
   const { job, state } = edit

@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { stepState } from '../../shared/rules/job.ts'
 import { type JobStatus, statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
+import { focusNext } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { updateJobStatus } from './status-change.ts'
 
@@ -65,11 +66,6 @@ export async function cancelJob(job: JobRecord): Promise<void> {
   if (!isSure) return
   void updateJobStatus(job.id, 'Cancelled')
   focusNext('#jd-restore')
-}
-
-/** The pressed button goes with its bar; the next one is drawn a moment later. */
-function focusNext(selector: string): void {
-  setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())
 }
 
 export function statusLine(job: JobRecord): string {

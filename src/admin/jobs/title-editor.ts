@@ -4,6 +4,7 @@ import { changeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
+import { focusNext } from '../../shared/ui/focus.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
 /** Gives a job a title of its own, in the place of the heading. Without one the job is called by its service. */
@@ -52,7 +53,7 @@ export function titleEditor(): TemplateResult {
 
 function leave(): void {
   closeTitleEditor()
-  setTimeout(() => document.querySelector<HTMLElement>('.jp-edit-title')?.focus())
+  focusNext('.jp-edit-title')
 }
 
 function submit(event: Event): void {
@@ -74,7 +75,7 @@ async function saveTitleEditor(): Promise<void> {
     showToast(`Could not save the title: ${messageOf(error)}`, 'error')
     edit.isSaving = false
     changed()
-    setTimeout(() => input()?.focus())
+    focusNext('#jd-title-input')
     return
   }
   logJobActivity(job, title ? `Title changed — ${title}` : 'Title removed')

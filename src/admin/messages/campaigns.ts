@@ -1,3 +1,4 @@
+import { counted } from '../../shared/rules/text.ts'
 import './campaigns.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { smsOn } from '../../shared/business/backend.ts'
@@ -91,7 +92,7 @@ function composer(): TemplateResult {
     })}
     <p id="cp-preview" class="cp-preview" ?hidden=${text === draft.text.trim()}>${text}</p>
     <p id="cp-count" class="fld-help num ${text.length > CAMPAIGN_LIMIT ? 'is-over' : ''}">
-      ${text.length} / ${CAMPAIGN_LIMIT} characters · ${parts} ${parts === 1 ? 'segment' : 'segments'}
+      ${text.length} / ${CAMPAIGN_LIMIT} characters · ${counted(parts, 'segment')}
     </p>`
 }
 

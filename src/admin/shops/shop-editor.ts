@@ -20,13 +20,7 @@ export function editShop(shop?: Row<'shops'>): void {
     perSlot: String(shop?.capacity_per_slot ?? 1),
     main: shop ? wasMain : !SHOPS.some(({ is_main }) => is_main),
   }
-  const text = (key: 'name' | 'address' | 'phone' | 'perSlot') => ({
-    id: `sh-${key}`,
-    value: form[key],
-    onInput: (value: string) => {
-      form[key] = value
-    },
-  })
+  const text = TovrenaEditSheet.typedInto(form, 'sh')
 
   const sheet = TovrenaEditSheet.open({
     title: shop ? 'Edit shop' : 'Add shop',
@@ -94,7 +88,7 @@ export function editShop(shop?: Row<'shops'>): void {
     }
     if (shop) {
       // Pins and drives must not lead to where the shop was before.
-      const moved = values.address !== shop?.address ? { lat: null, lng: null } : {}
+      const moved = values.address !== shop.address ? { lat: null, lng: null } : {}
       await changedRows(
         db
           .from('shops')

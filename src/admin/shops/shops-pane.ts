@@ -6,7 +6,7 @@ import { loadShops } from '../../shared/business/taking.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { badge } from '../../shared/ui/badge.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'
@@ -81,7 +81,7 @@ function shopRow(shop: Shop): TemplateResult {
       <button
         type="button"
         class="btn btn-text"
-        @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => switchActive(shop))}
+        @click=${busyClick(() => switchActive(shop))}
       >
         ${shop.is_active ? 'Deactivate' : 'Reactivate'}
       </button>`,

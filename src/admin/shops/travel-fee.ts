@@ -3,7 +3,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { card } from '../../shared/ui/card.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -33,7 +33,7 @@ export function travelFee(): TemplateResult {
       <button
         type="button"
         class="btn"
-        @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => save())}
+        @click=${busyClick(save)}
       >
         Save travel fee
       </button>

@@ -1,3 +1,4 @@
+import { counted } from '../../shared/rules/text.ts'
 import './mileage.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
@@ -93,7 +94,7 @@ const milesText = (miles: number) => formatNumber(miles, 1)
 
 function totalText({ trips }: MileageLog): string {
   const { miles, trips: count } = totals(trips)
-  return `${milesText(miles)} mi · ${count} ${count === 1 ? 'trip' : 'trips'}`
+  return `${milesText(miles)} mi · ${counted(count, 'trip')}`
 }
 
 function trips({ trips, lacksJobs }: MileageLog): TemplateResult {

@@ -1,3 +1,4 @@
+import { counted } from '../rules/text.ts'
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { avatar } from '../ui/avatar.ts'
@@ -69,10 +70,7 @@ export function customerRows(
   )
 }
 
-function vehicleCount({ vehicles }: CustomerRecord): string {
-  if (!vehicles.length) return ''
-  return vehicles.length === 1 ? '1 vehicle' : `${vehicles.length} vehicles`
-}
+const vehicleCount = ({ vehicles }: CustomerRecord) => (vehicles.length ? counted(vehicles.length, 'vehicle') : '')
 
 /** Whom the form is about; without `onChange` it stays that customer. */
 export function chosenCustomer(

@@ -5,7 +5,7 @@ import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
-import { type CustomerRecord, customerFromRow } from './records/customer.ts'
+import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, JOBS, records } from './store.ts'
@@ -25,12 +25,17 @@ export function layOver(job: JobRecord, asked: Moment): void {
   for (const lay of known) lay(job, asked)
 }
 
-/** The records of rows, apart from their customers, who come with them or are on the page already. */
-export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
+/** The customers who come with the rows of jobs or events. */
+export function takeTheirCustomers(rows: readonly { customers?: CustomerRow | null }[], asked: Moment): void {
   records.customers.take(
     rows.flatMap(({ customers }) => (customers ? customerFromRow(customers) : [])),
     asked,
   )
+}
+
+/** The records of rows, apart from their customers, who come with them or are on the page already. */
+export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
+  takeTheirCustomers(rows, asked)
   const firstSlot = timeSlots(currentPrefs.cal.hours)[0] ?? ''
   return rows.map((row) => {
     const job = mapJobRow(row, firstSlot)

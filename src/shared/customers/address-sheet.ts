@@ -3,8 +3,9 @@ import type { Entry } from '../rules/address-book.ts'
 import { parseAddressLine, type SplitAddress } from '../rules/address-line.ts'
 import { formatAddressLine } from '../rules/customer-key.ts'
 import type { ProfileAddress } from '../rules/customer-profile.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { defaultSwitch, fieldsOf } from './entry-fields.ts'
+import type { SheetHandle } from '../ui/edit-sheet.ts'
+import { fieldsOf } from './entry-fields.ts'
+import { openEntry } from './entry-sheet.ts'
 
 export interface AddressSheetData extends SplitAddress {
   label: string
@@ -23,17 +24,16 @@ interface AddressOptions {
 }
 
 /** One of a customer's addresses. What a save or a delete changes is up to the caller. */
-export function openAddress({ address, canDelete, onSave, onDelete }: AddressOptions): TovrenaEditSheet.SheetHandle {
+export function openAddress({ address, canDelete, onSave, onDelete }: AddressOptions): SheetHandle {
   const { isOneLine, ...place } = placeIn(address)
   const form = { label: address?.label ?? '', ...place, notes: address?.notes ?? '' }
-  let isDefault = Boolean(address?.isDefault)
   const input = fieldsOf('pa', form)
 
-  return TovrenaEditSheet.open({
-    title: address ? 'Edit address' : 'New address',
-    saveLabel: 'Save address',
-    initialFocus: address ? undefined : '#pa-label',
-    body: html`
+  return openEntry({
+    thing: 'address',
+    prefix: 'pa',
+    entry: address,
+    fields: html`
       ${input('label', 'Label', { attrs: { placeholder: 'Home, Work…', maxlength: 60 } })}
       ${
         isOneLine
@@ -47,31 +47,22 @@ export function openAddress({ address, canDelete, onSave, onDelete }: AddressOpt
               ${input('zip', 'ZIP', { attrs: { inputmode: 'numeric', maxlength: 10 } })}`
       }
       ${input('notes', 'Notes', { optional: true, help: 'For example: gate code 4512' })}
-      ${defaultSwitch({
-        id: 'pa-default',
-        thing: 'address',
-        wasDefault: isDefault,
-        onChange: (on) => {
-          isDefault = on
-        },
-      })}
     `,
     validate: () => ({
       'pa-street': form.street ? '' : isOneLine ? 'Enter the address.' : 'Enter the street address.',
       'pa-zip': !form.zip || /^\d{5}(-?\d{4})?$/.test(form.zip) ? '' : 'Enter a 5-digit ZIP (or ZIP+4).',
     }),
-    onSave: () =>
+    onSave: (isDefault) =>
       onSave({
         ...form,
         label: form.label || 'Other',
         isDefault,
         addressChanged: !address || PARTS.some((part) => form[part] !== place[part]),
       }),
-    deleteLabel: 'Delete address',
     deleteName: [address?.label, (address && formatAddressLine(address)) || address?.matchString]
       .filter(Boolean)
       .join(' · '),
-    onDelete: address && canDelete ? onDelete : undefined,
+    onDelete: canDelete ? onDelete : undefined,
   })
 }
 

@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html'
 import type { ProfileVehicle } from '../rules/customer-profile.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { defaultSwitch, fieldsOf } from './entry-fields.ts'
+import type { SheetHandle } from '../ui/edit-sheet.ts'
+import { fieldsOf } from './entry-fields.ts'
+import { openEntry } from './entry-sheet.ts'
 
 export interface VehicleSheetData {
   year: string
@@ -29,7 +30,7 @@ interface VehicleOptions {
 }
 
 /** A vehicle in a few plain fields, for places that keep no full record of it. */
-export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHandle {
+export function openVehicle(options: VehicleOptions): SheetHandle {
   const { vehicle, withNotes, canDelete, onSave, onDelete } = options
   const ownType = vehicle?.vehicleType ?? ''
   // A type that the business no longer has must not turn into another one by a save.
@@ -44,14 +45,13 @@ export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHand
     vehicleType: ownType || types?.[0] || '',
     notes: textOf('notes'),
   }
-  let isDefault = Boolean(vehicle?.isDefault)
   const input = fieldsOf('pv', form)
 
-  return TovrenaEditSheet.open({
-    title: vehicle ? 'Edit vehicle' : 'New vehicle',
-    saveLabel: 'Save vehicle',
-    initialFocus: vehicle ? undefined : '#pv-year',
-    body: html`
+  return openEntry({
+    thing: 'vehicle',
+    prefix: 'pv',
+    entry: vehicle,
+    fields: html`
       <div class="es-grid2">
         ${input('year', 'Year', { attrs: { inputmode: 'numeric', maxlength: 4 } })} ${input('make', 'Make')}
       </div>
@@ -62,20 +62,12 @@ export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHand
       </div>
       ${types?.length ? input('vehicleType', 'Vehicle type', { options: types }) : nothing}
       ${withNotes ? input('notes', 'Notes', { optional: true, help: 'For example: lifted truck, dog hair' }) : nothing}
-      ${defaultSwitch({
-        id: 'pv-default',
-        thing: 'vehicle',
-        wasDefault: isDefault,
-        onChange: (on) => {
-          isDefault = on
-        },
-      })}
     `,
     validate: () => ({
       'pv-make': form.make ? '' : 'Enter the make.',
       'pv-model': form.model ? '' : 'Enter the model.',
     }),
-    onSave: () => {
+    onSave: (isDefault) => {
       const { vehicleType, notes, ...always } = form
       return onSave({
         ...always,
@@ -84,8 +76,7 @@ export function openVehicle(options: VehicleOptions): TovrenaEditSheet.SheetHand
         ...(withNotes && { notes }),
       })
     },
-    deleteLabel: 'Delete vehicle',
     deleteName: options.label,
-    onDelete: vehicle && canDelete ? onDelete : undefined,
+    onDelete: canDelete ? onDelete : undefined,
   })
 }

@@ -64,7 +64,7 @@ function open(form: EventForm, row: EventRow | null): void {
       scope = answer ?? scope
       return answer !== null
     },
-    onSave: () => whileBusy(() => saveEvent(form, row, scope, newId)),
+    onSave: () => whileWriting(() => saveEvent(form, row, scope, newId)),
     onClose: () => stop(),
   })
   const stop = onChange(() => sheet.redraw())
@@ -88,7 +88,7 @@ function open(form: EventForm, row: EventRow | null): void {
     if (focusId) document.getElementById(focusId)?.focus()
   }
 
-  async function whileBusy(work: () => Promise<void>): Promise<void> {
+  async function whileWriting(work: () => Promise<void>): Promise<void> {
     busy = true
     sheet.redraw()
     try {
@@ -106,7 +106,7 @@ function open(form: EventForm, row: EventRow | null): void {
     sheet.setError('')
     sheet.setBusy(true)
     try {
-      await whileBusy(() => deleteEvent(row, chosen))
+      await whileWriting(() => deleteEvent(row, chosen))
       sheet.close('deleted')
     } catch (error) {
       sheet.setBusy(false)

@@ -12,6 +12,7 @@ import { entriesOf } from '../rules/address-book.ts'
 import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/conversations.ts'
 import { telHref } from '../rules/job.ts'
 import { displayPhone, segments, toE164 } from '../rules/sms.ts'
+import { counted } from '../rules/text.ts'
 import { icon } from '../ui/icons.ts'
 import type { MenuItem } from '../ui/menu.ts'
 import { showToast } from '../ui/toast.ts'
@@ -177,7 +178,7 @@ export class Texts extends Channel<Message> {
 
   line(text: string): string {
     const { chars, segments: parts } = segments(text)
-    return `${chars} characters · ${parts} ${parts === 1 ? 'segment' : 'segments'}`
+    return `${chars} characters · ${counted(parts, 'segment')}`
   }
 
   override menu(conversation: Conversation): MenuItem[] {

@@ -1,4 +1,4 @@
-import { pad2 } from './clock.ts'
+import { fieldTime } from './clock.ts'
 import { instantOf, wallTime } from './zones.ts'
 
 /** Instants in `datetime-local` fields that show the business's clock, wherever the device is. */
@@ -6,7 +6,7 @@ import { instantOf, wallTime } from './zones.ts'
 export function toLocalInput(instant: string | null | undefined, zone: string): string {
   if (!instant) return ''
   const { day, minutes } = wallTime(Date.parse(instant), zone)
-  return `${day}T${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
+  return `${day}T${fieldTime(minutes)}`
 }
 
 /** Null for an empty or half-typed field. Of a time that the clock shows twice it is the first one. */

@@ -18,6 +18,12 @@ export function labelOf(minutes: number): string {
   return `${hour % 12 || 12}:${pad2(inDay % 60)} ${hour < 12 ? 'AM' : 'PM'}`
 }
 
+/** As time fields hold it: "17:05". */
+export const fieldTime = (minutes: number) => `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
+
+/** "7.5h" */
+export const hoursOf = (minutes: number) => `${Number((minutes / 60).toFixed(2))}h`
+
 export function pad2(n: number): string {
   return String(n).padStart(2, '0')
 }

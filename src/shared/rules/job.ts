@@ -3,7 +3,7 @@ import { minutesOf } from './clock.ts'
 import { balanceDue, totalPaid } from './job-balance.ts'
 import { normalizeStatus } from './job-status.ts'
 import { STAGES } from './list-customers.ts'
-import { firstLetters } from './text.ts'
+import { counted, firstLetters } from './text.ts'
 
 /** What the job page and the customer profile show: steps, money, durations, names and phone links. */
 
@@ -116,7 +116,7 @@ export function formatDuration(minutes: unknown): string {
   const m = whole % 60
   if (!h) return `${m} min`
   if (m) return `${h} h ${m} min`
-  return h === 1 ? '1 hour' : `${h} hours`
+  return counted(h, 'hour')
 }
 
 /** Counted on the wall clock, so a clock change on the way does not shift the end. */

@@ -1,5 +1,5 @@
 import { num } from './cents.ts'
-import { minutesOf, pad2 } from './clock.ts'
+import { fieldTime, minutesOf, pad2 } from './clock.ts'
 import { MONTHS, WEEKDAYS } from './days.ts'
 
 /** Dates, times and amounts as text, in the formats that the business chose. */
@@ -68,7 +68,7 @@ export function formatListDate(date: unknown, thisYear: number): string {
 export function formatTime(label: string | null | undefined): string {
   if (!label) return ''
   const minutes = formats.time === '24h' ? minutesOf(label) : null
-  return minutes === null ? label : `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
+  return minutes === null ? label : fieldTime(minutes)
 }
 
 const THOUSANDS = /\B(?=(\d{3})+$)/g

@@ -1,3 +1,5 @@
+import { counted } from './text.ts'
+
 /** Who sent whom to the business. */
 
 export interface Referral {
@@ -19,10 +21,8 @@ export function referralText(
   const sentences: string[] = []
   if (by) sentences.push(`Referred by ${nameOf(by.referrer_customer_id) || 'a customer'}.`)
   if (made.length) {
-    const rewards = pending ? ` · ${count(pending, 'reward')} pending` : ''
-    sentences.push(`Referred ${count(made.length, 'customer')}${rewards}.`)
+    const rewards = pending ? ` · ${counted(pending, 'reward')} pending` : ''
+    sentences.push(`Referred ${counted(made.length, 'customer')}${rewards}.`)
   }
   return sentences.join(' ')
 }
-
-const count = (n: number, thing: string) => `${n} ${thing}${n === 1 ? '' : 's'}`

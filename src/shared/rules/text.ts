@@ -49,6 +49,9 @@ export function fillPlaceholders(template: string, values: Readonly<Record<strin
   )
 }
 
+/** "1 job", "3 jobs" */
+export const counted = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`
+
 /** Sorts by character codes, as days, instants and ids are compared; a missing value comes first. */
 export function compareText(a: string | null | undefined, b: string | null | undefined): number {
   const [first, second] = [a ?? '', b ?? '']

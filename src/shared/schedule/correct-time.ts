@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
-import { pad2 } from '../rules/clock.ts'
+import { fieldTime } from '../rules/clock.ts'
 import { isDay } from '../rules/days.ts'
 import { rows } from '../rules/dropoff.ts'
 import * as TovrenaTZ from '../rules/tz.ts'
@@ -21,44 +21,31 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
   const zone = TovrenaTZ.current()
   const recorded = job[STEPS[step].field]
   const shown = recorded ? TovrenaTZ.now(zone, Date.parse(recorded)) : null
-  let day = shown?.day ?? ''
-  let time = shown ? `${pad2(Math.floor(shown.minutes / 60))}:${pad2(shown.minutes % 60)}` : ''
+  const form = {
+    date: shown?.day ?? '',
+    time: shown ? fieldTime(shown.minutes) : '',
+  }
+  const typed = TovrenaEditSheet.typedInto(form, 'do-c')
 
   const sheet = TovrenaEditSheet.open({
     title: STEPS[step].sheet,
     saveLabel: 'Save time',
     body: html`
       <div class="es-grid2">
-        ${TovrenaEditSheet.field({
-          id: 'do-c-date',
-          label: 'Date',
-          type: 'date',
-          value: day,
-          onInput: (value) => {
-            day = value
-          },
-        })}
-        ${TovrenaEditSheet.field({
-          id: 'do-c-time',
-          label: 'Time',
-          type: 'time',
-          value: time,
-          onInput: (value) => {
-            time = value
-          },
-        })}
+        ${TovrenaEditSheet.field({ ...typed('date'), label: 'Date', type: 'date' })}
+        ${TovrenaEditSheet.field({ ...typed('time'), label: 'Time', type: 'time' })}
       </div>
       <div class="es-danger-zone">
         <button type="button" class="btn btn-danger-text" @click=${clear}>Clear time</button>
       </div>
     `,
     validate: () => ({
-      'do-c-date': isDay(day) ? '' : 'Pick a date.',
-      'do-c-time': TIME.test(time) ? '' : 'Pick a time.',
+      'do-c-date': isDay(form.date) ? '' : 'Pick a date.',
+      'do-c-time': TIME.test(form.time) ? '' : 'Pick a time.',
     }),
     onSave: () => {
-      const [, hours, minutes] = TIME.exec(time)!
-      const at = instantOf(day, Number(hours) * 60 + Number(minutes), zone)!
+      const [, hours, minutes] = TIME.exec(form.time)!
+      const at = instantOf(form.date, Number(hours) * 60 + Number(minutes), zone)!
       return write({ p_at: at.toISOString() }, 'Time saved.')
     },
   })

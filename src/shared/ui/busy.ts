@@ -10,3 +10,7 @@ export async function whileBusy<T>(button: HTMLElement, work: () => Promise<T>):
     button.ariaBusy = null
   }
 }
+
+/** For `@click`: the pressed button is busy while the work runs. */
+export const busyClick = (work: () => unknown) => (event: Event) =>
+  whileBusy(event.currentTarget as HTMLElement, async () => work())

@@ -51,6 +51,11 @@ function isBefore(element: Element | null, first: HTMLElement): boolean {
   return Boolean(element && element.compareDocumentPosition(first) & Node.DOCUMENT_POSITION_FOLLOWING)
 }
 
+/** For what the next drawing brings: a new field, or what follows a button that goes with its surroundings. */
+export function focusNext(selector: string): void {
+  setTimeout(() => document.querySelector<HTMLElement>(selector)?.focus())
+}
+
 /** Whether an element can take the focus back: still on the page and visible. */
 export function isReachable(element: Element | null | undefined): element is HTMLElement {
   return element instanceof HTMLElement && element.isConnected && element.getClientRects().length > 0

@@ -10,7 +10,6 @@ import { isMailAddress } from '../rules/text.ts'
  */
 export function addForgotPassword(form: HTMLFormElement, signInEmail: HTMLInputElement): void {
   const place = document.createElement('div')
-  place.className = 'fp'
   form.after(place)
 
   let open = false
@@ -19,10 +18,10 @@ export function addForgotPassword(form: HTMLFormElement, signInEmail: HTMLInputE
 
   const draw = () => {
     render(
-      html`<button type="button" class="btn btn-text fp-link btn-block" data-forgot-link ?hidden=${open} @click=${show}>
+      html`<button type="button" class="btn btn-text forgot-link btn-block" data-forgot-link ?hidden=${open} @click=${show}>
           Forgot password?
         </button>
-        <div class="fp-panel" data-forgot-panel ?hidden=${!open}>
+        <div class="forgot-panel" data-forgot-panel ?hidden=${!open}>
           <p>Enter your account email. We will send you a link to set a new password.</p>
           <div class="fld">
             <label for="fp-email">Email</label>

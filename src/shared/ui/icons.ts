@@ -2,7 +2,6 @@ import type { TemplateResult } from 'lit-html'
 import { html, unsafeStatic } from 'lit-html/static.js'
 import arrowDownUp from 'lucide-static/icons/arrow-down-up.svg?raw'
 import arrowLeft from 'lucide-static/icons/arrow-left.svg?raw'
-import arrowRight from 'lucide-static/icons/arrow-right.svg?raw'
 import badgePercent from 'lucide-static/icons/badge-percent.svg?raw'
 import ban from 'lucide-static/icons/ban.svg?raw'
 import banknote from 'lucide-static/icons/banknote.svg?raw'
@@ -25,7 +24,6 @@ import circleDollarSign from 'lucide-static/icons/circle-dollar-sign.svg?raw'
 import circlePlus from 'lucide-static/icons/circle-plus.svg?raw'
 import clipboardList from 'lucide-static/icons/clipboard-list.svg?raw'
 import clock from 'lucide-static/icons/clock.svg?raw'
-import coffee from 'lucide-static/icons/coffee.svg?raw'
 import copy from 'lucide-static/icons/copy.svg?raw'
 import creditCard from 'lucide-static/icons/credit-card.svg?raw'
 import download from 'lucide-static/icons/download.svg?raw'
@@ -36,11 +34,9 @@ import fileText from 'lucide-static/icons/file-text.svg?raw'
 import gift from 'lucide-static/icons/gift.svg?raw'
 import globe from 'lucide-static/icons/globe.svg?raw'
 import history from 'lucide-static/icons/history.svg?raw'
-import house from 'lucide-static/icons/house.svg?raw'
 import image from 'lucide-static/icons/image.svg?raw'
 import info from 'lucide-static/icons/info.svg?raw'
 import layers from 'lucide-static/icons/layers.svg?raw'
-import layoutGrid from 'lucide-static/icons/layout-grid.svg?raw'
 import link from 'lucide-static/icons/link.svg?raw'
 import list from 'lucide-static/icons/list.svg?raw'
 import lock from 'lucide-static/icons/lock.svg?raw'
@@ -78,14 +74,12 @@ import stickyNote from 'lucide-static/icons/sticky-note.svg?raw'
 import store from 'lucide-static/icons/store.svg?raw'
 import sun from 'lucide-static/icons/sun.svg?raw'
 import tag from 'lucide-static/icons/tag.svg?raw'
-import timer from 'lucide-static/icons/timer.svg?raw'
 import trash2 from 'lucide-static/icons/trash-2.svg?raw'
 import triangleAlert from 'lucide-static/icons/triangle-alert.svg?raw'
 import truck from 'lucide-static/icons/truck.svg?raw'
 import user from 'lucide-static/icons/user.svg?raw'
 import users from 'lucide-static/icons/users.svg?raw'
 import usersRound from 'lucide-static/icons/users-round.svg?raw'
-import wrench from 'lucide-static/icons/wrench.svg?raw'
 import x from 'lucide-static/icons/x.svg?raw'
 import zap from 'lucide-static/icons/zap.svg?raw'
 
@@ -93,7 +87,6 @@ import zap from 'lucide-static/icons/zap.svg?raw'
 const ICONS = {
   activity: inner(history),
   add: inner(circlePlus),
-  arrow: inner(arrowRight),
   back: inner(arrowLeft),
   ban: inner(ban),
   bell: inner(bell),
@@ -127,8 +120,6 @@ const ICONS = {
   filter: inner(slidersHorizontal),
   gift: inner(gift),
   globe: inner(globe),
-  grid: inner(layoutGrid),
-  home: inner(house),
   image: inner(image),
   info: inner(info),
   jobs: inner(clipboardList),
@@ -136,7 +127,6 @@ const ICONS = {
   link: inner(link),
   list: inner(list),
   lock: inner(lock),
-  lunch: inner(coffee),
   mail: inner(mail),
   map: inner(map),
   megaphone: inner(megaphone),
@@ -173,13 +163,11 @@ const ICONS = {
   sun: inner(sun),
   tag: inner(tag),
   team: inner(usersRound),
-  timer: inner(timer),
   trash: inner(trash2),
   truck: inner(truck),
   user: inner(user),
   users: inner(users),
   warn: inner(triangleAlert),
-  wrench: inner(wrench),
   x: inner(x),
 }
 

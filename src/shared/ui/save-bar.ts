@@ -1,6 +1,6 @@
 import './save-bar.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { whileBusy } from './busy.ts'
+import { busyClick } from './busy.ts'
 
 export interface SaveBarOptions {
   /** Nothing shows until something differs from what is stored. */
@@ -16,7 +16,7 @@ export interface SaveBarOptions {
 export function saveBar(options: SaveBarOptions): TemplateResult | typeof nothing {
   const { isChanged, error, saveLabel = 'Save', onSave, onDiscard } = options
   if (!isChanged) return nothing
-  const save = (event: Event) => whileBusy(event.currentTarget as HTMLElement, async () => onSave())
+  const save = busyClick(onSave)
   return html`<div class="save-bar" role="group" aria-label="Unsaved changes">
     <p role="status" class=${error ? 'is-error' : ''}>${error || 'Unsaved changes'}</p>
     <div>

@@ -1,4 +1,4 @@
-import { labelOf } from '../../shared/rules/clock.ts'
+import { hoursOf, labelOf } from '../../shared/rules/clock.ts'
 import { addDays, type Day, dateOfDay, shortDayLabel } from '../../shared/rules/days.ts'
 import type { PaySheet } from '../../shared/rules/pay-sheet.ts'
 import { weekOf } from '../../shared/rules/time.ts'
@@ -62,7 +62,7 @@ export function payLines(sheet: Partial<PaySheet>, money: Money): SheetLine[] {
   })
   const parts = (sheet.hourly?.parts ?? [])
     .filter(({ minutes }) => minutes > 0)
-    .map(({ rate, minutes }) => `${hoursText(minutes)} × ${rate == null ? 'not set' : money(rate)}`)
+    .map(({ rate, minutes }) => `${hoursOf(minutes)} × ${rate == null ? 'not set' : money(rate)}`)
   return [
     line('Hourly pay', sheet.hourly?.amount, parts.join(' · ')),
     line('Commission', sheet.commission),
@@ -94,9 +94,6 @@ export function durationText(minutes: number | null | undefined): string {
   const [hours, rest] = [Math.floor(whole / 60), whole % 60]
   return [hours && `${hours}h`, (rest || !hours) && `${rest}m`].filter(Boolean).join(' ')
 }
-
-/** "7.5h" */
-const hoursText = (minutes: number) => `${Number((minutes / 60).toFixed(2))}h`
 
 /** "Reported Mon, Dec 8, 9:05 AM" */
 export function reportedText({ reported_at, version }: PayReport, tz: string): string {

@@ -5,6 +5,7 @@ import { isRestMissing } from '../../../shared/business/rest.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { stageSteps } from '../../../shared/rules/job.ts'
 import { customerStage, type Stage } from '../../../shared/rules/lists.ts'
+import { focusNext } from '../../../shared/ui/focus.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { STAGE_LABEL } from '../../core/stage-badge.ts'
 import type { Profile } from './state.ts'
@@ -52,5 +53,5 @@ async function saveStage(id: string, stage: Stage | null): Promise<void> {
 /** Its button goes with the choice; the keyboard goes on at the stage that holds now. */
 function useAutomatic(id: string): void {
   void saveStage(id, null)
-  requestAnimationFrame(() => document.querySelector<HTMLElement>('#pf-stage [aria-pressed="true"]')?.focus())
+  focusNext('#pf-stage [aria-pressed="true"]')
 }

@@ -21,13 +21,14 @@ import { avatar } from '../../../shared/ui/avatar.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
+import { customerEditor } from '../customer-editor.ts'
 import { editableCard } from '../editable-card.ts'
 import { onMyWayButton } from '../on-my-way.ts'
 import { textButton } from '../text-menu.ts'
 
 /** Who the job is for, how to reach them, and the way there. */
 export function customerCard(job: JobRecord, leave: () => void): TemplateResult {
-  return editableCard('customer', job, { title: 'Customer', level: 3 }, () => {
+  return editableCard(customerEditor, job, { title: 'Customer', level: 3 }, () => {
     const facts = [contact(job), phone(job, leave), email(job), place(job)]
     return html`${rows([customer(job, leave), ...facts])} ${onMyWayButton(job)}`
   })

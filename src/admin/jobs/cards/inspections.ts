@@ -12,7 +12,7 @@ import { callFunction } from '../../../shared/platform/server-functions.ts'
 import { customerLink } from '../../../shared/rules/customer-links.ts'
 import type { Phase } from '../../../shared/rules/inspect.ts'
 import { badge } from '../../../shared/ui/badge.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { linkField } from '../../../shared/ui/link-field.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -98,7 +98,7 @@ const report = (jobId: string, link: string, isReady: boolean) => html`
     type="button"
     class="btn btn-block"
     ?disabled=${!isReady}
-    @click=${({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => send(jobId))}
+    @click=${busyClick(() => send(jobId))}
   >
     Send report to customer
   </button>`

@@ -7,6 +7,7 @@ import { scheduled } from '../../../shared/rules/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/job.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { editableCard } from '../editable-card.ts'
+import { scheduleEditor } from '../schedule-editor.ts'
 import { assignedPeople } from './assigned.ts'
 
 /** When the job is done and who does it. */
@@ -15,7 +16,7 @@ export function scheduleCard(job: JobRecord): TemplateResult {
   const end = job.allDay || job.undated ? null : endTime(job.date, job.time, minutes)
   const duration = formatDuration(minutes)
   return editableCard(
-    'schedule',
+    scheduleEditor,
     job,
     { id: 'jd-schedule', title: 'Schedule', level: 3, actions: duration ? badge(duration) : nothing },
     () => html`<dl class="jp-times">

@@ -6,8 +6,9 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import { EMPLOYEES, findEmployee, onChange } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { focusNext } from '../../../shared/ui/focus.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { doLogout } from '../../core/log-out.ts'
@@ -69,7 +70,7 @@ export function editPerson(person?: EmployeeRecord): void {
   const stop = onChange(() => takeLatePay(entry) && sheet.redraw())
 
   function saveButton(label: string, onSave: () => Promise<unknown>, className = ''): TemplateResult {
-    const press = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => sheet.submit(onSave))
+    const press = busyClick(() => sheet.submit(onSave))
     return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
   }
 
@@ -94,7 +95,7 @@ export function editPerson(person?: EmployeeRecord): void {
       resource = null
       sheet.setTitle('Add Employee')
       sheet.redraw()
-      setTimeout(() => sheet.body.querySelector<HTMLElement>('#pe-first')?.focus())
+      focusNext('#pe-first')
     }
     return false
   }

@@ -13,7 +13,7 @@ import { percentText } from '../../../shared/rules/typed-amount.ts'
 import { weekStartDate } from '../../../shared/rules/week.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
 import { badge } from '../../../shared/ui/badge.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
 import { filters } from '../../../shared/ui/filters.ts'
 import { icon } from '../../../shared/ui/icons.ts'
@@ -129,14 +129,13 @@ function onTheClock(hours: Hours | undefined) {
 }
 
 function ownerButtons(person: EmployeeRecord): TemplateResult {
-  const press = (event: Event) =>
-    whileBusy(event.currentTarget as HTMLElement, async () => {
-      try {
-        showToast(await activate(person), 'success')
-      } catch (error) {
-        showToast(messageOf(error), 'error')
-      }
-    })
+  const press = busyClick(async () => {
+    try {
+      showToast(await activate(person), 'success')
+    } catch (error) {
+      showToast(messageOf(error), 'error')
+    }
+  })
   return html`<button type="button" class="btn" @click=${() => editPerson(person)}>Edit</button>
     ${person.active ? nothing : html`<button type="button" class="btn" @click=${press}>Activate</button>`}`
 }

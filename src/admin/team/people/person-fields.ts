@@ -3,7 +3,7 @@ import { employeeFace } from '../../../shared/business/job-view.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
-import { type FieldOptions, field } from '../../../shared/ui/edit-sheet.ts'
+import { type FieldOptions, field, typedInto } from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { smallerJpeg } from '../../../shared/ui/picture.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
@@ -24,13 +24,10 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
   const { form } = entry
   const text = (key: TextKey, id: string, options: Omit<FieldOptions, 'id'>) =>
     field({
+      ...typedInto(form, 'pe')(key),
       ...options,
       id,
-      value: form[key],
       attrs: { autocomplete: 'off', ...options.attrs },
-      onInput: (value) => {
-        form[key] = value
-      },
     })
   return html`
     <div class="es-grid2">

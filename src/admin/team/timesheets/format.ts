@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { labelOf } from '../../../shared/rules/clock.ts'
+import { fieldTime, labelOf } from '../../../shared/rules/clock.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
 import { formatMoney } from '../../../shared/rules/locale.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
@@ -24,14 +24,9 @@ export function stamp(instant: string): string {
 /** "Mon, Nov 24 – Sun, Nov 30" */
 export const weekLabel = ({ start, end }: { start: Day; end: Day }) => `${shortDayLabel(start)} – ${shortDayLabel(end)}`
 
-/** "7.5h" */
-export const hoursOf = (minutes: number) => `${Number((minutes / 60).toFixed(2))}h`
-
 /** What a time field holds: "17:05". */
 export function timeField(instant: string | null | undefined): string {
-  if (!instant) return ''
-  const { minutes } = TovrenaTZ.now(null, Date.parse(instant))
-  return `${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
+  return instant ? fieldTime(TovrenaTZ.now(null, Date.parse(instant)).minutes) : ''
 }
 
 /** The instant at which the business's clock shows what date and time field hold. */

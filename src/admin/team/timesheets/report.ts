@@ -6,8 +6,9 @@ import { messageOf } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
 import { csv, reportSnapshot, sameReport } from '../../../shared/rules/pay-sheet.ts'
 import * as TovrenaPerms from '../../../shared/rules/permissions.ts'
+import { counted } from '../../../shared/rules/text.ts'
 import { memberName, type TimesheetCard, timesheetRow } from '../../../shared/rules/timesheet-card.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick, whileBusy } from '../../../shared/ui/busy.ts'
 import { confirm } from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -39,7 +40,7 @@ export function reportArea(card: TimesheetCard): TemplateResult {
     same: html`${icon('check', 'sm')} Reported ${at}`,
     changed: html`Changed since reported · ${firstName(card)} still sees the ${at} version`,
   }
-  const report = ({ currentTarget }: Event) => whileBusy(currentTarget as HTMLElement, () => reportPay([card.e.id]))
+  const report = busyClick(() => reportPay([card.e.id]))
   return html`<footer class="ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
     ${
@@ -84,7 +85,7 @@ export async function reportAll({ currentTarget }: Event): Promise<void> {
   const open = currentCards().cards.filter((card) => reportState(card) !== 'same')
   if (open.length === 0) return showToast("Everyone's pay for this week is already reported.", 'success')
   const isSure = await confirm({
-    title: `Report this week's pay for ${open.length} ${open.length === 1 ? 'person' : 'people'}?`,
+    title: `Report this week's pay for ${counted(open.length, 'person', 'people')}?`,
     message: 'Each one sees their pay sheet in the Team app.',
     confirmLabel: 'Report pay',
   })

@@ -37,13 +37,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   }
   const form = { ...opened }
   const id = shift?.id ?? crypto.randomUUID()
-  const typed = (key: 'date' | 'in' | 'out') => ({
-    id: `ts-${key}`,
-    value: form[key],
-    onInput: (value: string) => {
-      form[key] = value
-    },
-  })
+  const typed = TovrenaEditSheet.typedInto(form, 'ts')
 
   const sheet = TovrenaEditSheet.open({
     title: approves ? 'Estimated shift' : shift ? 'Edit shift' : 'Add shift',

@@ -18,7 +18,6 @@ export const INVOICE_FIELDS = [
   'amount_paid',
   'title',
   'comment',
-  'paid_at',
   'signed_at',
 ] as const
 
@@ -38,7 +37,6 @@ export interface InvoiceEntry {
   publicToken: string | null
   linkOpenedAt: string | null
   linkOpenCount: number
-  paidAt: string | null
   signedAt: string | null
   title: string | null
   comment: string | null
@@ -60,7 +58,6 @@ export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
     publicToken: row.public_token,
     linkOpenedAt: row.link_opened_at,
     linkOpenCount: row.link_open_count ?? 0,
-    paidAt: row.paid_at,
     signedAt: row.signed_at,
     title: row.title,
     comment: row.comment,
@@ -82,7 +79,6 @@ export function noInvoice(issueDate: Date, dueDate: Date): InvoiceEntry {
     publicToken: null,
     linkOpenedAt: null,
     linkOpenCount: 0,
-    paidAt: null,
     signedAt: null,
     title: null,
     comment: null,

@@ -45,7 +45,6 @@ const JOB_FIELDS = [
   'subtotal',
   'addons_total',
   'discount_total',
-  'fees_total',
   'tax_total',
   'total',
   'deposit',
@@ -187,7 +186,6 @@ export interface JobRecord {
   subtotal: number
   addonsTotal: number
   discountTotal: number
-  feesTotal: number
   taxTotal: number
   total: number
   priceOverride: { overridePrice: number; reason: string; originalTotal: number } | null
@@ -320,7 +318,6 @@ function jobMoney(row: JobRow) {
     subtotal,
     addonsTotal,
     discountTotal: num(row.discount_total),
-    feesTotal: num(row.fees_total),
     taxTotal: num(row.tax_total),
     total: num(row.total),
     priceOverride:

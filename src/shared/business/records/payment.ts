@@ -26,7 +26,6 @@ export interface PaymentEntry {
   date: Date
   reference: string
   notes: string
-  recordedBy: string
 }
 
 export function paymentEntryFromRow(row: PaymentRow): PaymentEntry {
@@ -38,6 +37,5 @@ export function paymentEntryFromRow(row: PaymentRow): PaymentEntry {
     date: dateOfDay(row.payment_date) ?? new Date(row.created_at),
     reference: row.reference_number || '',
     notes: row.notes || '',
-    recordedBy: 'Admin',
   }
 }

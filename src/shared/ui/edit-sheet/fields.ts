@@ -21,6 +21,19 @@ export interface FieldOptions {
   onInput?: (value: string) => void
 }
 
+type TextKey<Form> = { [Key in keyof Form]: Form[Key] extends string | null ? Key : never }[keyof Form] & string
+
+/** Ties fields to the texts of a form: `const text = typedInto(form, 'sh')`, `field({ ...text('name'), label: 'Name' })`. */
+export const typedInto =
+  <Form extends object>(form: Form, prefix: string) =>
+  <Key extends TextKey<Form>>(key: Key) => ({
+    id: `${prefix}-${key}`,
+    value: form[key] as string | null,
+    onInput: (value: string) => {
+      form[key] = value as Form[Key]
+    },
+  })
+
 /** One labelled control with room for help and an error. */
 export function field(options: FieldOptions): TemplateResult {
   const { id, help } = options

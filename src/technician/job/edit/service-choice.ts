@@ -1,8 +1,7 @@
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { round2 } from '../../../shared/rules/cents.ts'
 import {
-  ADDONS_EXTERIOR,
-  ADDONS_INTERIOR,
+  ALL_FLAT_ADDONS,
   JOB_CATALOG,
   type LegacyCategory,
   type LegacyPackage,
@@ -30,7 +29,7 @@ export function choiceOf(job: LegacyJob): ServiceChoice {
   const { packages } = JOB_CATALOG[category]
   const known = packages.find(({ label }) => label === job.service) ?? packages[0]
   const choice = { category, package: known?.key ?? '', vehicle: job.vehicleType, addons: new Set<string>() }
-  const names = new Set([...ADDONS_INTERIOR, ...ADDONS_EXTERIOR].map(({ name }) => name).concat(WAX))
+  const names = new Set(ALL_FLAT_ADDONS.map(({ name }) => name).concat(WAX))
   for (const { name } of job.addons) if (names.has(name)) choice.addons.add(name)
   return withVehicle(choice)
 }
@@ -54,7 +53,7 @@ export const serviceName = (choice: ServiceChoice) =>
 export function choiceLines(choice: ServiceChoice, vehicleId: string | null) {
   const base = packageOf(choice)?.vehicles.find(({ label }) => label === choice.vehicle)?.price ?? 0
   const wax = { name: WAX, price: machineWaxPrice(choice.vehicle) }
-  const addons = [...ADDONS_INTERIOR, ...ADDONS_EXTERIOR, wax].filter(({ name }) => choice.addons.has(name))
+  const addons = [...ALL_FLAT_ADDONS, wax].filter(({ name }) => choice.addons.has(name))
   const line = (kind: 'service' | 'addon', name: string, unit_price: number) => ({
     kind,
     name,
