@@ -26,7 +26,10 @@ test('a new business sets itself up from its checklist and turns its first booki
   await go('Services')
   await page.getByRole('button', { name: 'Add category' }).click()
   await page.keyboard.type('Washes')
-  await page.getByRole('region', { name: 'Washes', exact: true }).getByRole('button', { name: 'Add package' }).click()
+  await page
+    .getByRole('region', { name: 'Category Washes', exact: true })
+    .getByRole('button', { name: 'Add package' })
+    .click()
   await page.keyboard.type('Hand Wash')
   const wash = page.getByRole('region', { name: 'Hand Wash', exact: true })
   await wash.getByLabel('Vehicle type').fill('Car')

@@ -30,7 +30,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
     const pack = addPackage(category, VEHICLE_TYPES)
     requestAnimationFrame(() => focusOn(`pkg-${pack.key}-name`))
   })
-  return html`<section class="card cat-card" aria-label=${name}>
+  return html`<section class="card cat-card" aria-label="Category ${name}">
     <header class="cat-name cat-head">
       ${nameField(`${id}-name`, 'Category name', category, 60)}
       ${
