@@ -19,22 +19,17 @@ import { state } from './state.ts'
 
 type Day = AgendaDay<JobRecord, CalendarEvent>
 
-/** About as many cards as a screen shows. */
-const SCREENFUL = 8
-let isEntering = true
+/**
+ * How many cards are drawn on entering, frame by frame, before all of them: none while the calendar around them appears,
+ * then about as many as a screen shows. All in one go keeps a slow device from answering.
+ */
+const entering = [0, 6]
 
-/** On entering, the first screen doesn't wait for the days below it: they follow in the next frame. */
-function firstScreen(days: Day[]): Day[] {
-  if (!isEntering) return days
-  isEntering = false
-  let cards = 0
-  const first = days.filter(({ jobs, events }) => {
-    const isSeen = cards < SCREENFUL
-    cards += jobs.length + events.length
-    return isSeen
-  })
-  if (first.length < days.length) requestAnimationFrame(() => setTimeout(renderCalendarViews))
-  return first
+function cardsAtOnce(): number {
+  const most = entering.shift()
+  if (most === undefined) return Number.POSITIVE_INFINITY
+  requestAnimationFrame(() => setTimeout(renderCalendarViews))
+  return most
 }
 
 /**
@@ -44,20 +39,27 @@ function firstScreen(days: Day[]): Day[] {
 export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const days = agendaDays(jobs, EVENTS, period)
   if (!days.length) return nothingHere(isWhole, 'No jobs or events for this period.')
-  const draw = (list: Day[]) => list.map((day) => dayGroup(day, today, minutesOf))
+  let room = cardsAtOnce()
+  const draw = (list: Day[]) =>
+    list.map((day) => {
+      const group = room > 0 ? dayGroup(day, today, minutesOf, room) : nothing
+      room -= day.events.length + day.jobs.length
+      return group
+    })
   const past = days.filter(({ date }) => date < today)
-  if (period.end < today || !past.length || past.length === days.length) return html`${draw(firstScreen(days))}`
+  if (period.end < today || !past.length || past.length === days.length) return html`${draw(days)}`
   const jobCount = past.reduce((sum, day) => sum + day.jobs.length, 0)
+  const coming = draw(days.slice(past.length))
   return html`<details class="cal-past" ?open=${state.selectedDate < today}>
       <summary>
         ${icon('chevr', 'sm')} Earlier this week${jobCount ? ` · ${counted(jobCount, 'job')}` : ''}
       </summary>
       ${draw(past)}
     </details>
-    ${draw(firstScreen(days.slice(past.length)))}`
+    ${coming}`
 }
 
-function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf']): TemplateResult {
+function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf'], most: number): TemplateResult {
   return html`<section class="cal-day" data-agenda-day=${dayOfDate(day.date)}>
       <header class="cal-day-head ${sameDay(day.date, today) ? 'is-today' : ''}">
         <h2>${sameDay(day.date, today) ? 'Today · ' : ''}${formatAgendaDate(day.date)}</h2>
@@ -65,7 +67,7 @@ function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf']): Templ
       </header>
       <div class="cal-cards">
         ${day.events.map(eventCard)}
-        ${day.jobs.map((job) => jobCard(job, { money, minutesOf }))}
+        ${day.jobs.slice(0, most).map((job) => jobCard(job, { money, minutesOf }))}
       </div>
     </section>`
 }

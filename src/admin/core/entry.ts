@@ -1,3 +1,5 @@
+import { pause } from '../../shared/platform/pause.ts'
+
 /** What areas start once somebody has signed in, such as their realtime feeds. */
 const waiting: (() => void)[] = []
 
@@ -5,8 +7,10 @@ export function whenEntered(start: () => void): void {
   waiting.push(start)
 }
 
-export function tellEntered(): void {
+/** One by one, because the person is waiting for the first screen meanwhile. */
+export async function tellEntered(): Promise<void> {
   for (const start of waiting.splice(0)) {
+    await pause()
     try {
       start()
     } catch (error) {

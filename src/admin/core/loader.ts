@@ -5,6 +5,7 @@ import * as taking from '../../shared/business/taking.ts'
 import { today } from '../../shared/business/today.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
+import { pause } from '../../shared/platform/pause.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -90,7 +91,7 @@ const loadFirstDays = oneAtATime(async () => {
     records.jobs.take(await taking.myJobsFromRows(rows, at), at)
   })
   setState({ now: noJobs ? 'failed' : 'ready' })
-  await taking.pause()
+  await pause()
   missed.push(...(await takeOthers(asked.lists)))
   hasLists = !missed.some(Boolean)
   changed()

@@ -3,6 +3,7 @@ import { enterAs, leave } from '../../shared/business/person.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import type { EmployeeRecord } from '../../shared/business/records/employee.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
+import { pause } from '../../shared/platform/pause.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
 import { AppSignIn } from '../../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../../shared/ui/on-demand.ts'
@@ -49,11 +50,12 @@ async function publishMore(): Promise<void> {
   await import('./more-globals.ts').catch((error) => console.warn('[Console] not all modules are published:', error))
 }
 
-function proceedToDashboard(employee: EmployeeRecord): void {
+async function proceedToDashboard(employee: EmployeeRecord): Promise<void> {
   enterAs(employee)
   showDashboard()
+  await pause()
   initShell()
   openFirstView()
-  tellEntered()
+  void tellEntered()
   void loadDashboard().then(fetchAhead).then(publishMore)
 }

@@ -1,5 +1,6 @@
 import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
+import { pause } from '../platform/pause.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
 import { showToast } from '../ui/toast.ts'
@@ -40,11 +41,6 @@ export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
 }
 
 const ROWS_AT_ONCE = 100
-
-/** Lets the page answer to the person before it goes on. Behind other tabs browsers make a second of each pause. */
-export const pause = async () => {
-  if (!document.hidden) await new Promise((resolve) => setTimeout(resolve))
-}
 
 /** The jobs that the person works with. Thousands are read in portions, with pauses. */
 export async function myJobsFromRows(rows: readonly JobRow[], asked: Moment): Promise<JobRecord[]> {

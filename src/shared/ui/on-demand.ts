@@ -1,3 +1,4 @@
+import { pause } from '../platform/pause.ts'
 import { showToast } from './toast.ts'
 
 type Load<Code> = () => Promise<Code>
@@ -29,8 +30,8 @@ export async function fetchAhead(): Promise<void> {
   const waiting = [...all]
   const lane = async () => {
     for (let load = waiting.shift(); load; load = waiting.shift()) {
+      await pause()
       await load().catch(() => undefined)
-      await new Promise((resume) => setTimeout(resume))
     }
   }
   await Promise.all(Array.from({ length: LANES }, lane))
