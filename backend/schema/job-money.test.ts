@@ -579,6 +579,10 @@ describe('cards', () => {
         balance_due: 0,
         price: 100,
       })
+      // The half cent that stays in the price is no tax.
+      await call('job_tax_set', [job, 0])
+      expect(await money(job, 'tax_total')).toEqual({ tax_total: 0 })
+      await call('job_tax_set', [job, 10])
     }
   })
 

@@ -48,17 +48,21 @@ create function app.taxed(p_job uuid, p_base numeric) returns numeric
 language sql stable security definer set search_path = public, pg_temp
 as $$
   select coalesce((
-    select round(p_base + case
-      when lines.everything > 0 and lines.taxable < lines.everything
-      then p_base * lines.taxable * tax.value / (lines.everything * 100)
-      else p_base * tax.value / 100
-    end, 2)
-    from job_charges tax, (
-      select coalesce(sum(qty * unit_price), 0) as everything,
-             coalesce(sum(qty * unit_price) filter (where taxable), 0) as taxable
-      from job_items where job_id = p_job
-    ) lines
-    where tax.job_id = p_job and tax.kind = 'tax'
+    select round(p_base + taxes.amount, 2)
+    from (
+      select case
+        when lines.everything > 0 and lines.taxable < lines.everything
+        then p_base * lines.taxable * tax.value / (lines.everything * 100)
+        else p_base * tax.value / 100
+      end as amount
+      from job_charges tax, (
+        select coalesce(sum(qty * unit_price), 0) as everything,
+               coalesce(sum(qty * unit_price) filter (where taxable), 0) as taxable
+        from job_items where job_id = p_job
+      ) lines
+      where tax.job_id = p_job and tax.kind = 'tax'
+    ) taxes
+    where taxes.amount > 0
   ), trunc(p_base, 2))
 $$;
 
