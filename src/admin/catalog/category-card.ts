@@ -4,6 +4,7 @@ import { BUSINESS_ID } from '../../shared/business/backend.ts'
 import { VEHICLE_TYPES } from '../../shared/business/store.ts'
 import type { DraftCategory, DraftPackage, Visibility } from '../../shared/rules/catalog.ts'
 import { bookingUrl } from '../../shared/rules/prefs-shop.ts'
+import { counted } from '../../shared/rules/text.ts'
 import { copyAndTell } from '../../shared/ui/copy-button.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
@@ -37,7 +38,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
         canEdit()
           ? html`${moveButton(category, name, -1)}${moveButton(category, name, 1)}
             ${deleteMenu(name, 'Delete category', {
-              title: count ? `Delete “${name}” and its ${count} ${count === 1 ? 'package' : 'packages'}?` : undefined,
+              title: count ? `Delete “${name}” and its ${counted(count, 'package')}?` : undefined,
               onDelete: remove,
             })}`
           : nothing

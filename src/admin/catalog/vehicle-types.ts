@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { counted } from '../../shared/rules/text.ts'
 import { namedPrices, namesOf, problemsOf, typesOf, type VehicleType } from '../../shared/rules/vehicle-type-list.ts'
 import { card } from '../../shared/ui/card.ts'
 import { confirm } from '../../shared/ui/edit-sheet/confirm.ts'
@@ -92,7 +93,7 @@ function isSure(type: VehicleType): Promise<boolean> {
   const { length } = type.prices
   return confirm({
     title: `Remove ${nameOf(type)}?`,
-    message: `${nameOf(type)} has ${length} price${length === 1 ? '' : 's'} in your packages. Remove it from the list anyway? Those prices stay until you delete them in Products & Services.`,
+    message: `${nameOf(type)} has ${counted(length, 'price')} in your packages. Remove it from the list anyway? Those prices stay until you delete them in Products & Services.`,
     confirmLabel: 'Remove',
     danger: true,
   })

@@ -15,7 +15,7 @@ import { isNative } from '../../shared/platform/native.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { saveFile } from '../../shared/platform/save-file.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { documentPreview, printPreview } from '../../shared/ui/document-preview.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
@@ -60,13 +60,7 @@ function pageOf(job: JobRecord): string {
 }
 
 const tool = (label: string, name: IconName, press: () => unknown) =>
-  html`<button
-    type="button"
-    class="btn"
-    @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, async () => press())}
-  >
-    ${icon(name, 'sm')}${label}
-  </button>`
+  html`<button type="button" class="btn" @click=${busyClick(press)}>${icon(name, 'sm')}${label}</button>`
 
 // The print dialog saves as PDF, too; people look for it under either name.
 const printButtons = html`${tool('Print Invoice', 'receipt', () => printPreview(PAGE))}

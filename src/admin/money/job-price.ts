@@ -9,7 +9,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { surplus } from '../../shared/rules/job-balance.ts'
 import type { TotalRow } from '../../shared/rules/job-totals.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import type { MenuItem } from '../../shared/ui/menu.ts'
 import { menuButton } from '../../shared/ui/menu-button.ts'
@@ -69,8 +69,7 @@ function mayRemove({ discounts }: JobRecord, { kind, id }: TotalRow): boolean {
 function discountNotice(job: JobRecord): TemplateResult | typeof nothing {
   const missing = missingDiscounts(job)
   if (!missing.length) return nothing
-  const apply = (event: Event) =>
-    whileBusy(event.currentTarget as HTMLElement, async () => (await adjustments())?.applyAvailable(job.id))
+  const apply = busyClick(async () => (await adjustments())?.applyAvailable(job.id))
   return noticeBar({
     icon: 'discount',
     text: html`<b>Customer has a discount available</b> · ${missing.join(', ')}`,
@@ -81,8 +80,7 @@ function discountNotice(job: JobRecord): TemplateResult | typeof nothing {
 function surplusButton(job: JobRecord): TemplateResult | typeof nothing {
   const amount = surplus(job)
   if (!amount || !job.customerId || !canDo('payments', 'update')) return nothing
-  const move = (event: Event) =>
-    whileBusy(event.currentTarget as HTMLElement, async () => (await adjustments())?.moveSurplus(job.id))
+  const move = busyClick(async () => (await adjustments())?.moveSurplus(job.id))
   return html`<button type="button" class="btn btn-block" @click=${move}>
     ${icon('receipt')}<span>Move ${fmt(amount)} overpayment to credit</span>
   </button>`

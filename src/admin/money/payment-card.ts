@@ -7,7 +7,7 @@ import { canDo } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { balanceDue, totalPaid } from '../../shared/rules/job-balance.ts'
 import { badge } from '../../shared/ui/badge.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { PAYMENT_TONES } from '../core/payment-tones.ts'
 import type { PaymentRow } from './payment-rows.ts'
@@ -59,13 +59,7 @@ function actions(id: string): TemplateResult {
   const mayUpdate = canDo('payments', 'update')
   const button = (label: string, open: ((id: string) => void) | false | undefined, className = '') =>
     open
-      ? html`<button
-          type="button"
-          class="btn ${className}"
-          @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, async () => open(id))}
-        >
-          ${label}
-        </button>`
+      ? html`<button type="button" class="btn ${className}" @click=${busyClick(() => open(id))}>${label}</button>`
       : nothing
   return html`<div class="pay-actions">
     ${button('View Invoice', openInvoice)} ${button('Record Payment', canDo('payments', 'create') && openCollectPayment)}

@@ -2,7 +2,7 @@ import './pane.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../shared/business/activity-log.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { whileBusy } from '../../shared/ui/busy.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { recheckErrors, showErrors, validateWhileTyping } from '../../shared/ui/edit-sheet/errors.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
@@ -60,9 +60,8 @@ export class PaneForm<D extends object> implements View {
         await readSettingsRow()
         if (this.pane.load) await this.load(this.pane.load)
       }
-      const tryAgain = (event: Event) => whileBusy(event.currentTarget as HTMLElement, readAgain)
       const text = `These settings could not be read: ${failure}`
-      render(noticeBar({ tone: 'danger', text, action: { label: 'Try again', onPress: tryAgain } }), host)
+      render(noticeBar({ tone: 'danger', text, action: { label: 'Try again', onPress: busyClick(readAgain) } }), host)
     } else if (!row || this.isLoading) render(placeholderRows('Loading settings…'), host)
     else {
       render(this.form(row), host)
@@ -73,7 +72,7 @@ export class PaneForm<D extends object> implements View {
   private form(row: Settings): TemplateResult {
     const draft = this.draftOf(row)
     const error = this.check(draft)['']
-    const save = (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => this.save())
+    const save = busyClick(() => this.save())
     return html`<div class="pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
       <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>

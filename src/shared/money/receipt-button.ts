@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mayNotSeePrices } from '../business/money.ts'
-import { whileBusy } from '../ui/busy.ts'
+import { busyClick } from '../ui/busy.ts'
 import { icon } from '../ui/icons.ts'
 import { type ReceiptOf, saveReceipt } from './receipts.ts'
 
-const press = (of: ReceiptOf) => (event: Event) => whileBusy(event.currentTarget as HTMLElement, () => saveReceipt(of))
+const press = (of: ReceiptOf) => busyClick(() => saveReceipt(of))
 
 /** A receipt says every price, so there is no button for who may not see them. */
 const whoSeesPrices = (button: TemplateResult) => (mayNotSeePrices() ? nothing : button)

@@ -9,7 +9,7 @@ import { receiptIconButton } from '../../../shared/money/receipt-button.ts'
 import { balanceDue, getPaymentStatus, totalPaid } from '../../../shared/rules/job-balance.ts'
 import { invoiceStateOf } from '../../../shared/rules/job-invoice.ts'
 import { badge } from '../../../shared/ui/badge.ts'
-import { whileBusy } from '../../../shared/ui/busy.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
@@ -89,10 +89,4 @@ function buttons(job: JobRecord): TemplateResult | typeof nothing {
 
 /** Where the dialog takes its time to load, a second press opens no second one. */
 const button = (label: string, open: () => unknown) =>
-  html`<button
-    type="button"
-    class="btn"
-    @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, async () => open())}
-  >
-    ${label}
-  </button>`
+  html`<button type="button" class="btn" @click=${busyClick(open)}>${label}</button>`

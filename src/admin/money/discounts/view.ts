@@ -5,6 +5,7 @@ import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { type CodeStatus, codeStatus, formatValue, ruleStatus } from '../../../shared/rules/discount.ts'
+import { counted } from '../../../shared/rules/text.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { badge, type Tone } from '../../../shared/ui/badge.ts'
 import { copyButton } from '../../../shared/ui/copy-button.ts'
@@ -105,7 +106,7 @@ function ruleRow(rule: Discount): TemplateResult {
   const status = ruleStatus(rule, TovrenaTZ.today())
   return row({
     title: rule.name,
-    sub: html`${whoGets(rule)}${given(rule.given, ({ jobs }) => (jobs === 1 ? '1 job' : `${jobs} jobs`))}`,
+    sub: html`${whoGets(rule)}${given(rule.given, ({ jobs }) => counted(jobs, 'job'))}`,
     end: html`<strong>${formatValue(rule)}</strong>${badge(status, TONES[status])}`,
     group: rule.name,
     onOpen: () => openRuleForm(rule),
@@ -114,7 +115,7 @@ function ruleRow(rule: Discount): TemplateResult {
 }
 
 function whoGets({ customers, domains }: Discount): string {
-  const count = customers.length === 1 ? '1 customer' : customers.length ? `${customers.length} customers` : ''
+  const count = customers.length ? counted(customers.length, 'customer') : ''
   const companies = domains.map((domain) => `@${domain}`).join(', ')
   return [count, companies].filter(Boolean).join(' · ') || 'No customers yet'
 }

@@ -5,6 +5,7 @@ import { fmt } from '../../../shared/business/money.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import { formatCode, type GiftCardStatus, STATUSES } from '../../../shared/rules/gift.ts'
 import { countGiftCards, filterGiftCards } from '../../../shared/rules/lists.ts'
+import { counted } from '../../../shared/rules/text.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { copyButton } from '../../../shared/ui/copy-button.ts'
@@ -103,7 +104,7 @@ function cardRow(card: GiftCard): TemplateResult {
   return row({
     lead: html`<span class="gc-thumb" aria-hidden="true">${giftPicture(pictureOf(card))}</span>`,
     title: html`<span class="sr-only">Open </span><span class="gc-name">${name}</span> ${badge(status, TONES[status])}`,
-    sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${uses === 1 ? '1 use' : `${uses} uses`}</span>`,
+    sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${counted(uses, 'use')}</span>`,
     end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
     onOpen: () => openCard(id),
     group: name,
