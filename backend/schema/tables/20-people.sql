@@ -6,6 +6,7 @@ create table public.employees (
   last_name text not null default '',
   email text not null check (email <> ''),
   phone text,
+  -- Empty, because the whole team reads it: notes about people are in `employee_pay`.
   notes text,
   photo_url text,
   preferred_payment_method text,
