@@ -1,4 +1,5 @@
 import type { PublicSettings } from '../../shared/platform/config.ts'
+import { FIRST_COLOURS } from '../../shared/rules/brand.ts'
 
 export interface SetupStep {
   /** The part of Preferences where it is done. */
@@ -6,14 +7,6 @@ export interface SetupStep {
   label: string
   isDone: boolean
 }
-
-/** The colours that a new business begins with. */
-const FIRST_COLOURS = {
-  primary_color: '#104872',
-  secondary_color: '#FF8C00',
-  accent_color: '#FFAA00',
-  background_color: '#0a1628',
-} as const
 
 /** What a new business does before customers can book and pay. */
 export function setupSteps(settings: PublicSettings, hasCatalog: boolean): SetupStep[] {

@@ -2,6 +2,14 @@
 
 export type ThemeMode = 'dark' | 'light'
 
+/** The colours that a new business begins with. */
+export const FIRST_COLOURS = {
+  primary_color: '#104872',
+  secondary_color: '#FF8C00',
+  accent_color: '#FFAA00',
+  background_color: '#0a1628',
+} as const
+
 export interface BrandTokens {
   base: string
   hi: string

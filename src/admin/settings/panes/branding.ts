@@ -5,7 +5,7 @@ import { styleMap } from 'lit-html/directives/style-map.js'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { BACKEND_URL } from '../../../shared/platform/settings.ts'
-import { inkOn } from '../../../shared/rules/brand.ts'
+import { FIRST_COLOURS, inkOn } from '../../../shared/rules/brand.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { card } from '../../../shared/ui/card.ts'
@@ -18,10 +18,10 @@ import type { Form, Pane } from '../../core/panes.ts'
 import { storePicture } from '../../core/public-picture.ts'
 
 const COLOURS = [
-  { key: 'primary_color', id: 'set-color-primary', label: 'Primary Color', fallback: '#104872' },
-  { key: 'secondary_color', id: 'set-color-secondary', label: 'Secondary Color', fallback: '#FF8C00' },
-  { key: 'accent_color', id: 'set-color-accent', label: 'Accent Color', fallback: '#FFAA00' },
-  { key: 'background_color', id: 'set-color-bg', label: 'Background Color', fallback: '#0a1628' },
+  { key: 'primary_color', id: 'set-color-primary', label: 'Primary Color' },
+  { key: 'secondary_color', id: 'set-color-secondary', label: 'Secondary Color' },
+  { key: 'accent_color', id: 'set-color-accent', label: 'Accent Color' },
+  { key: 'background_color', id: 'set-color-bg', label: 'Background Color' },
 ] as const
 
 type Colours = Record<(typeof COLOURS)[number]['key'], string>
@@ -32,7 +32,7 @@ export const brandingPane: Pane<BrandingDraft> = {
   saveLabel: 'Save & Apply Branding',
   keepsEdits: true,
   read: (row) => ({
-    ...(Object.fromEntries(COLOURS.map(({ key, fallback }) => [key, row[key] || fallback])) as Colours),
+    ...(Object.fromEntries(COLOURS.map(({ key }) => [key, row[key] || FIRST_COLOURS[key]])) as Colours),
     logo_url: row.logo_url ?? '',
   }),
   columns: (draft) => ({ ...draft, logo_url: draft.logo_url.trim() || null }),
