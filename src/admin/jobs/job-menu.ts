@@ -4,7 +4,6 @@ import { loadJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { changed } from '../../shared/business/store.ts'
 import { within } from '../../shared/platform/within.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import type { MenuItem } from '../../shared/ui/menu.ts'
@@ -44,10 +43,7 @@ async function remind(known: JobRecord): Promise<void> {
   const job = await within(READ_MS, () => loadJob(known.id))
   if (!job) return showToast('Failed to send reminder email', 'error')
   const { outcome, sentTo } = await sendJobMail(job, 'reminder_24h')
-  if (sentTo.length) {
-    logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)
-    changed()
-  }
+  if (sentTo.length) logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
   else if (outcome === 'nobody') showToast(`Nobody was reminded: ${noAddress(job)}`, 'error')
   else if (outcome === 'off') showToast('Reminder emails are switched off for this business.', 'error')

@@ -4,7 +4,6 @@ import { smsOn } from '../../shared/business/backend.ts'
 import { jobTextPhone } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { changed } from '../../shared/business/store.ts'
 import { smsHref } from '../../shared/rules/job.ts'
 import { etaLabel } from '../../shared/rules/sms.ts'
 import { icon } from '../../shared/ui/icons.ts'
@@ -24,23 +23,18 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
   if (smsOn()) {
     return html`<button type="button" class="btn btn-block" @click=${() => open(job)}>${CONTENT}</button>`
   }
-  const log = () => note(job, `On my way sent — to ${phone}`)
+  const log = () => logJobActivity(job, `On my way sent — to ${phone}`)
   return html`<a class="btn btn-block" href=${text} @click=${log}>${CONTENT}</a>`
 }
 
 async function open(job: JobRecord): Promise<void> {
   const TovrenaOmw = await onMyWay()
   TovrenaOmw?.openForJob(job, (minutes) =>
-    note(
+    logJobActivity(
       job,
       minutes === null
         ? 'On my way texted (no location, no arrival time)'
         : `On my way texted — arriving in ${etaLabel(minutes)}`,
     ),
   )
-}
-
-function note(job: JobRecord, line: string): void {
-  logJobActivity(job, line)
-  changed()
 }

@@ -4,6 +4,7 @@ import { insertOnce } from './new-rows.ts'
 import { currentRole, myEmployee } from './person.ts'
 import { employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
+import { changed } from './store.ts'
 
 const MAX_MESSAGE = 500
 
@@ -46,6 +47,7 @@ export function logActivity(entity: string, action: string, target: Target | nul
 export function logJobActivity(job: LoggedJob, message: string, id?: string): void {
   job.auditLog ??= []
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
+  changed()
   logActivity('job', jobActivityAction(message), refOf(job), aboutJob(job, message), id)
 }
 

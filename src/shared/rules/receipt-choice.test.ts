@@ -4,6 +4,13 @@ import { receiptChoices } from './receipt-choice.ts'
 it('lists a card payment once, and the newest first', () => {
   const created_at = '2026-06-12T15:00:00Z'
   const payments = [
+    {
+      id: 'deposit',
+      amount: 5,
+      payment_method: 'Cash',
+      payment_date: '2026-06-13',
+      created_at: '2026-06-12T14:00:00Z',
+    },
     { id: 'card', amount: 74, payment_method: 'Square', reference_number: 'sq1', created_at },
     { id: 'cash', amount: '20.50', payment_method: 'Cash', payment_date: '2026-06-13', created_at },
     { id: 'refund', amount: -30, payment_method: 'Square', payment_date: '2026-06-14', created_at },
@@ -16,6 +23,7 @@ it('lists a card payment once, and the newest first', () => {
   expect(receiptChoices(payments, onInvoices)).toEqual([
     { id: 'refund', amount: -30, method: 'Square', date: '2026-06-14', reference: null },
     { id: 'cash', amount: 20.5, method: 'Cash', date: '2026-06-13', reference: null },
+    { id: 'deposit', amount: 5, method: 'Cash', date: '2026-06-13', reference: null },
     { id: 'card', amount: 74, method: 'Square', date: created_at, reference: 'sq1' },
     { id: 'old', amount: 9, method: 'Square', date: '2026-01-02T10:00:00Z', reference: 'sq0' },
   ])

@@ -38,8 +38,10 @@ export function receiptChoices(
 ): ReceiptChoice[] {
   const known = new Set(payments.map(({ reference_number }) => reference_number))
   const onInvoiceOnly = invoicePayments.filter(({ square_payment_id: id }) => id && !known.has(id))
+  // Payments know only their day, and a deposit and its balance may share it.
+  const latestFirst = [...payments].sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
   return [
-    ...payments.map((payment) => ({
+    ...latestFirst.map((payment) => ({
       id: payment.id,
       amount: num(payment.amount),
       method: payment.payment_method || 'Payment',

@@ -19,9 +19,6 @@ export function shopJobOptions(job: JobRecord): ShopJobOptions {
     noTexts: Boolean(contact?.no_texts),
     hasPhone: smsOn() && telHref(jobPhone(job)) !== null,
     redraw: changed,
-    onTexted: () => {
-      logJobActivity(job, 'Ready for pickup texted')
-      changed()
-    },
+    onTexted: () => logJobActivity(job, 'Ready for pickup texted'),
   }
 }
