@@ -14,6 +14,7 @@ import {
 } from '../../../shared/rules/timesheet-card.ts'
 import { moneyField } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { rememberOpener } from '../../../shared/ui/focus.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { clock, timeField } from './format.ts'
 import { changesOf, type ShiftForm, timesOf } from './shift-change.ts'
@@ -38,6 +39,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const form = { ...opened }
   const id = shift?.id ?? crypto.randomUUID()
   const typed = TovrenaEditSheet.typedInto(form, 'ts')
+  const returnFocus = rememberOpener()
 
   const sheet = TovrenaEditSheet.open({
     title: approves ? 'Estimated shift' : shift ? 'Edit shift' : 'Add shift',
@@ -82,7 +84,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
         const what = estimate ? 'save the estimate' : approves ? 'save and approve the shift' : 'save the shift'
         throw new Error(`Could not ${what}: ${messageOf(error)}`)
       }
-      void refresh()
+      void readAnew()
     },
     ...(shift && {
       deleteLabel: 'Delete shift',
@@ -95,11 +97,17 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
           throw new Error(`Could not delete: ${messageOf(error)}`)
         }
         showToast('Shift deleted.', 'success')
-        void refresh()
+        void readAnew()
       },
     }),
   })
   sheet.saveBtn.id = 'ts-entry-save'
+
+  /** The row of a shift that was approved or deleted goes only now, and would take the focus with it. */
+  async function readAnew(): Promise<void> {
+    await refresh()
+    if (document.activeElement === document.body) returnFocus()
+  }
 
   /** Answers with what to tell the person. */
   async function save(): Promise<string> {
