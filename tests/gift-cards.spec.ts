@@ -41,6 +41,7 @@ test('a card is given and sent; once it was used, the rest is adjusted and voide
   await local('switches', { 'rest:gift_cards': 'lost' })
   await form.getByRole('button', { name: 'Create eGift Card' }).click()
 
+  await expect(page.getByRole('button', { name: 'Later' })).toBeFocused()
   await page.getByRole('button', { name: 'Send now' }).click()
   const sending = sheet(page, 'Send eGift Card')
   await expect(sending.getByLabel('Email', { exact: true })).toHaveValue('nora@example.com')

@@ -27,7 +27,9 @@ function announce(row: Row<'bookings'>): void {
 
 async function readMissed(): Promise<void> {
   const asked = now()
-  const { data, error } = await db.from('bookings').select('*').eq('status', 'Pending').order('created_at')
+  // In the order of the first load: at the start either may be the one that brings them.
+  const pending = db.from('bookings').select('*').eq('status', 'Pending')
+  const { data, error } = await pending.order('created_at', { ascending: false }).order('id')
   if (error) console.error('[Supabase] Failed to load bookings:', error)
   else add(data, asked)
 }

@@ -27,6 +27,7 @@ export function openGiftCardForm(card?: GiftCard): void {
   const form = formOf(card)
   const changes = changesSince<ReturnType<typeof columnsOf>>(card ?? {})
   let query = ''
+  let createdId = ''
   const change = (changes: Partial<GiftCardForm>) => {
     Object.assign(form, changes)
     sheet.redraw()
@@ -59,6 +60,10 @@ export function openGiftCardForm(card?: GiftCard): void {
     `,
     validate: () => errorsOf(form, TovrenaTZ.today()),
     onSave: () => (card ? save(card) : create()),
+    // A question that comes before the sheet has gone loses the focus to what is behind it.
+    onClose: () => {
+      if (createdId) void offerToSend(createdId, form.customer ? customerName(form.customer) : '')
+    },
   })
 
   function customerField(): TemplateResult {
@@ -103,7 +108,7 @@ export function openGiftCardForm(card?: GiftCard): void {
     const id = ids(row)
     await insert(db.from('gift_cards').insert({ ...row, id }))
     await cards.readAgain()
-    void offerToSend(id, form.customer ? customerName(form.customer) : '')
+    createdId = id
   }
 }
 
