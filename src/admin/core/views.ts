@@ -37,6 +37,7 @@ const views: Views<ViewName> = new Views({
   insteadOf: (name) => (name === 'employees' ? firstTeamView() : undefined),
 })
 
-export const { provide: provideView, active: activeView, open: switchView, isOpenable, redraw, whenSwitched } = views
+export const { provide: provideView, active: activeView, open: switchView, isOpenable, redraw } = views
+export const { returned, whenSwitched } = views
 export const { viewBefore, rememberView } = browserHistory(views)
 export const firstTeamView = () => TEAM_VIEWS.find(isOpenable)

@@ -11,6 +11,7 @@ import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/job-page-cards.ts'
+import { returned } from '../core/views.ts'
 import { closeCardEditor } from './card-editor.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
@@ -39,12 +40,10 @@ const SECTIONS = { pay: '#jd-pay', schedule: '#jd-schedule' }
 
 let page: FullPage | null = null
 let jobId = ''
-let whenLeft: (() => void) | undefined
 
-export function openJob(id: string, section?: keyof typeof SECTIONS, left?: () => void): void {
+export function openJob(id: string, section?: keyof typeof SECTIONS): void {
   if (jobId !== id) leaveJob()
   jobId = id
-  whenLeft = left ?? whenLeft
   page ??= openFullPage({
     className: 'jp',
     titleId: 'jd-title',
@@ -65,8 +64,7 @@ function forget(): void {
   page = null
   jobId = ''
   leaveJob()
-  whenLeft?.()
-  whenLeft = undefined
+  returned()
 }
 
 /** Escape closes an open editor before it closes the page. */

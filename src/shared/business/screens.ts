@@ -5,8 +5,8 @@ import type { Row } from '../platform/database.ts'
  * belongs to an area that is not there yet, and controls that need it are not shown (`if (screens.openJob)`).
  */
 export interface Screens {
-  /** The job page, by its id. `left` is called once the person has closed it. */
-  openJob(id: string, section?: 'pay' | 'schedule', left?: () => void): void
+  /** The job page, by its id. */
+  openJob(id: string, section?: 'pay' | 'schedule'): void
   /** Lets the person choose a job's status. */
   openStatusPicker(id: string): void
   openNewJob(prefill?: { customerId?: string; date?: string; time?: string; assigned?: string[]; notes?: string }): void

@@ -8,6 +8,8 @@ export interface View {
   draw(host: HTMLElement): void
   /** Called each time the person comes to the view, before it is drawn. */
   opened?(): void
+  /** Called when a job page above the view closes: what the view read for itself may be old by then. */
+  returned?(): void
   /** Called when the person goes to another view. */
   left?(): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
@@ -65,6 +67,8 @@ export class Views<Name extends string> {
     view.opened?.()
     this.redraw()
   }
+
+  readonly returned = (): void => this.loaded.get(this.current)?.returned?.()
 
   /** Draws what is on the screen. The views are hidden until the working set is there. */
   readonly redraw = (): void => {

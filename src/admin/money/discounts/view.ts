@@ -29,6 +29,7 @@ export const discountsView: View = {
     list.toTop()
     void discounts.readFirst()
   },
+  returned: () => void discounts.readAgain(),
 }
 
 const TABS = {

@@ -32,6 +32,7 @@ export const giftCardsView: View = {
     list.toTop()
     void cards.readFirst()
   },
+  returned: () => void cards.readAgain(),
 }
 
 const list = new ListChoice(30, { query: '', status: 'all' as GiftCardStatus | 'all' })

@@ -25,7 +25,7 @@ import { redraw } from '../../core/views.ts'
 import { clock, joined, money } from './format.ts'
 import { reportArea } from './report.ts'
 import { openShiftSheet } from './shift-sheet.ts'
-import { refresh, state } from './week.ts'
+import { state } from './week.ts'
 
 /** One person's week: figures, what is reported of it, and in the detail the shifts and jobs behind it. */
 export function timesheetCard(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
@@ -200,7 +200,7 @@ function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: b
     title: html`#${job.job_number} · ${shortDayLabel(job.service_date ?? '')} · ${job.status}`,
     sub: earned.length ? joined(earned) : undefined,
     actions: openJob
-      ? html`<button type="button" class="btn btn-text" @click=${() => openJob(job.id, 'pay', refresh)}>Pay</button>`
+      ? html`<button type="button" class="btn btn-text" @click=${() => openJob(job.id, 'pay')}>Pay</button>`
       : undefined,
   })
 }

@@ -23,6 +23,7 @@ import { drawnCards, isShown, refresh, showMoreOf, showWeek, state, thisWeek } f
 export const timesheetsView: View = {
   draw: (host) => render(view(), host),
   opened: () => void refresh(),
+  returned: () => void refresh(),
 }
 
 function view(): TemplateResult {

@@ -17,7 +17,7 @@ import { row, rows } from '../../../shared/ui/row.ts'
 import { showMore } from '../../../shared/ui/show-more.ts'
 import { redraw } from '../../core/views.ts'
 import { clock, money } from './format.ts'
-import { refresh, showMoreOf, state } from './week.ts'
+import { showMoreOf, state } from './week.ts'
 import type { LoadedWeek } from './week-rows.ts'
 
 /** What stands around the people's cards: what needs a decision, and the company's week. */
@@ -28,7 +28,7 @@ type Part = TemplateResult | typeof nothing
 function jobButton(label: string, jobId: string): Part {
   const { openJob } = screens
   if (!openJob) return nothing
-  return html`<button type="button" class="btn btn-text" @click=${() => openJob(jobId, 'pay', refresh)}>${label}</button>`
+  return html`<button type="button" class="btn btn-text" @click=${() => openJob(jobId, 'pay')}>${label}</button>`
 }
 
 export function stillInProgress({ alerts }: LoadedWeek): Part {
