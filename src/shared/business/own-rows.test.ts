@@ -45,3 +45,25 @@ it('forgets a last row that is gone', async () => {
   await rows.readAgain()
   expect(ids()).toBe('2')
 })
+
+it('drops an answer for the choice before, however late it comes', async () => {
+  let chosen = 'jobs'
+  let delay = 0
+  const rows = new OwnRows<{ id: string }>({
+    pageRows: 3,
+    redraw: () => undefined,
+    read: async () => {
+      const found = [{ id: chosen }]
+      await new Promise((resolve) => setTimeout(resolve, delay))
+      return found
+    },
+  })
+  await rows.readFirst()
+  delay = 20
+  const late = rows.readAgain()
+  chosen = 'payments'
+  delay = 0
+  await rows.readFirst()
+  await late
+  expect(rows.rows).toEqual([{ id: 'payments' }])
+})

@@ -23,7 +23,11 @@ export class OwnRows<T extends { id: string }> {
   ) {}
 
   /** Starts again from the newest row, whatever is still being read. */
-  readFirst = (): Promise<void> => this.readPage('first')
+  readFirst = (): Promise<void> => {
+    // Another filter may have been chosen: what is still being read again belongs to the one before.
+    this.askAgain()
+    return this.readPage('first')
+  }
 
   readMore = async (): Promise<void> => {
     if (!this.loading) await this.readPage('more')
