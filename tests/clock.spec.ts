@@ -86,7 +86,8 @@ test('a press never does the opposite of what its button says', async ({ page, o
   }
   await page.route('**/rpc/clock_toggle', loseAnswer, { times: 2 })
   await press(page, 'Clock-in')
-  await expect(page.getByText('Could not update the clock:')).toBeVisible()
+  await expect(page.getByText('Clocked in', { exact: true }).and(page.locator('.toast'))).toBeVisible()
+  await expect(page.getByText('Could not update the clock:')).toHaveCount(0)
   await expect(state(page)).toContainText('Clocked in')
 
   expect((await owner.rpc('clock_toggle')).data).toMatchObject({ on: false })

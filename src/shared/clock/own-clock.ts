@@ -30,6 +30,8 @@ interface Press {
   /** What the button's label was chosen by. */
   isOn: () => boolean
   change: () => Promise<void>
+  /** Follows a change that was made. */
+  done: (isOn: boolean) => void
   offline: string
   failed: string
 }
@@ -100,6 +102,7 @@ export class OwnClock {
       running: 'busy',
       isOn: () => this.since !== null,
       change: () => this.clockInOrOut(),
+      done: (isOn) => this.clocked(isOn),
       offline: 'Clock in/out needs a connection.',
       failed: 'Could not update the clock',
     })
@@ -111,12 +114,13 @@ export class OwnClock {
       running: 'lunchBusy',
       isOn: () => this.lunchSince !== null,
       change: () => this.startOrEndLunch(),
+      done: tellLunch,
       offline: 'Lunch needs a connection.',
       failed: 'Could not update lunch',
     })
   }
 
-  private async press({ running, isOn, change, offline, failed }: Press): Promise<void> {
+  private async press({ running, isOn, change, done, offline, failed }: Press): Promise<void> {
     const wasOn = isOn()
     this[running] = true
     this.options.draw()
@@ -126,9 +130,10 @@ export class OwnClock {
       if (isOn() === wasOn) await change()
       else showToast('This was already changed on another device.')
     } catch (error) {
-      showToast(navigator.onLine ? `${failed}: ${messageOf(error)}` : offline, 'error')
       // Perhaps only the answer was lost.
       await this.load()
+      if (isOn() !== wasOn) done(isOn())
+      else showToast(navigator.onLine ? `${failed}: ${messageOf(error)}` : offline, 'error')
     } finally {
       this[running] = false
       this.options.draw()
@@ -136,7 +141,7 @@ export class OwnClock {
   }
 
   private async clockInOrOut(): Promise<void> {
-    const { db, leftBehindText, onClockOut } = this.options
+    const { db, leftBehindText } = this.options
     const { data, error } = await db.rpc('clock_toggle', {
       p_shift: this.shiftId ?? undefined,
       p_new: crypto.randomUUID(),
@@ -147,8 +152,12 @@ export class OwnClock {
     this.lunchSince = null
     await this.load()
     if (stale_closed) showToast(leftBehindText, 'error')
-    else showToast(on ? 'Clocked in' : 'Clocked out', 'success')
-    if (!on) onClockOut()
+    else this.clocked(on)
+  }
+
+  private clocked(isOn: boolean): void {
+    showToast(isOn ? 'Clocked in' : 'Clocked out', 'success')
+    if (!isOn) this.options.onClockOut()
   }
 
   private async startOrEndLunch(): Promise<void> {
@@ -157,9 +166,11 @@ export class OwnClock {
     const { on_lunch } = data as { on_lunch: boolean }
     this.lunchSince = on_lunch ? new Date() : null
     await this.load()
-    showToast(on_lunch ? 'Lunch started' : 'Lunch ended', 'success')
+    tellLunch(on_lunch)
   }
 }
+
+const tellLunch = (isOn: boolean) => showToast(isOn ? 'Lunch started' : 'Lunch ended', 'success')
 
 const shiftFromRow = (row: { id: string; clock_in: string; clock_out: string | null }): Shift => ({
   id: row.id,
