@@ -157,8 +157,12 @@ test('notes save themselves, and unsaved ones win over loaded ones', async ({ pa
   await signIn(page, 'owner')
   await openJob(page, JOB.daySix)
   const notes = page.getByLabel('Internal notes')
+  await expect(notes).toHaveValue('')
+  // Somebody on the job writes while the page is open here.
+  await owner.from('jobs').update({ notes: 'Gate sticks' }).eq('id', JOB.daySix).throwOnError()
   await notes.fill('Bring the long hose')
   await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+  await expect(notes).toHaveValue('Gate sticks\nBring the long hose')
   const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.daySix).single()).data?.notes
 
   // Closed before the pause is over.

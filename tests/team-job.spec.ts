@@ -1,6 +1,7 @@
 import { HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
 import { goTo, jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
 
 /** One job on the phone, by people with the usual rights and with many. */
@@ -93,7 +94,11 @@ test.describe('with many rights', () => {
     await expect(page.locator('#today-jobs-list')).toBeVisible()
   })
 
-  test('notes are written for everybody, also when they were typed without a signal', async ({ page, context }) => {
+  test('notes are written for everybody, also when they were typed without a signal', async ({
+    page,
+    context,
+    server,
+  }) => {
     const open = () => page.locator(`[data-job-id="${HARBOR_JOB.running}"]`).click()
     await open()
     // This business has no number of its own.
@@ -107,14 +112,17 @@ test.describe('with many rights', () => {
     await expect(jobPage(page).getByText('Saved', { exact: true })).toBeVisible()
     await context.setOffline(true)
     await notes.press('End')
-    await notes.pressSequentially(', use the handle')
+    await notes.pressSequentially(' - use the handle')
     await back(page)
+    const office = await clientOf(server.url, 'harbor.owner', 'harbor')
+    const said = { notes: 'Tailgate sticks. Gate code 12' }
+    await office.from('jobs').update(said).eq('id', HARBOR_JOB.running).throwOnError()
     await expect(page.getByText('1 change is kept on this phone')).toBeVisible()
     await context.setOffline(false)
     await expect(page.getByText('kept on this phone')).toBeHidden()
     await page.reload()
     await open()
-    await expect(notes).toHaveValue('Tailgate sticks, use the handle')
+    await expect(notes).toHaveValue('Tailgate sticks. Gate code 12\n- use the handle')
   })
 
   test('a vehicle is picked up, its invoice shared, and a job cancelled after a question', async ({

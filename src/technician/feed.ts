@@ -49,6 +49,8 @@ function takeChange(job: JobRecord, row: JobChange): void {
 
 const followed = (job: JobRecord, row: JobChange): Partial<JobRecord> => ({
   status: row.status || job.status,
+  // Long notes come only with their own change.
+  notes: 'notes' in row ? row.notes || '' : job.notes,
   droppedOffAt: row.dropped_off_at || null,
   pickedUpAt: row.picked_up_at || null,
   dropoffDate: row.dropoff_date || null,

@@ -10,6 +10,7 @@ import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/job-status.ts'
+import { joinNotes } from '../shared/rules/notes.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { OwnList } from './own-list.ts'
 
@@ -41,6 +42,8 @@ export interface StatusStep extends Common {
 interface NotesChange extends Common {
   kind: 'notes'
   notes: string
+  /** What may be stored without anybody else having written. */
+  known?: string[]
 }
 
 /** Has the customer sent what the inspections found. */
@@ -89,14 +92,24 @@ export function passedOn(id: string): void {
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
 export async function send(write: Write): Promise<Outcome> {
   const job = findJob(write.jobId)
-  if (write.kind === 'notes') unsent.keepOnly(({ kind, jobId }) => kind !== 'notes' || jobId !== write.jobId)
-  unsent.add({ ...write, about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service } })
+  unsent.add({
+    ...(write.kind === 'notes' ? replaceNotes(write) : write),
+    about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service },
+  })
   if (job) takeOver(job, now())
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
   await sendUnsent()
   return outcomes.get(write.id) ?? 'kept'
+}
+
+/** Of notes only the last ones go out. Those before them may have arrived all the same. */
+function replaceNotes(write: NotesChange): NotesChange {
+  const isBefore = (entry: Write): entry is NotesChange & Kept => entry.kind === 'notes' && entry.jobId === write.jobId
+  const before = unsent.entries.filter(isBefore).flatMap(({ known = [], notes }) => [...known, notes])
+  unsent.keepOnly((entry) => !isBefore(entry))
+  return { ...write, known: [...before, ...(write.known ?? [])] }
 }
 
 /** Sends what waits, in its order; what belongs to one job never overtakes. Never fails. */
@@ -163,8 +176,10 @@ async function takeStep({ jobId, from, to, start_time, end_time, about }: Status
   throw new Error(`Job #${about?.jobNumber ?? ''} ${found}, so “${to}” was not saved.`)
 }
 
-async function changeNotes({ jobId, notes }: NotesChange): Promise<void> {
-  const change = db.from('jobs').update({ notes: notes || null })
+async function changeNotes({ jobId, notes, known = [] }: NotesChange): Promise<void> {
+  const [job] = rowsOf(answered(await db.from('jobs').select('notes').eq('id', jobId)))
+  const joined = job ? joinNotes(known, notes, job.notes ?? '') : notes
+  const change = db.from('jobs').update({ notes: joined || null })
   await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id'))))
 }
 

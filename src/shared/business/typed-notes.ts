@@ -1,14 +1,17 @@
 import { InTurn } from '../platform/in-turn.ts'
 import { sendLast } from '../platform/page-person.ts'
-import { messageOf } from '../platform/rows.ts'
+import { messageOf, rowsOf } from '../platform/rows.ts'
+import { joinNotes } from '../rules/notes.ts'
 import { showToast } from '../ui/toast.ts'
-import { BUSINESS_ID } from './backend.ts'
+import { BUSINESS_ID, db } from './backend.ts'
 import { changed } from './store.ts'
 
 const PAUSE_MS = 800
 
 interface Draft {
   text: string
+  /** What may be stored without anybody else having written. */
+  known: string[]
   state: 'typing' | 'saving' | 'failed'
 }
 
@@ -49,9 +52,12 @@ export class TypedNotes {
     return this.justSaved.has(id) ? 'Saved' : ''
   }
 
-  type(id: string, text: string): void {
+  /** `stored` is what the record holds. */
+  type(id: string, text: string, stored: string): void {
     const said = this.stateOf(id)
-    this.drafts.set(id, { text, state: 'typing' })
+    const before = this.drafts.get(id)
+    const known = before ? [...before.known, ...(before.state === 'typing' ? [] : [before.text])] : [stored]
+    this.drafts.set(id, { text, known, state: 'typing' })
     this.justSaved.delete(id)
     // The field shows the text already: most keystrokes need no redraw.
     if (said) changed()
@@ -73,14 +79,25 @@ export class TypedNotes {
 
   /** The page may come back, so what is sent here still counts as unsaved. */
   private readonly leavePage = (): void => {
-    for (const [id, { text }] of this.drafts) sendLast(BUSINESS_ID, this.options.table, id, { notes: text || null })
+    for (const [id, { text, known }] of this.drafts) {
+      sendLast(BUSINESS_ID, this.options.table, id, { notes: text || null })
+      known.push(text)
+    }
+  }
+
+  /** The notes as they are to be stored: a colleague may have written since this page read them. */
+  private async withOthers(id: string, { text, known }: Draft): Promise<string> {
+    // Both tables have the column, which the client's types can't follow.
+    const table = db.from(this.options.table as 'jobs')
+    const [row] = rowsOf(await table.select('notes').eq('id', id))
+    return row ? joinNotes(known, text, row.notes ?? '') : text
   }
 
   private async save(id: string, draft: Draft): Promise<void> {
     const { save, nameOf, isShown } = this.options
     draft.state = 'saving'
     try {
-      await this.writes.run(id, () => save(id, draft.text))
+      await this.writes.run(id, async () => save(id, await this.withOthers(id, draft)))
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)
       if (isShown(id)) this.justSaved.add(id)

@@ -19,15 +19,18 @@ const ownNotes = new OwnList<OwnNotes>('notes')
 const PAUSE_MS = 1000
 
 /** What somebody types stands in the box, whatever is loaded meanwhile. */
-let typed: { jobId: string; text: string; state: 'typing' | 'sending' | Outcome } | null = null
+let typed: { jobId: string; text: string; over: string; state: 'typing' | 'sending' | Outcome } | null = null
 let pause: ReturnType<typeof setTimeout> | undefined
 
 export const notesCard = (job: JobRecord) => (rights().editJobs ? sharedNotes(job) : notesOnPhone(job))
 
 function sharedNotes(job: JobRecord): TemplateResult {
   const draft = typed?.jobId === job.id ? typed : null
-  return box(draft?.text ?? job.notes, draft ? stateText(draft) : '', (text) => {
-    typed = { jobId: job.id, text, state: 'typing' }
+  // Once they are stored, others may have added to them.
+  const text = draft && draft.state !== 'stored' ? draft.text : job.notes
+  return box(text, draft ? stateText(draft) : '', (text) => {
+    const over = typed?.state === 'typing' ? typed.over : job.notes
+    typed = { jobId: job.id, text, over, state: 'typing' }
     clearTimeout(pause)
     pause = setTimeout(saveNotes, PAUSE_MS)
   })
@@ -46,8 +49,8 @@ export async function saveNotes(): Promise<void> {
   const draft = typed
   if (draft?.state !== 'typing') return
   draft.state = 'sending'
-  const { jobId, text } = draft
-  draft.state = await send({ kind: 'notes', id: crypto.randomUUID(), jobId, notes: text })
+  const { jobId, text, over } = draft
+  draft.state = await send({ kind: 'notes', id: crypto.randomUUID(), jobId, notes: text, known: [over] })
   changed()
 }
 

@@ -22,7 +22,7 @@ export function notesSection({ customer }: Profile): TemplateResult {
       placeholder="Add internal notes about this customer..."
       ?readonly=${!mayEdit()}
       .value=${live(notes.textOf(id, customer.notes ?? ''))}
-      @input=${(event: Event) => notes.type(id, (event.target as HTMLTextAreaElement).value)}
+      @input=${(event: Event) => notes.type(id, (event.target as HTMLTextAreaElement).value, customer.notes ?? '')}
       @blur=${notes.flush}
     ></textarea>
     <p id="pf-notes-saved" class="fld-help" role="status">${notes.stateOf(id)}</p>

@@ -35,7 +35,7 @@ export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
         placeholder="Add internal notes..."
         ?readonly=${!mayWrite}
         .value=${live(notes.textOf(job.id, job.notes))}
-        @input=${(event: Event) => notes.type(job.id, (event.currentTarget as HTMLTextAreaElement).value)}
+        @input=${(event: Event) => notes.type(job.id, (event.currentTarget as HTMLTextAreaElement).value, job.notes)}
         @blur=${notes.flush}
       ></textarea>
     </div>`,
