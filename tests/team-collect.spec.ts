@@ -53,7 +53,8 @@ test('cash and a tip without a signal reach the office later, with the signed re
   await sign(page)
 
   await context.setOffline(true)
-  await press(page, 'Record Cash Payment')
+  // The button that leads away comes up under the second tap.
+  await sheet(page).getByRole('button', { name: 'Record Cash Payment' }).dblclick()
   await expect(sheet(page).getByText('Balance is now $0.00 — job marked Paid in Full.')).toBeVisible()
   await expect(sheet(page).getByText('Not saved yet. It will be sent when you are connected.')).toBeVisible()
   await press(page, '$5')

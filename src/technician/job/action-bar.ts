@@ -8,11 +8,12 @@ import { mapsUrl } from '../../shared/rules/place.ts'
 import * as TovrenaOmw from '../../shared/schedule/on-my-way.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { isResting } from '../rest.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { takenHere } from '../taken.ts'
 import { jobActions } from './actions.ts'
-import { cancel, complete, inspectionGate, isResting, start } from './run.ts'
+import { cancel, complete, inspectionGate, start } from './run.ts'
 import { shopSteps } from './shop.ts'
 
 export const actionsOf = (job: JobRecord) =>

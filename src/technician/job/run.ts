@@ -1,11 +1,12 @@
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { changed, findJob } from '../../shared/business/store.ts'
+import { findJob } from '../../shared/business/store.ts'
 import { gate, type Phase } from '../../shared/rules/inspect.ts'
 import type { JobStatus } from '../../shared/rules/job-status.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { loadJob } from '../load.ts'
+import { rest } from '../rest.ts'
 import { screens } from '../screens.ts'
 import { type StatusStep, send } from '../unsent.ts'
 import { photosOf } from './photos.ts'
@@ -79,18 +80,6 @@ async function moveTo(
   })
   if (outcome === 'kept') showToast('Status saved locally — sync will retry later.', 'error')
   else if (outcome === 'stored' && done) showToast(done, 'success')
-}
-
-/** The next button stands where the last one was: a glove that taps twice means one step. */
-const REST_MS = 1500
-let restsUntil = 0
-
-export const isResting = () => Date.now() < restsUntil
-
-function rest(): void {
-  restsUntil = Date.now() + REST_MS
-  changed()
-  setTimeout(changed, REST_MS + 1)
 }
 
 async function sendInspectionReport({ id }: JobRecord): Promise<void> {

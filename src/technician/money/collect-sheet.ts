@@ -25,6 +25,7 @@ import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { formatCurrency } from '../format.ts'
 import { hold } from '../load.ts'
+import { isResting, rest } from '../rest.ts'
 import { screens } from '../screens.ts'
 import { addTaken } from '../taken.ts'
 import { Adjustments } from './adjust.ts'
@@ -206,6 +207,7 @@ class CollectSheet implements Collecting {
     this.sheet.setLeading(before && backButton(() => !this.busy && this.show(before)))
     this.redraw()
     this.sheet.body.scrollTop = 0
+    if (panel === 'paid') rest()
   }
 
   private pickMethod(method: Method): void {
@@ -344,7 +346,7 @@ class CollectSheet implements Collecting {
         this.mustConfirm = false
         this.redraw()
       }
-      return html`<button type="button" class="btn btn-primary" @click=${confirm}>Understood</button>`
+      return html`<button type="button" class="btn btn-primary" ?disabled=${isResting()} @click=${confirm}>Understood</button>`
     }
     const leave = () => {
       this.sheet.close()
@@ -352,7 +354,7 @@ class CollectSheet implements Collecting {
     }
     return html`
       ${openReceipt ? html`<button type="button" class="btn" @click=${() => openReceipt(this.jobId)}>Send Receipt</button>` : nothing}
-      <button type="button" class="btn btn-primary" @click=${leave}>Back to Jobs</button>
+      <button type="button" class="btn btn-primary" ?disabled=${isResting()} @click=${leave}>Back to Jobs</button>
     `
   }
 }
