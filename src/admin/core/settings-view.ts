@@ -1,7 +1,7 @@
 import './settings-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
-import { isHidden, setHidden } from '../../shared/business/money.ts'
+import { isHidden, mayNotSeePrices, setHidden } from '../../shared/business/money.ts'
 import { isManagerRole, isOwnerRole, myEmployee } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { renderCard } from '../../shared/platform/push.ts'
@@ -48,12 +48,14 @@ function draw(host: HTMLElement): void {
             checked: TovrenaTheme.get() === 'dark',
             onChange: (on) => TovrenaTheme.set(on ? 'dark' : 'light'),
           }),
-          switchRow({
-            id: 'aps-money',
-            label: 'Hide amounts on this device',
-            checked: isHidden(),
-            onChange: setHidden,
-          }),
+          mayNotSeePrices()
+            ? nothing
+            : switchRow({
+                id: 'aps-money',
+                label: 'Hide amounts on this device',
+                checked: isHidden(),
+                onChange: setHidden,
+              }),
         ]),
       )}
       <div id="push-card"></div>

@@ -106,13 +106,7 @@ function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
     })
   }
   return html`${
-    lacksJobs
-      ? noticeBar({
-          tone: 'warn',
-          text: 'Some job details didn\'t load; those trips show "Job". Try again.',
-          action: { label: 'Try again', onPress: again },
-        })
-      : nothing
+    lacksJobs ? noticeBar({ tone: 'warn', text: 'You can\'t see every job; trips to the others show "Job".' }) : nothing
   }
     <div class="card" id="mi-table">
       ${dataTable({

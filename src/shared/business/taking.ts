@@ -92,6 +92,7 @@ export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promis
 
 /** Series without an end are laid out for a year or more ahead; from time to time there is more to lay out. */
 export async function extendEvents(): Promise<void> {
+  if (!canDo('events', 'view')) return
   const { data, error } = await db.rpc('events_extend')
   if (error) console.warn('[Supabase] repeating events were not extended:', error.message)
   else if (data > 0) await loadEvents()

@@ -163,7 +163,8 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     tips: jobs.flatMap((job) => job.payments).filter(({ payment_type }) => payment_type === 'Tip'),
     sessions,
     legs,
-    alerts,
+    // Who sees only their own jobs could neither open nor correct the others.
+    alerts: alerts.filter(({ jobs }) => jobs),
     reports: new Map(reports.map((report) => [report.employee_id, report])),
     edited: correctionsOf(entries, edits),
   }
