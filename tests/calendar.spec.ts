@@ -176,6 +176,16 @@ test('late in the day the week opens at the present hour, and quotes without a d
   await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
 })
 
+test('far down in the agenda "Today" leads back to the jobs of today', async ({ page }) => {
+  await page.setViewportSize(SIZES.phone)
+  await openCalendar(page)
+  const first = page.locator('.cal-day', { hasText: 'Today · ' }).getByRole('article').first()
+  await expect(first).toBeInViewport()
+  await cards(page).last().scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: 'Today', exact: true }).click()
+  await expect(first).toBeInViewport()
+})
+
 test('the arrows of the mini month take the month view along, heading and days', async ({ page }) => {
   await openCalendar(page)
   await openCalendarView(page, 'Month')

@@ -12,10 +12,14 @@ export function setCalendarView(view: CalendarView): void {
   state.calendarView = view
   renderCalendarViews()
   if (!opened) return
-  const top = document.querySelector('.cal-overview')
-  // Whoever was far down in another view begins this one at its top.
-  if (top && top.getBoundingClientRect().top < 0) top.scrollIntoView()
+  beginAtTop()
   showNow()
+}
+
+/** Whoever was far down in what stood there before begins with the first of what stands there now. */
+function beginAtTop(): void {
+  const top = document.querySelector('.cal-overview')
+  if (top && top.getBoundingClientRect().top < 0) top.scrollIntoView()
 }
 
 /** Late in the day the present moment lies below the screen. */
@@ -30,6 +34,7 @@ export function selectDay(date: Date, view = currentView()): void {
 export function shiftCalendarPeriod(direction: -1 | 1): void {
   Object.assign(state, shiftPeriod(currentView(), state, direction))
   renderCalendarViews()
+  if (currentView() === 'agenda') beginAtTop()
 }
 
 /** The mini month looks around on its own; in the month view both show the same month. */
@@ -44,5 +49,6 @@ export function goToToday(): void {
   state.selectedDate = today()
   state.calendarViewDate = monthStart(state.selectedDate)
   renderCalendarViews()
+  if (currentView() === 'agenda') beginAtTop()
   showNow()
 }
