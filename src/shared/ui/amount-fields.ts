@@ -15,6 +15,8 @@ interface AmountOptions extends LabelOptions {
 
 export interface MoneyFieldOptions extends AmountOptions {
   cents: Typed | undefined
+  /** An amount may also be taken off. The number pads of many phones have no minus sign. */
+  signed?: boolean
   onInput?: (cents: Typed) => void
 }
 
@@ -40,6 +42,7 @@ const KINDS = {
 
 interface FieldOfKind extends AmountOptions {
   value: Typed | undefined
+  signed?: boolean
   onInput?: (value: Typed) => void
 }
 
@@ -63,7 +66,7 @@ function amountField(kind: keyof typeof KINDS, options: FieldOfKind): TemplateRe
       <span aria-hidden="true">${sign}</span>
       <input
         id=${id}
-        inputmode="decimal"
+        inputmode=${options.signed ? 'text' : 'decimal'}
         autocomplete="off"
         maxlength="20"
         placeholder=${options.placeholder ?? text(0)}

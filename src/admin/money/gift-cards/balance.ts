@@ -15,7 +15,7 @@ interface Change {
   saveLabel: string
   intro: (card: GiftCard) => TemplateResult
   action: 'adjust' | 'refund_sale' | 'void'
-  amount?: { label: string; placeholder?: string; cents?: number }
+  amount?: { label: string; placeholder?: string; signed?: boolean; cents?: number }
   hasReason?: boolean
   /** What to tell when it is done. */
   done: (answer: Record<string, unknown>) => string
@@ -86,7 +86,7 @@ export const adjustBalance = (card: GiftCard) =>
     intro: (card) =>
       html`Current balance: <strong>${formatMoney(card.balance)}</strong>. Use a minus sign to take money off.`,
     action: 'adjust',
-    amount: { label: 'Change', placeholder: '25.00 or -10.00' },
+    amount: { label: 'Change', placeholder: '25.00 or -10.00', signed: true },
     hasReason: true,
     done: ({ balance }) => `New balance ${formatMoney(balance)}.`,
   })
