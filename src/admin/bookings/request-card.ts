@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed } from '../../shared/business/store.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog-names.ts'
@@ -45,14 +46,18 @@ const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || r
 function buttons(request: BookingRequest): TemplateResult {
   const busy = isUnderWay(request)
   return html`<div class="bk-buttons">
-    <button
-      type="button"
-      class="btn booking-convert-btn"
-      aria-busy=${busy ? 'true' : nothing}
-      @click=${() => convert(request)}
-    >
-      ${request.jobId ? 'Finish converting' : 'Convert to Job'}
-    </button>
+    ${
+      canDo('jobs', 'create')
+        ? html`<button
+            type="button"
+            class="btn booking-convert-btn"
+            aria-busy=${busy ? 'true' : nothing}
+            @click=${() => convert(request)}
+          >
+            ${request.jobId ? 'Finish converting' : 'Convert to Job'}
+          </button>`
+        : nothing
+    }
     ${
       request.jobId
         ? nothing
