@@ -115,9 +115,15 @@ test('customers are told the price that holds now, whoever changed it', async ({
   const lines = 'Manual · Loyalty: -$28.00\nTravel fee: $25.00\n\nTotal: $277.00\nPaid: $0.00\nBalance: $277.00'
   expect(await local('outbox?kind=email', undefined, 'GET')).toMatchObject([{ body: expect.stringContaining(lines) }])
 
-  await page.getByRole('button', { name: 'View Invoice' }).click()
+  // Each of the two dialogs reads the job when it opens; the price changes after that.
+  const opening = async (press: () => Promise<void>) => {
+    const read = page.waitForResponse(/\/rest\/v1\/jobs\?/)
+    await press()
+    await read
+  }
+  await opening(() => page.getByRole('button', { name: 'View Invoice' }).click())
   await expect(page.frameLocator('iframe[title^="Invoice"]').getByText('$277.00').first()).toBeVisible()
-  await sheet(page, 'Invoice').getByRole('button', { name: 'Send Invoice' }).click()
+  await opening(() => sheet(page, 'Invoice').getByRole('button', { name: 'Send Invoice' }).click())
   await call('job_tax_set', { p_rate: 8 })
   const send = sheet(page, 'Send Invoice')
   await send.getByRole('button', { name: 'Send Invoice' }).click()
