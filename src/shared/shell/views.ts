@@ -39,7 +39,13 @@ export class Views<Name extends string> {
 
   /** Each area says how its views are loaded. A view that nobody provides belongs to an area that is not there yet. */
   readonly provide = (name: Name, load: () => Promise<View>): void => {
-    this.loaders.set(name, onDemand(load))
+    // A view that was fetched ahead opens at once, without an empty page in between.
+    const keep = async () => {
+      const view = await load()
+      this.loaded.set(name, view)
+      return view
+    }
+    this.loaders.set(name, onDemand(keep))
   }
 
   readonly active = (): Name => this.current
