@@ -102,10 +102,14 @@ const tablesOf = (changes: Change[]) =>
 const textOf = (statements: string[], counts = (_: string) => true) =>
   statementsOf(statements.join(';\n')).filter(counts).join(';').replace(/\s+/g, ' ')
 
+async function makeTables(db: Transaction): Promise<void> {
+  for (const file of sqlIn('tables')) await run(db, file, makingTables(file))
+}
+
 /** The first change alone: what databases had from before changes were recorded. */
 export async function makeFirstTables(db: Transaction): Promise<void> {
-  for (const file of ['local/first.sql', ...sqlIn('tables')])
-    await run(db, file, file.startsWith('tables/') ? makingTables(file) : [read(file)])
+  await run(db, 'local/first.sql', [read('local/first.sql')])
+  await makeTables(db)
 }
 
 /** For tables from before changes were recorded, when they are the same as those of the first change. */
@@ -168,7 +172,7 @@ export async function applySchema(
   } else {
     if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
       throw new NotApplied('This database has tables of which nobody recorded how they were made.')
-    for (const file of sqlIn('tables')) await run(db, file, makingTables(file))
+    await makeTables(db)
     await record(db, first)
   }
 
