@@ -1,7 +1,7 @@
 import './estimates.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { findEstimate, readEstimate } from '../../shared/business/estimates.ts'
-import { loadJob } from '../../shared/business/jobs.ts'
+import { refreshJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
@@ -34,7 +34,7 @@ export async function openEstimate(id: string): Promise<void> {
 async function readNow(id: string): Promise<ProposalRecord> {
   const estimate = await readEstimate(id)
   const { convertedToJobId: jobId } = estimate
-  if (jobId && !findJob(jobId)) loadJob(jobId).catch((error) => console.warn('[estimates] job not read:', error))
+  if (jobId && !findJob(jobId)) refreshJob(jobId)
   return estimate
 }
 

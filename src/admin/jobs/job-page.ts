@@ -1,7 +1,7 @@
 import './job-page.css'
 import { html, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
-import { loadJob } from '../../shared/business/jobs.ts'
+import { refreshJob } from '../../shared/business/jobs.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
@@ -57,7 +57,7 @@ export function openJob(id: string, section?: keyof typeof SECTIONS): void {
   const job = findJob(id)
   if (job && section === 'schedule') scheduleEditor.open(job)
   // A colleague may have changed it since everything was loaded.
-  loadJob(id).catch((error) => console.warn('[jobs] not read anew:', error))
+  refreshJob(id)
 }
 
 function forget(): void {

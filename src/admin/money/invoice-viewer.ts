@@ -1,7 +1,7 @@
 import './invoice-viewer.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../shared/business/formats.ts'
-import { loadJob } from '../../shared/business/jobs.ts'
+import { refreshJob } from '../../shared/business/jobs.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -44,7 +44,7 @@ export function openInvoice(jobId: string): void {
   })
   const stopFollowing = onChange(() => sheet.redraw())
   // Somebody else may have collected meanwhile.
-  loadJob(jobId).catch((error) => console.warn('[Invoice] job not read anew:', error))
+  refreshJob(jobId)
 }
 
 function paper(job: JobRecord): TemplateResult {

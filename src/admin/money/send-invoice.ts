@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { loadJob } from '../../shared/business/jobs.ts'
+import { refreshJob } from '../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { checkSame } from '../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
@@ -61,5 +61,5 @@ export function openSendInvoice(jobId: string): void {
   const stopFollowing = onChange(redraw)
   redraw()
   // Somebody else may have collected meanwhile.
-  loadJob(jobId).catch((error) => console.warn('[Invoice] job not read anew:', error))
+  refreshJob(jobId)
 }

@@ -79,6 +79,11 @@ export async function loadJob(id: string): Promise<JobRecord> {
   return job ?? read
 }
 
+/** For a job that somebody else may have changed meanwhile. What is known stays where it can't be read. */
+export function refreshJob(id: string): void {
+  loadJob(id).catch((error) => console.warn('[jobs] not read anew:', error))
+}
+
 /** After a write the job may be somebody else's, and then it has left the page: that is no failure. */
 async function readAgain(id: string): Promise<void> {
   try {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { loadJob } from '../business/jobs.ts'
+import { refreshJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
 import { surplus } from '../rules/job-balance.ts'
@@ -136,7 +136,7 @@ export class CardRefundForm {
     this.card = card
     this.cents = Math.min(Number(this.cents), toCents(card.left))
     this.redraw()
-    loadJob(this.jobId).catch((error) => console.warn('[Refund] job not read:', error))
+    refreshJob(this.jobId)
     throw new Error('Money went back on this job meanwhile. Check what is left, then try again.')
   }
 }

@@ -67,9 +67,7 @@ export class Views<Name extends string> {
     }
     this.onSwitch(target)
     const view = this.loaded.get(target) ?? (await this.loaders.get(target)?.())
-    if (!view) return
-    this.loaded.set(target, view)
-    if (this.current !== target) return
+    if (!view || this.current !== target) return
     view.opened?.()
     this.redraw()
   }
