@@ -1,5 +1,5 @@
 import './job-card.css'
-import { html, nothing, type TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { fmtTime, formatListDate } from '../../shared/business/formats.ts'
 import {
   employeeFace,
@@ -19,7 +19,6 @@ import { cardAmount } from '../../shared/rules/job-balance.ts'
 import { addMinutesToTime } from '../../shared/rules/job-duration.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { avatars } from '../../shared/ui/avatar.ts'
-import { type IconName, icon } from '../../shared/ui/icons.ts'
 import { statusButton } from './status-badge.ts'
 
 export interface JobCardOptions {
@@ -37,6 +36,8 @@ export interface JobCardOptions {
 export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateResult {
   const slug = statusSlug(job.status)
   const { onOpen = ({ id }) => screens.openJob?.(id) } = options
+  // Words alone: signs before them would double what the browser lays out in a long list.
+  const facts = [when(job, options), TovrenaDropoff.chip(job, fmtTime), place(job)]
   return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
     <div class="jc-line">
       <button type="button" class="jc-title" @click=${() => onOpen(job)}>
@@ -49,9 +50,7 @@ export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateR
       <span class="jc-amount">${amount(job, options.money ?? fmt)}</span>
     </div>
     <div class="jc-line jc-facts">
-      <ul>
-        ${fact('clock', when(job, options))} ${fact('car', TovrenaDropoff.chip(job, fmtTime))} ${fact('pin', place(job))}
-      </ul>
+      <span>${facts.filter(Boolean).join(' · ')}</span>
       ${avatars(jobPeople(job).map(employeeFace))}
     </div>
   </article>`
@@ -72,8 +71,4 @@ function when(job: JobRecord, { showDate, minutesOf = jobMinutes }: JobCardOptio
 function place(job: JobRecord): string {
   const { kind, name, address } = jobPlace(job)
   return kind === 'shop' ? (name ?? '') : cityFromAddress(address)
-}
-
-function fact(sign: IconName, text: string): TemplateResult | typeof nothing {
-  return text ? html`<li class="jc-fact">${icon(sign, 'sm')}<span>${text}</span></li>` : nothing
 }

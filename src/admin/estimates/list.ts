@@ -21,7 +21,6 @@ import {
 import { badge } from '../../shared/ui/badge.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
-import { icon } from '../../shared/ui/icons.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
 import { ListChoice } from '../core/list-choice.ts'
@@ -100,9 +99,10 @@ function card(estimate: ProposalRecord): TemplateResult {
   const { id, proposalNumber, serviceDescription, status, customer, price, createdDate, validUntil } = estimate
   const tone = toneOf(status)
   const job = findJob(estimate.convertedToJobId)
-  const dates = [
+  const facts = [
     `Created ${formatListDate(createdDate)}`,
-    validUntil ? `Valid until ${formatListDate(validUntil)}` : '',
+    validUntil && `Valid until ${formatListDate(validUntil)}`,
+    job && `Job #${job.jobNumber}`,
   ]
   return html`<article class="jc badge-${tone}">
     <div class="jc-line">
@@ -116,11 +116,8 @@ function card(estimate: ProposalRecord): TemplateResult {
       <span class="jc-amount">${fmt(price)}</span>
     </div>
     <div class="jc-line jc-facts">
-      <ul>
-        <li class="jc-fact">${icon('clock', 'sm')}<span>${dates.filter(Boolean).join(' · ')}</span></li>
-        ${proposalExpired(estimate, today()) ? html`<li class="jc-fact">${badge('Expired', 'danger')}</li>` : nothing}
-        ${job ? html`<li class="jc-fact">→ Job #${job.jobNumber}</li>` : nothing}
-      </ul>
+      <span>${facts.filter(Boolean).join(' · ')}</span>
+      ${proposalExpired(estimate, today()) ? badge('Expired', 'danger') : nothing}
     </div>
   </article>`
 }

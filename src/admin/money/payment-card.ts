@@ -21,6 +21,7 @@ interface CardOptions {
 export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions): TemplateResult {
   const { job, status, pastDue, last, hasPayments, methods } = row
   const due = balanceDue(job)
+  const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
   return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
     <div class="jc-line">
       <button type="button" class="jc-title" aria-expanded=${isOpen} @click=${() => onToggle(job.id)}>
@@ -39,12 +40,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
       ${amount('Total', job.total)} ${amount('Paid', totalPaid(job))} ${amount('Balance', due, due > 0)}
     </dl>
     <div class="jc-line jc-facts">
-      <ul>
-        <li class="jc-fact">
-          ${icon('clock', 'sm')}<span>${hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet'}</span>
-        </li>
-        ${methods.length ? html`<li class="jc-fact"><span>${methods.join(', ')}</span></li>` : nothing}
-      </ul>
+      <span>${facts.filter(Boolean).join(' · ')}</span>
       ${icon(isOpen ? 'chevu' : 'chev', 'sm')}
     </div>
     ${isOpen ? actions(job.id) : nothing}
