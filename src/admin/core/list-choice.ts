@@ -7,7 +7,7 @@ const redrawSoon = debounce(redraw, 120)
 
 /** What a list in memory is narrowed to, and how many of its rows are drawn. A changed list is read from its top. */
 export class ListChoice<Choice extends object> {
-  private length: number
+  length: number
 
   /** @param page How many rows are drawn at first, about a screen of them, and whenever somebody comes to their end. */
   constructor(

@@ -6,7 +6,7 @@ import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business
 import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
-import { countByStatus, customerJobs, filterJobs, sortJobs } from '../../shared/rules/lists.ts'
+import { countByStatus, customerJobs, filterJobs, firstJobs } from '../../shared/rules/lists.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
@@ -22,6 +22,7 @@ import { switchView, type View } from '../core/views.ts'
 export const jobsView: View = {
   draw: (host) => render(view(), host),
   opened: () => list.toTop(),
+  drawsAhead: true,
 }
 
 const FILTERS = ['all', ...STATUSES, 'bookings'] as const
@@ -104,7 +105,7 @@ function requests(): TemplateResult {
 }
 
 function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
-  const found = sortJobs(filterJobs(jobs, { status, query: list.now.query }), list.now.direction)
+  const found = filterJobs(jobs, { status, query: list.now.query })
   if (!found.length) {
     // It may be among those that are on their way.
     if (isRestMissing()) return html``
@@ -112,7 +113,7 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
   }
   const minutesOf = minutesRule()
   return html`<div class="jc-grid" id="jobs-list">
-      ${list.first(found).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${firstJobs(found, list.length, list.now.direction).map((job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${list.more(found.length, 'jobs')}`
 }

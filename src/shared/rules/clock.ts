@@ -3,9 +3,22 @@
 const LABEL = /^(\d{1,2}):(\d{2})\s*(AM|PM)$/i
 const DAY_MINUTES = 1440
 
+/** There are few labels, and lists of jobs read them thousands of times. */
+const known = new Map<string, number | null>()
+
 /** Minutes since midnight of a label, or null when it cannot be read. */
 export function minutesOf(label: unknown): number | null {
-  const match = typeof label === 'string' ? LABEL.exec(label.trim()) : null
+  if (typeof label !== 'string') return null
+  let minutes = known.get(label)
+  if (minutes === undefined) {
+    minutes = readLabel(label)
+    known.set(label, minutes)
+  }
+  return minutes
+}
+
+function readLabel(label: string): number | null {
+  const match = LABEL.exec(label.trim())
   if (!match) return null
   const afternoon = match[3]?.toUpperCase() === 'PM' ? 12 : 0
   return ((Number(match[1]) % 12) + afternoon) * 60 + Number(match[2])

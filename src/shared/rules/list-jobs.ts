@@ -1,12 +1,19 @@
 import { minutesOf } from './clock.ts'
-import { dayNumber } from './days.ts'
 import { normalizeStatus, STATUSES } from './job-status.ts'
-import { chip, count, type DateLike, type ListOptions, OLDEST, search, sorted, type Text } from './list-shared.ts'
+import {
+  chip,
+  count,
+  type DateLike,
+  firstSorted,
+  type ListOptions,
+  OLDEST,
+  search,
+  sorted,
+  type Text,
+} from './list-shared.ts'
 import { digits } from './text.ts'
 
 /** The jobs list. */
-
-const DAY_MINUTES = 1440
 
 export interface ListedJob {
   status?: Text
@@ -21,6 +28,7 @@ export interface ListedJob {
 
 export function filterJobs<J extends ListedJob>(jobs: readonly J[], options: ListOptions = {}): J[] {
   const status = chip(options.status)
+  if (!status && !options.query) return [...jobs]
   const found = search(options.query)
   const phone = phoneOf(options.query)
   return jobs.filter(
@@ -41,9 +49,13 @@ export function countByStatus(jobs: readonly Pick<ListedJob, 'status'>[]) {
   return count(jobs, STATUSES, (job) => normalizeStatus(job.status))
 }
 
-/** An unreadable time counts as midnight. */
-export function sortJobs<J extends Pick<ListedJob, 'date' | 'time'>>(jobs: readonly J[], direction?: Text): J[] {
-  return sorted(jobs, direction, (job) =>
-    job.date ? dayNumber(job.date) * DAY_MINUTES + (minutesOf(job.time) ?? 0) : OLDEST,
-  )
-}
+type Planned = Pick<ListedJob, 'date' | 'time'>
+
+/** An unreadable time counts as midnight. Dates are days: with so few minutes in a day, these order its jobs alone. */
+const startOf = ({ date, time }: Planned) => (date ? date.getTime() + (minutesOf(time) ?? 0) : OLDEST)
+
+export const sortJobs = <J extends Planned>(jobs: readonly J[], direction?: Text): J[] =>
+  sorted(jobs, direction, startOf)
+
+export const firstJobs = <J extends Planned>(jobs: readonly J[], most: number, direction?: Text): J[] =>
+  firstSorted(jobs, most, direction, startOf)

@@ -23,15 +23,13 @@ export function search(query: Text): (...fields: unknown[]) => boolean {
 }
 
 export function count<T, K extends string>(records: readonly T[], keys: readonly K[], keyOf: (record: T) => Text) {
-  const counts = Object.fromEntries([['all', records.length], ...keys.map((key) => [key, 0])]) as Record<
-    K | 'all',
-    number
-  >
+  const counts = new Map<Text, number>(keys.map((key) => [key, 0]))
   for (const record of records) {
-    const key = keys.find((each) => each === keyOf(record))
-    if (key) counts[key]++
+    const key = keyOf(record)
+    const counted = counts.get(key)
+    if (counted !== undefined) counts.set(key, counted + 1)
   }
-  return counts
+  return { all: records.length, ...Object.fromEntries(counts) } as Record<K | 'all', number>
 }
 
 /** Records without a date come before all others. */
@@ -48,4 +46,18 @@ export function sorted<T>(records: readonly T[], direction: Text, keyOf: (record
     .map((record) => ({ record, key: sign * keyOf(record) }))
     .sort((a, b) => a.key - b.key)
     .map(({ record }) => record)
+}
+
+/** The first records of `sorted`, at a fraction of its cost: only keys are sorted, and the records that they leave. */
+export function firstSorted<T>(
+  records: readonly T[],
+  most: number,
+  direction: Text,
+  keyOf: (record: T) => number,
+): T[] {
+  const sign = direction === 'asc' ? 1 : -1
+  const keys = Float64Array.from(records, (record) => sign * keyOf(record))
+  const last = keys.slice().sort()[most - 1] ?? Number.POSITIVE_INFINITY
+  const candidates = records.filter((_, at) => !(keys[at]! > last))
+  return sorted(candidates, direction, keyOf).slice(0, most)
 }

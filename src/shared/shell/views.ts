@@ -1,6 +1,7 @@
 import { render } from 'lit-html'
 import { isRestMissing, waitForRest } from '../business/rest.ts'
 import { dataState, onChange } from '../business/store.ts'
+import { pause } from '../platform/pause.ts'
 import { onDemand } from '../ui/on-demand.ts'
 
 export interface View {
@@ -14,6 +15,8 @@ export interface View {
   left?(): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
   needsAll?: true
+  /** Draws from memory alone: it stands ready before anybody comes to it. */
+  drawsAhead?: true
 }
 
 interface ViewsOptions<Name extends string> {
@@ -43,6 +46,7 @@ export class Views<Name extends string> {
     const keep = async () => {
       const view = await load()
       this.loaded.set(name, view)
+      await this.drawAhead(name, view)
       return view
     }
     this.loaders.set(name, onDemand(keep))
@@ -78,19 +82,26 @@ export class Views<Name extends string> {
   readonly redraw = (): void => {
     const view = this.loaded.get(this.current)
     if (!view || dataState.now !== 'ready') return
-    const section = sectionOf(this.current)
+    const section = this.sectionOf(this.current)
     if (view.needsAll && isRestMissing()) render(waitForRest(this.options.titles[this.current]), section)
     else view.draw(section)
   }
-}
 
-function sectionOf(name: string): HTMLElement {
-  const found = document.getElementById(`view-${name}`)
-  if (found) return found
-  const section = document.createElement('section')
-  section.id = `view-${name}`
-  section.className = 'view'
-  section.dataset.viewSection = name
-  document.getElementById('views')?.append(section)
-  return section
+  private async drawAhead(name: Name, view: View): Promise<void> {
+    if (!view.drawsAhead || !this.isOpenable(name)) return
+    await pause()
+    if (name !== this.current && dataState.now === 'ready') view.draw(this.sectionOf(name))
+  }
+
+  private sectionOf(name: Name): HTMLElement {
+    const found = document.getElementById(`view-${name}`)
+    if (found) return found
+    const section = document.createElement('section')
+    section.id = `view-${name}`
+    section.className = 'view'
+    section.dataset.viewSection = name
+    section.hidden = name !== this.current
+    document.getElementById('views')?.append(section)
+    return section
+  }
 }
