@@ -65,10 +65,14 @@ const longestFreeze = (owner: Owner) =>
     }),
   )
 
+/** Ten seconds after a page began, the browser tidies its memory, whatever the page does. */
+const TIDIED_MS = 12_000
+
 const openingJobs = (owner: Owner) =>
   medianOf(() =>
     owner.enter({ slower: 4 }, async (entered) => {
       await entered.rested()
+      await entered.page.waitForFunction((ms) => performance.now() > ms, TIDIED_MS)
       const button = await entered.page.getByRole('button', { name: 'Jobs', exact: true }).first().elementHandle()
       return (await workOf(entered, () => button?.evaluate(tap), 2000)).wholeMs
     }),
