@@ -9,7 +9,7 @@ const TEXTS = /^(text\/|application\/(json|manifest\+json|wasm)|image\/svg)/
 const pack = {
   // Beyond this level packing takes longer than it saves.
   br: (bytes: Uint8Array) =>
-    promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }) as Promise<Buffer>,
+    promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }) as Promise<Buffer>,
   gzip: (bytes: Uint8Array) => promisify(gzip)(bytes) as Promise<Buffer>,
 }
 
