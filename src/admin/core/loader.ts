@@ -77,6 +77,7 @@ const isReady = () => dataState.now === 'ready'
 export async function loadAllData(): Promise<void> {
   if (isReady()) return loadEverything()
   await loadFirstDays()
+  await pause()
   if (isReady()) void loadEverything()
 }
 

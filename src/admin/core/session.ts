@@ -55,6 +55,7 @@ async function proceedToDashboard(employee: EmployeeRecord): Promise<void> {
   showDashboard()
   await pause()
   initShell()
+  await pause()
   openFirstView()
   void tellEntered()
   void loadDashboard().then(fetchAhead).then(publishMore)

@@ -1,6 +1,7 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { whenConfigured } from '../../shared/platform/config.ts'
+import { pause } from '../../shared/platform/pause.ts'
 import { APP_VERSION } from '../../shared/platform/settings.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
@@ -42,6 +43,7 @@ export function initShell(): void {
 }
 
 async function startNotices(): Promise<void> {
+  await pause()
   const push = await import('../../shared/platform/push.ts')
   await push.init({
     db,

@@ -47,9 +47,10 @@ export async function myJobsFromRows(rows: readonly JobRow[], asked: Moment): Pr
   const jobs: JobRecord[] = []
   if (!canDo('jobs', 'view')) return jobs
   for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
-    jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
     await pause()
+    jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
   }
+  await pause()
   return jobs.filter(isMine)
 }
 

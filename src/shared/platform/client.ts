@@ -1,4 +1,4 @@
-import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
 import { send } from './page-person.ts'
@@ -15,14 +15,35 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
  */
 export function connect(businessId?: string): Db {
   return createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
-    auth: { storageKey: sessionKey() },
+    auth: { storageKey: sessionKey(), lock: lockToRenew },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
   })
 }
 
+/** The client renews a session in its last minute and a half. */
+const RENEWED_S = 120
+
+/**
+ * Keeps two tabs from renewing the session at once. The client asks for the lock before every single request; while there is
+ * nothing to renew it gets it without asking the browser, which takes a phone as long as the request.
+ */
+const lockToRenew: typeof navigatorLock = (name, timeout, use) => {
+  const { expires_at: end = 0 } = storedSession() ?? {}
+  const isToRenew = end - RENEWED_S < Date.now() / 1000
+  // Pages without a secure connection have no locks.
+  return isToRenew && globalThis.navigator?.locks ? navigatorLock(name, timeout, use) : use()
+}
+
+interface StoredSession {
+  expires_at?: number
+  user?: { email?: string }
+}
+
+const storedSession = () => deviceStore.getJson(sessionKey()) as StoredSession | null
+
 /** Whose session this device holds. It may have ended, and only the client can renew it. */
 export function storedAddress(): string | undefined {
-  return (deviceStore.getJson(sessionKey()) as { user?: { email?: string } } | null)?.user?.email
+  return storedSession()?.user?.email
 }
 
 /** Signs out on this device alone; the client keeps its session when the server does not answer. */
