@@ -53,11 +53,14 @@ test('the chosen chip stays on the device, and requests are answered in the list
   await openJobs(page)
   await page.getByRole('button', { name: 'Sort: newest first' }).click()
   await chip(page, 'Online bookings').click()
+  const request = page.getByRole('article', { name: 'Request from Curtis Wyman' }).filter({ visible: true })
+  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  // The list takes the alerts' place only while it is on the screen.
+  await expect(request).toHaveCount(1)
   await page.reload()
   await openJobs(page)
   await expect(page.getByRole('button', { name: 'Sort: newest first' })).toBeVisible()
 
-  const request = page.getByRole('article', { name: 'Request from Curtis Wyman' }).filter({ visible: true })
   const waiting = await countOn(page, 'Online bookings')
   await request.getByRole('button', { name: 'Dismiss' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Dismiss' }).click()
