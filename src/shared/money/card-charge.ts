@@ -28,9 +28,8 @@ export interface Charged {
   recorded: boolean
 }
 
+/** One card at a time on the whole page. */
 let charging = false
-/** One card at a time on the whole page: meanwhile no sheet that takes money can be closed. */
-export const isCharging = () => charging
 
 /**
  * Throws a `MoneyError`. When that was not `answered`, the card may have been charged: the attempt stays open, and
