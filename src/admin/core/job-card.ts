@@ -36,7 +36,7 @@ export interface JobCardOptions {
 export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateResult {
   const slug = statusSlug(job.status)
   const { onOpen = ({ id }) => screens.openJob?.(id) } = options
-  // Words alone: signs before them would double what the browser lays out in a long list.
+  // Words alone: signs before them are many more things to lay out in a long list.
   const facts = [when(job, options), TovrenaDropoff.chip(job, fmtTime), place(job)]
   return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
     <div class="jc-line">
