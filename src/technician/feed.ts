@@ -1,6 +1,6 @@
 import { now } from '../shared/business/collections.ts'
 import { onRows } from '../shared/business/feeds.ts'
-import { layOver } from '../shared/business/jobs.ts'
+import { layOver, refreshJob } from '../shared/business/jobs.ts'
 import { myEmployee, seesOnlyAssigned } from '../shared/business/person.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob, records } from '../shared/business/store.ts'
@@ -9,7 +9,7 @@ import { onReturn } from '../shared/platform/page-person.ts'
 import { num } from '../shared/rules/cents.ts'
 import { balanceDue } from '../shared/rules/job-balance.ts'
 import { showToast } from '../shared/ui/toast.ts'
-import { loadJob, loadWeek, loadWeekAgain } from './load.ts'
+import { loadWeek, loadWeekAgain } from './load.ts'
 
 type JobChange = Row<'jobs'>
 
@@ -68,7 +68,7 @@ function readSoon(id: string): void {
   clearTimeout(waiting.get(id))
   const read = () => {
     waiting.delete(id)
-    loadJob(id).catch((error) => console.warn('[feed] job not read:', error))
+    refreshJob(id)
   }
   waiting.set(id, setTimeout(read, PAUSE_MS))
 }
