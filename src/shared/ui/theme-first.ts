@@ -44,7 +44,3 @@ export function systemTheme(): Mode {
 function media(query: string): MediaQueryList | null {
   return typeof matchMedia === 'function' ? matchMedia(query) : null
 }
-
-// Browsers take longer over the first date in a time zone than over thousands after it. Nobody waits for it now, while the
-// app's code is on its way.
-setTimeout(() => new Intl.DateTimeFormat('en-US', { timeZone: 'America/New_York' }).format())
