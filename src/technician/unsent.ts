@@ -1,7 +1,7 @@
 import { logJobActivity } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
 import { type Moment, now } from '../shared/business/collections.ts'
-import { layOverJobs, loadJob } from '../shared/business/jobs.ts'
+import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
 import { insertOnce } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
@@ -158,22 +158,15 @@ async function deliver(write: Kept): Promise<Outcome> {
 const isMoney = (write: Kept): write is Kept & { row: Paid } =>
   write.kind === 'tip' || (write.kind === 'insert' && write.table === 'payments')
 
-function carryOut(write: Kept): Promise<void> {
-  if (write.kind === 'status') return takeStep(write)
+async function carryOut(write: Kept): Promise<void> {
+  if (write.kind === 'status') {
+    const { jobId, from, to, start_time, end_time, about } = write
+    const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
+    return storeStep(job, from, { status: to, start_time, end_time }, answered)
+  }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)
   return write.kind === 'report' ? sendReport(write) : insert(write).then(() => undefined)
-}
-
-async function takeStep({ jobId, from, to, start_time, end_time, about }: StatusStep & Kept): Promise<void> {
-  const where = from === 'Quote' ? 'status.is.null,status.in.(Quote,Pending,"")' : `status.eq."${from}"`
-  const columns = { status: to, start_time, end_time }
-  const taken = rowsOf(answered(await db.from('jobs').update(columns).eq('id', jobId).or(where).select('id')))
-  if (taken.length) return
-  const [job] = rowsOf(answered(await db.from('jobs').select('status').eq('id', jobId)))
-  if (job?.status === to) return
-  const found = job ? `is ${normalizeStatus(job.status)} now` : 'is no longer yours'
-  throw new Error(`Job #${about?.jobNumber ?? ''} ${found}, so “${to}” was not saved.`)
 }
 
 async function changeNotes({ jobId, notes, known = [] }: NotesChange): Promise<void> {

@@ -103,7 +103,7 @@ begin
     -- They work the job: it only moves on, and neither back nor out of the day.
     if new.status is distinct from old.status and not coalesce(new.status in ('In Progress', 'Completed')
       and array_position(steps, new.status)
-        > array_position(steps, case when coalesce(old.status, '') in ('', 'Pending') then 'Quote' else old.status end),
+        > array_position(steps, old.status),
       false)
     then
       perform app.refuse('You may not change this job.');
@@ -112,6 +112,19 @@ begin
   return new;
 end $$;
 create trigger b_guard before insert or update on public.jobs for each row execute function app.guard_jobs();
+
+-- A step is taken from the status that it starts from, so that there is one word for each.
+create function app.name_status() returns trigger
+language plpgsql as $$
+begin
+  if coalesce(new.status, '') in ('', 'Pending') then
+    new.status := 'Quote';
+  elsif new.status not in ('Quote', 'Confirmed', 'In Progress', 'Completed', 'Cancelled') then
+    perform app.refuse('A job has no such status.');
+  end if;
+  return new;
+end $$;
+create trigger a_status before insert or update of status on public.jobs for each row execute function app.name_status();
 
 create function app.number_job() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$

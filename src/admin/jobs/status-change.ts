@@ -1,5 +1,5 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { changeJob } from '../../shared/business/jobs.ts'
+import { moveJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob } from '../../shared/business/store.ts'
@@ -14,7 +14,7 @@ export async function updateJobStatus(id: string, status: JobStatus): Promise<vo
   if (!job || job.status === status) return
   const before = job.status
   try {
-    await changeJob(job, { status }, { status })
+    await moveJob(job, status)
   } catch (error) {
     return showToast(`The status of job #${job.jobNumber} was not changed. ${messageOf(error)}`, 'error')
   }

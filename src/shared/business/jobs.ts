@@ -1,5 +1,7 @@
 import type { RowChange } from '../platform/database.ts'
 import { changedRows, rowsOf } from '../platform/rows.ts'
+import { listChange } from '../rules/changes-since.ts'
+import { normalizeStatus, statusLabel } from '../rules/job-status.ts'
 import { timeSlots } from '../rules/prefs.ts'
 import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
@@ -64,18 +66,23 @@ export class JobIsGone extends Error {}
 /** What was stored already must not wait for minutes to be told, where the signal is weak. */
 const LIMIT_MS = 20_000
 
+const GONE = 'This job does not exist any more, or you may not see it.'
+
+async function readJob(id: string, asked: Moment): Promise<JobRecord[]> {
+  // The embedded rows make the client's own types too deep to follow.
+  const request = db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id).abortSignal(AbortSignal.timeout(LIMIT_MS))
+  return jobsFromRows(rowsOf(await request) as unknown as JobRow[], asked)
+}
+
 /** Reads one job anew. */
 export async function loadJob(id: string): Promise<JobRecord> {
   const asked = now()
-  // The embedded rows make the client's own types too deep to follow.
-  const request = db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id).abortSignal(AbortSignal.timeout(LIMIT_MS))
-  const rows = rowsOf(await request) as unknown as JobRow[]
-  const [read] = jobsFromRows(rows, asked)
+  const [read] = await readJob(id, asked)
   const mine = read && isMine(read)
   if (!mine) records.jobs.remove(id, asked)
   const [job] = mine ? records.jobs.take([read], asked) : [read]
   changed()
-  if (!read) throw new JobIsGone('This job does not exist any more, or you may not see it.')
+  if (!read) throw new JobIsGone(GONE)
   return job ?? read
 }
 
@@ -116,11 +123,60 @@ export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Par
   )
 }
 
-/** Gives a job to these people and to nobody else. Whoever sees only their own jobs may lose it by that. */
+/**
+ * For a change that builds on what the job holds: it is worked out when its turn comes, from the job as it is then. Answers
+ * with the change, or with nothing where there was none.
+ */
+export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
+  id: string,
+  change: (now: JobRecord) => Change | null,
+): Promise<Change | null> {
+  return writeJob(id, async () => {
+    const [stored] = await readJob(id, now())
+    if (!stored) throw new JobIsGone(GONE)
+    const wanted = change(stored)
+    if (wanted) await changedRows(db.from('jobs').update(wanted.columns).eq('id', id).select('id'))
+    return wanted
+  })
+}
+
+/**
+ * Stores a step from one status to the next, unless the job moved on elsewhere: a completed job would be worked on again.
+ * `look` sees each answer before it is used.
+ */
+export async function storeStep(
+  { id, jobNumber }: { id: string; jobNumber: string },
+  from: string,
+  columns: RowChange<'jobs'> & { status: string },
+  look: <Answer extends { status: number }>(answer: Answer) => Answer = (answer) => answer,
+): Promise<void> {
+  const step = db.from('jobs').update(columns).eq('id', id).eq('status', normalizeStatus(from))
+  if (rowsOf(look(await step.select('id'))).length) return
+  const [job] = rowsOf(look(await db.from('jobs').select('status').eq('id', id)))
+  if (job?.status === columns.status) return
+  const found = job ? `is ${statusLabel(job.status)} now` : 'is no longer yours'
+  throw new Error(`Job #${jobNumber} ${found}, so “${statusLabel(columns.status)}” was not saved.`)
+}
+
+export function moveJob(job: JobRecord, status: string): Promise<void> {
+  const from = job.status
+  return ahead.whileWriting(job, { status }, (isStored) =>
+    writeJob(job.id, async () => {
+      await storeStep(job, from, { status })
+      isStored()
+    }),
+  )
+}
+
+/**
+ * Gives a job to the people who were added and takes it from those who were removed; whom others chose meanwhile stays.
+ * Whoever sees only their own jobs may lose it by that.
+ */
 export function assignJob(job: JobRecord, people: string[]): Promise<void> {
+  const { added, removed } = listChange(job.assignedEmployeeIds, people)
   return ahead.whileWriting(job, { assignedEmployeeIds: people }, (isStored) =>
     writeJob(job.id, async () => {
-      await db.rpc('job_assign', { p_job: job.id, p_people: people }).throwOnError()
+      await db.rpc('job_assign', { p_job: job.id, p_add: added, p_remove: removed }).throwOnError()
       isStored()
     }),
   )

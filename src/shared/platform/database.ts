@@ -1203,7 +1203,7 @@ export type Database = {
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
-      job_assign: { Args: { p_job: string | null; p_people: string[] | null }; Returns: undefined }
+      job_assign: { Args: { p_job: string | null; p_people?: string[] | null; p_add?: string[] | null; p_remove?: string[] | null }; Returns: undefined }
       job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
       job_charge_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
       job_credit_apply: { Args: { p_job: string | null; p_amount: number | null; p_id?: string | null }; Returns: number }
@@ -1216,6 +1216,7 @@ export type Database = {
       job_referral_set: { Args: { p_job: string | null; p_referrer: string | null }; Returns: undefined }
       job_save_items: { Args: { p_job: string | null; p_items: unknown }; Returns: undefined }
       job_shop_mark: { Args: { p_job: string | null; p_step: string | null; p_at?: string | null; p_clear?: boolean | null }; Returns: unknown }
+      job_sold_by: { Args: { p_job: string | null; p_add: string[] | null; p_remove: string[] | null }; Returns: undefined }
       job_tax_set: { Args: { p_job: string | null; p_rate: number | null }; Returns: undefined }
       lunch_toggle: { Args: { p_on?: boolean | null }; Returns: unknown }
       my_businesses: { Args: never; Returns: { business_id: string | null; role: string | null; name: string | null; logo_url: string | null }[] }

@@ -1,36 +1,135 @@
 /**
- * What an edit writes: only what the person changed, so that changes somebody else made meanwhile stay. What was sent once
- * is sent again, because nobody knows how much of a failed save was stored.
+ * What an edit changes. Screens stay open for hours while others work on the same record: only what the person changed is
+ * written, over the record as it is by then. What was written once is written again with every further try, because nobody
+ * knows how much of a failed save was stored.
  */
-export function changesSince<Columns extends object>(
-  stored: object,
-  /** Columns that mean something only with each other, such as a value and its unit. */
-  together: readonly (readonly string[])[] = [],
-): (now: Columns) => Partial<Columns> {
-  const before = new Map(Object.entries(stored))
-  const sent = new Set<string>()
-  return (now) => {
-    const entries = Object.entries(now)
-    for (const [column, value] of entries) {
-      if (JSON.stringify(value) === JSON.stringify(before.get(column))) continue
-      for (const one of together.find((group) => group.includes(column)) ?? [column]) sent.add(one)
+export interface ChangesOptions<Form, Columns> {
+  /** What the form means for the row; left out where its fields are the columns. */
+  columns?: (form: Form) => Columns
+  /** Fields, or columns, that mean something only with each other, such as a value and its unit. */
+  together?: readonly (readonly string[])[]
+  /** Fields with several entries, of which two people may each add or remove some. */
+  lists?: readonly (keyof Form & string)[]
+}
+
+export class Changes<Form extends object, Columns extends object = Form> {
+  /** What the person found. */
+  private before: Form
+  private readonly written = new Set<string>()
+  private readonly lists: Map<string, ListChanges>
+
+  constructor(
+    /** What the screen shows and the person fills in. */
+    readonly form: Form,
+    private readonly options: ChangesOptions<Form, Columns> = {},
+  ) {
+    this.before = structuredClone(form)
+    this.lists = new Map(options.lists?.map((key) => [key, new ListChanges(form[key] as Entry[])]))
+  }
+
+  get isDirty(): boolean {
+    return differing(this.before, this.form).length > 0
+  }
+
+  /** Takes what the record holds by now: what nobody touched follows it. Answers whether the form shows something else. */
+  take(stored: Form): boolean {
+    const touched = this.withOthers([...differing(this.before, this.form), ...this.written])
+    let isOther = false
+    for (const key of Object.keys(stored) as (keyof Form & string)[]) {
+      const list = this.lists.get(key)
+      if (!list && touched.has(key)) continue
+      const value = list ? list.take(this.form[key] as Entry[], stored[key] as Entry[]) : stored[key]
+      this.before[key] = structuredClone(stored[key])
+      if (isSame(this.form[key], value)) continue
+      this.form[key] = structuredClone(value) as Form[typeof key]
+      isOther = true
     }
-    return Object.fromEntries(entries.filter(([column]) => sent.has(column))) as Partial<Columns>
+    return isOther
+  }
+
+  /** The columns to write; none when nothing was changed. */
+  columns(): Partial<Columns> {
+    const { columns = (form: Form) => form as object as Columns } = this.options
+    const now = columns(this.form)
+    for (const name of [...differing(this.before, this.form), ...differing(columns(this.before), now)])
+      this.written.add(name)
+    const names = this.withOthers(this.written)
+    const changed = Object.entries(now).filter(([name]) => names.has(name) && !this.lists.has(name))
+    return Object.fromEntries(changed) as Partial<Columns>
+  }
+
+  /** What to add to one of the lists, and what to take off it. */
+  list(key: keyof Form & string): ListChange {
+    return this.lists.get(key)!.of(this.form[key] as Entry[])
+  }
+
+  /** For a form that stays open after a save: what it shows is stored. */
+  stored(): void {
+    this.before = structuredClone(this.form)
+    this.written.clear()
+    for (const key of this.lists.keys()) this.lists.set(key, new ListChanges(this.form[key as keyof Form] as Entry[]))
+  }
+
+  private withOthers(names: Iterable<string>): Set<string> {
+    const all = new Set(names)
+    for (const group of this.options.together ?? [])
+      if (group.some((name) => all.has(name))) for (const name of group) all.add(name)
+    return all
   }
 }
 
-/** The same for a list. */
-export function listChangesSince(stored: readonly string[]): (now: readonly string[]) => {
+export interface ListChange {
   added: string[]
   removed: string[]
-} {
-  const sent = new Set<string>()
-  return (now) => {
-    for (const entry of [...stored, ...now]) if (stored.includes(entry) !== now.includes(entry)) sent.add(entry)
-    const changed = [...sent]
-    return {
-      added: changed.filter((entry) => now.includes(entry)),
-      removed: changed.filter((entry) => !now.includes(entry)),
-    }
+}
+
+/** An id, a word, or a record that is known by its id. */
+type Entry = string | { id: string }
+
+const idOf = (entry: Entry) => (typeof entry === 'string' ? entry : entry.id)
+
+/** For a choice that is stored at once. */
+export const listChange = (before: readonly Entry[], now: readonly Entry[]) => new ListChanges(before).of(now)
+
+/** The same for a list: its entries are added and removed one by one. */
+export class ListChanges {
+  private before: ReadonlySet<string>
+  private readonly written = new Set<string>()
+
+  constructor(before: readonly Entry[]) {
+    this.before = new Set(before.map(idOf))
+  }
+
+  of(now: readonly Entry[]): ListChange {
+    const ids = new Set(now.map(idOf))
+    for (const id of [...this.before, ...ids]) if (this.isTouched(id, ids)) this.written.add(id)
+    const changed = [...this.written]
+    return { added: changed.filter((id) => ids.has(id)), removed: changed.filter((id) => !ids.has(id)) }
+  }
+
+  /** What the list shows once others have changed it, too. */
+  take<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
+    const [shown, known] = [new Set(now.map(idOf)), new Set(stored.map(idOf))]
+    const merged = [
+      ...stored.filter((entry) => shown.has(idOf(entry)) || !this.isTouched(idOf(entry), shown)),
+      ...now.filter((entry) => !known.has(idOf(entry)) && this.isTouched(idOf(entry), shown)),
+    ]
+    this.before = known
+    return merged
+  }
+
+  private isTouched(id: string, now: ReadonlySet<string>): boolean {
+    return this.written.has(id) || this.before.has(id) !== now.has(id)
   }
 }
+
+function differing(before: object, now: object): string[] {
+  const old = new Map(Object.entries(before))
+  return Object.entries(now).flatMap(([name, value]) => (isSame(value, old.get(name)) ? [] : name))
+}
+
+const isSame = (a: unknown, b: unknown) => textOf(a) === textOf(b)
+
+/** An amount that can't be read differs from none. */
+const textOf = (value: unknown) =>
+  JSON.stringify(value, (_, part) => (typeof part === 'number' && !Number.isFinite(part) ? String(part) : part))

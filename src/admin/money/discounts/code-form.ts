@@ -14,8 +14,8 @@ import { valueFields } from './value-fields.ts'
 
 /** A discount for those who type its code. */
 export function openCodeForm(stored?: Discount): void {
-  const save = codeSaver(stored)
   const form = codeForm(stored)
+  const save = codeSaver(form, stored)
   const taken = stored ? [] : discounts.rows.flatMap(({ code }) => code?.code ?? [])
   let query = ''
   const change = (changes: Partial<CodeForm>) => {
@@ -63,7 +63,7 @@ export function openCodeForm(stored?: Discount): void {
     `,
     validate: () => codeErrors(form, taken),
     onSave: async () => {
-      await save(form)
+      await save()
       showToast('Code saved', 'success')
       void discounts.readAgain()
     },

@@ -1,4 +1,4 @@
-import { isValidCode, normalizeCode, parseDomains, validateRule } from '../../../shared/rules/discount.ts'
+import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/discount.ts'
 import type { AmountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
 import type { Code, Discount, DiscountCustomer } from './discounts.ts'
 
@@ -107,11 +107,6 @@ export const ruleColumns = (form: RuleForm) => ({
   note: form.note.trim() || null,
   is_active: form.isActive,
   is_code_only: false,
-})
-
-export const ruleLists = (form: RuleForm) => ({
-  customerIds: form.customers.map(({ id }) => id),
-  domains: parseDomains(form.domains),
 })
 
 /** The row behind a code stays active: the code itself is switched. */

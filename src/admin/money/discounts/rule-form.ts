@@ -12,8 +12,8 @@ import { valueFields } from './value-fields.ts'
 
 /** A discount that its customers get by themselves. */
 export function openRuleForm(stored?: Discount): void {
-  const save = ruleSaver(stored)
   const form = ruleForm(stored)
+  const save = ruleSaver(form, stored)
   let query = ''
   const change = (changes: Partial<RuleForm>) => {
     Object.assign(form, changes)
@@ -56,7 +56,7 @@ export function openRuleForm(stored?: Discount): void {
     `,
     validate: () => ruleErrors(form),
     onSave: async () => {
-      await save(form)
+      await save()
       showToast('Discount saved', 'success')
       void discounts.readAgain()
     },

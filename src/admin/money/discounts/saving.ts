@@ -2,16 +2,16 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
 import type { NewRow } from '../../../shared/platform/database.ts'
 import { changedRows, isRefusal, messageOf, readIn, writeChanges } from '../../../shared/platform/rows.ts'
-import { changesSince, listChangesSince } from '../../../shared/rules/changes-since.ts'
+import { Changes, ListChanges } from '../../../shared/rules/changes-since.ts'
+import { parseDomains } from '../../../shared/rules/discount.ts'
 import type { Discount } from './discounts.ts'
 import {
   behindCodeColumns,
   type CodeForm,
   codeColumns,
+  type DiscountForm,
   type RuleForm,
   ruleColumns,
-  ruleForm,
-  ruleLists,
 } from './form-state.ts'
 
 /**
@@ -19,16 +19,14 @@ import {
  * fails leaves no discount for nobody.
  */
 
-export function ruleSaver(stored?: Discount): (form: RuleForm) => Promise<void> {
-  const { id, save } = discountSaver(stored)
-  const before = ruleLists(ruleForm(stored))
-  const customers = listChangesSince(before.customerIds)
-  const domains = listChangesSince(before.domains)
-  return async (form) => {
-    await save(ruleColumns(form))
-    const now = ruleLists(form)
+export function ruleSaver(form: RuleForm, stored?: Discount): () => Promise<void> {
+  const { id, save } = discountSaver(form, ruleColumns, stored)
+  const customers = new ListChanges(form.customers)
+  const domains = new ListChanges(parseDomains(form.domains))
+  return async () => {
+    await save()
     await saveList({
-      ...customers(now.customerIds),
+      ...customers.of(form.customers),
       add: (ids) =>
         db.from('discount_customers').upsert(
           ids.map((customer_id) => ({ customer_id, discount_id: id, business_id: BUSINESS_ID })),
@@ -37,7 +35,7 @@ export function ruleSaver(stored?: Discount): (form: RuleForm) => Promise<void> 
       remove: (ids) => db.from('discount_customers').delete().eq('discount_id', id).in('customer_id', ids).select('id'),
     })
     await saveList({
-      ...domains(now.domains),
+      ...domains.of(parseDomains(form.domains)),
       add: (names) =>
         db.from('discount_domains').upsert(
           names.map((domain) => ({ domain, discount_id: id, business_id: BUSINESS_ID })),
@@ -61,20 +59,27 @@ async function saveList({ added, removed, add, remove }: List): Promise<void> {
   await readIn(removed, remove)
 }
 
-function discountSaver(stored?: Discount) {
+const TOGETHER = [
+  ['kind', 'value'],
+  ['applies_to', 'service_ids'],
+  ['scope', 'customer_id'],
+]
+
+function discountSaver<Form extends DiscountForm>(
+  form: Form,
+  columns: (form: Form) => NewRow<'discounts'>,
+  stored?: Discount,
+) {
   const id = stored?.id ?? crypto.randomUUID()
-  const changes = changesSince<NewRow<'discounts'>>(stored ?? {}, [
-    ['kind', 'value'],
-    ['applies_to', 'service_ids'],
-  ])
-  const save = async (columns: NewRow<'discounts'>) => {
+  const changes = new Changes(form, { columns, together: TOGETHER })
+  const save = async () => {
     if (stored)
-      await writeChanges(changes(columns), (changed) => db.from('discounts').update(changed).eq('id', id).select('id'))
+      await writeChanges(changes.columns(), (changed) => db.from('discounts').update(changed).eq('id', id).select('id'))
     else
       await changedRows(
         db
           .from('discounts')
-          .upsert({ ...columns, id, business_id: BUSINESS_ID })
+          .upsert({ ...columns(form), id, business_id: BUSINESS_ID })
           .select('id'),
       )
   }
@@ -82,21 +87,25 @@ function discountSaver(stored?: Discount) {
 }
 
 /** A new code has the id of its discount as well: each of them has one table. */
-export function codeSaver(stored?: Discount): (form: CodeForm) => Promise<void> {
-  const { id, save } = discountSaver(stored)
+export function codeSaver(form: CodeForm, stored?: Discount): () => Promise<void> {
+  const { id, save } = discountSaver(form, behindCodeColumns, stored)
   const code = stored?.code
-  const changes = changesSince<ReturnType<typeof codeColumns>>(code ?? {}, [['scope', 'customer_id']])
-  return async (form) => {
-    const behind = behindCodeColumns(form)
-    await save(behind)
-    const columns = codeColumns(form)
+  const changes = new Changes(form, { columns: codeColumns, together: TOGETHER })
+  return async () => {
+    await save()
     if (code) {
-      await writeChanges(changes(columns), (changed) =>
+      await writeChanges(changes.columns(), (changed) =>
         db.from('discount_codes').update(changed).eq('id', code.id).select('id'),
       )
       return
     }
-    const row = { ...columns, id, business_id: BUSINESS_ID, discount_id: id, code: behind.name }
+    const row = {
+      ...codeColumns(form),
+      id,
+      business_id: BUSINESS_ID,
+      discount_id: id,
+      code: behindCodeColumns(form).name,
+    }
     try {
       await changedRows(db.from('discount_codes').upsert(row).select('id'))
     } catch (error) {

@@ -7,7 +7,7 @@ import { myEmployee } from '../../../shared/business/person.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import { insert, rowIds } from '../../../shared/money/write.ts'
 import { writeChanges } from '../../../shared/platform/rows.ts'
-import { changesSince } from '../../../shared/rules/changes-since.ts'
+import { Changes } from '../../../shared/rules/changes-since.ts'
 import { THEMES } from '../../../shared/rules/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { moneyField } from '../../../shared/ui/amount-fields.ts'
@@ -25,7 +25,7 @@ import { openSend } from './send.ts'
 export function openGiftCardForm(card?: GiftCard): void {
   const ids = rowIds()
   const form = formOf(card)
-  const changes = changesSince<ReturnType<typeof columnsOf>>(card ?? {})
+  const changes = new Changes(form, { columns: columnsOf })
   let query = ''
   let createdId = ''
   const change = (changes: Partial<GiftCardForm>) => {
@@ -90,9 +90,7 @@ export function openGiftCardForm(card?: GiftCard): void {
   }
 
   async function save({ id }: GiftCard): Promise<void> {
-    await writeChanges(changes(columnsOf(form)), (changed) =>
-      db.from('gift_cards').update(changed).eq('id', id).select('id'),
-    )
+    await writeChanges(changes.columns(), (changed) => db.from('gift_cards').update(changed).eq('id', id).select('id'))
     showToast('eGift card saved.', 'success')
     void cards.readAgain()
   }

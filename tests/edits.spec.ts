@@ -1,0 +1,43 @@
+import { EDITED_FORMS } from './edited-forms.ts'
+import { expect, signIn, test } from './fixtures.ts'
+
+/** Whatever form it is: what one person changes doesn't undo what another one changed, nor what was put right. */
+
+for (const { name, as = 'owner', open, save, writes, fill, before, values, stored } of EDITED_FORMS) {
+  test(`a wrong value of ${name} is put back after its answer got lost`, async ({ page, owner }) => {
+    await signIn(page, as)
+    const form = await open(page)
+    const [value] = await stored(owner)
+    await fill.one(form, values.one)
+    let lost = 0
+    await page.route(writes, async (route) => {
+      if (route.request().method() === 'GET') return route.continue()
+      await route.fetch()
+      lost++
+      return route.abort()
+    })
+    await form.getByRole('button', { name: save, exact: true }).click()
+    await expect(form.getByRole('alert').filter({ hasText: /\S/ }).first()).toBeVisible()
+    expect(lost).toBeGreaterThan(0)
+    await page.unroute(writes)
+
+    await fill.one(form, before)
+    await form.getByRole('button', { name: save, exact: true }).click()
+    await expect(form).toBeHidden()
+    expect((await stored(owner))[0]).toBe(value)
+  })
+
+  test(`two people change ${name}, and both changes stand`, async ({ page, otherDevice, owner }) => {
+    const colleague = await otherDevice()
+    await Promise.all([signIn(page, as), signIn(colleague, as)])
+    const [early, late] = [await open(page), await open(colleague)]
+    await fill.other(late, values.other)
+    await late.getByRole('button', { name: save, exact: true }).click()
+    await expect(late).toBeHidden()
+
+    await fill.one(early, values.one)
+    await early.getByRole('button', { name: save, exact: true }).click()
+    await expect(early).toBeHidden()
+    expect(await stored(owner)).toEqual([values.one, values.other])
+  })
+}
