@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { EVENT } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
 
 /** A form that changes a stored record, as the journeys over all of them use it. */
@@ -47,5 +48,21 @@ export const EDITED_FORMS: EditedForm[] = [
     before: '1',
     values: { one: '7', other: '555 0100' },
     stored: columnsOf('shops', { name: 'Airport Bay' }, 'capacity_per_slot', 'phone'),
+  },
+  {
+    name: 'an event',
+    open: async (page) => {
+      await page
+        .getByRole('button', { name: /^Ceramic coating consultation/ })
+        .first()
+        .click()
+      return page.getByRole('dialog', { name: 'Edit event' })
+    },
+    save: 'Save event',
+    writes: /rpc\/event_save/,
+    fill: { one: labelled('Notes'), other: labelled('Title') },
+    before: '',
+    values: { one: 'Bring samples', other: 'Coating talk' },
+    stored: columnsOf('events', { id: EVENT.consultation }, 'notes', 'title'),
   },
 ]

@@ -207,6 +207,84 @@ describe('changing a series', () => {
   })
 })
 
+describe('an edit writes only what was changed', () => {
+  const edit = async (day: string, changes: object, scope = 'one') =>
+    staff.value(staff.who('manager'), 'select event_save($1, $2)', [{ id: await idOn(day), changes }, scope])
+  const all = () =>
+    staff.rows<Record<string, unknown>>(
+      null,
+      `select to_char(event_date, 'MM-DD') || ' to ' || to_char(end_date, 'MM-DD') as days, title, notes, tags,
+        employee_ids as people, event_time as time from events order by event_date`,
+    )
+  const whole = { title: 'Meeting', notes: null, tags: ['a'], people: [EMPLOYEE.tech], time: '9:00 AM' }
+
+  beforeEach(() =>
+    save({
+      tags: ['a'],
+      employee_ids: [EMPLOYEE.tech],
+      event_time: '9:00 AM',
+      end_time: '9:30 AM',
+      repeat_rule: mondays,
+    }),
+  )
+
+  it('of one date and of all of them, whatever others changed since', async () => {
+    await edit('03-09', { title: 'Special', days: 1, tags: { added: ['b'], removed: [] } })
+    await edit('03-23', { employee_ids: { added: [EMPLOYEE.manager], removed: [EMPLOYEE.tech] } })
+    const toAll = {
+      notes: 'Keys',
+      tags: { added: ['c', 'b'], removed: ['a'] },
+      employee_ids: { added: [], removed: [] },
+    }
+    for (const _ of [1, 2]) await edit('03-02', toAll, 'all')
+    expect(await all()).toEqual([
+      { ...whole, days: '03-02 to 03-02', notes: 'Keys', tags: ['c', 'b'] },
+      { ...whole, days: '03-09 to 03-10', notes: 'Keys', tags: ['b', 'c'], title: 'Special' },
+      { ...whole, days: '03-16 to 03-16', notes: 'Keys', tags: ['c', 'b'] },
+      { ...whole, days: '03-23 to 03-23', notes: 'Keys', tags: ['c', 'b'], people: [EMPLOYEE.manager] },
+      { ...whole, days: '03-30 to 03-30', notes: 'Keys', tags: ['c', 'b'] },
+    ])
+  })
+
+  it('and dates that are laid out later have it, too', async () => {
+    await edit('03-16', { days: 1, tags: { added: ['b'], removed: [] } }, 'all')
+    await edit('03-16', { repeat_until: '2026-04-06' }, 'all')
+    expect((await all()).at(-1)).toEqual({ ...whole, days: '04-06 to 04-07', tags: ['a', 'b'] })
+  })
+
+  it.each(['following', 'all'])('and %s can be put back after a lost answer', async (scope) => {
+    const before = await all()
+    await edit('03-16', { event_date: '2026-03-18', title: 'Wrong', days: 2, repeat_until: '2026-05-01' }, scope)
+    const right = { event_date: '2026-03-16', title: 'Meeting', days: 0, repeat_until: '2026-03-30' }
+    await edit('03-18', right, scope)
+    expect(await all()).toEqual(before)
+  })
+
+  it('and one part of the rule leaves the other as it is', async () => {
+    await edit('03-02', { repeats: { freq: 'weekly', weekdays: [1, 4] } }, 'all')
+    await edit('03-02', { repeat_until: '2026-03-12' }, 'all')
+    expect(await days()).toEqual(['03-02', '03-05', '03-09', '03-12'])
+    await edit('03-05', { repeats: null, repeat_until: null }, 'all')
+    expect(await days()).toEqual(['03-05'])
+  })
+})
+
+it('takes a new event as it was put right after a lost answer', async () => {
+  const new_id = 'e0000000-0000-4000-8000-000000000002'
+  await save({ new_id, title: 'Wrong', repeat_rule: mondays })
+  await save({ new_id, title: 'Right', ...on('2026-03-03') })
+  expect((await stored()).map((row) => [row.id, row.day, row.title, row.series])).toEqual([
+    [new_id, '03-03', 'Right', null],
+  ])
+})
+
+it('gives a repeated request to repeat an event no second effect', async () => {
+  await save({})
+  const change = { id: await idOn('03-02'), repeat_rule: { ...mondays, weekdays: [3] } }
+  for (const _ of [1, 2]) await save(change)
+  expect(await days()).toEqual(['03-04', '03-11', '03-18', '03-25'])
+})
+
 it.each([
   ['to a later day', '2026-01-30', '2026-03-31', ['01-31', '03-31', '05-31', '07-31'], '2026-07-31'],
   [

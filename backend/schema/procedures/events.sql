@@ -78,8 +78,26 @@ begin
   return e;
 end $$;
 
--- What a person changed in an event. Columns that only make sense together change together.
-create function app.event_changes(p_before events, p_after events) returns jsonb
+-- An event, or what the dates of a series have in common, with an edit over it. People and tags come and go one by one,
+-- so that those whom somebody else added stay; a whole list takes the place of the old one. The length, in days beyond
+-- the first, moves with the event.
+create function app.edited_event(p_event jsonb, p_changes jsonb) returns jsonb
+language sql immutable
+as $$
+  select e || lists || jsonb_build_object('end_date', (e ->> 'event_date')::date + coalesce((p_changes ->> 'days')::int,
+    (p_event ->> 'end_date')::date - (p_event ->> 'event_date')::date, 0))
+  from (select p_event || p_changes as e) edited, lateral (
+    select coalesce(jsonb_object_agg(name, kept || (p_changes -> name -> 'added') - array(
+      select jsonb_array_elements_text(kept))), '{}') as lists
+    from unnest('{tags, employee_ids}'::text[]) name,
+      lateral (select (p_event -> name) - array(
+        select jsonb_array_elements_text(p_changes -> name -> 'removed')) as kept) others
+    where jsonb_typeof(p_changes -> name) = 'object') changed_lists
+$$;
+
+-- The columns that an edit changes. Those that only make sense together change together. `p_sent` has what the person
+-- changed; without it that is whatever differs.
+create function app.event_changes(p_before events, p_after events, p_sent jsonb) returns jsonb
 language sql immutable
 as $$
   select coalesce(jsonb_object_agg(name, to_jsonb(p_after) -> name), '{}')
@@ -87,21 +105,22 @@ as $$
     '{title}', '{tags}', '{notes}', '{employee_ids}', '{is_private}', '{event_type, customer_id, vehicle_id}',
     '{all_day, event_time, end_time}', '{blocks_booking, block_place}']) part,
     unnest(part::text[]) name
-  where exists (
-    select from unnest(part::text[]) other
-    where to_jsonb(p_before) -> other is distinct from to_jsonb(p_after) -> other)
+  where case when p_sent is null
+    then exists (
+      select from unnest(part::text[]) other
+      where to_jsonb(p_before) -> other is distinct from to_jsonb(p_after) -> other)
+    else p_sent ?| part::text[] end
 $$;
 
--- Changes events in place. With `p_days` they also get that length, in days beyond the first.
-create function app.change_events(p_events uuid[], p_changes jsonb, p_days int) returns void
+create function app.change_events(p_events uuid[], p_changes jsonb) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
   update events e set
     (title, event_type, tags, event_time, end_time, all_day, notes, employee_ids, is_private, blocks_booking,
       block_place, customer_id, vehicle_id, end_date) =
     (select title, event_type, tags, event_time, end_time, all_day, notes, employee_ids, is_private, blocks_booking,
-      block_place, customer_id, vehicle_id, coalesce(e.event_date + p_days, end_date)
-     from jsonb_populate_record(e, p_changes))
+      block_place, customer_id, vehicle_id, end_date
+     from jsonb_populate_record(e, app.edited_event(to_jsonb(e), p_changes)))
   where id = any (p_events)
 $$;
 
@@ -115,33 +134,36 @@ begin
   return coalesce(p_scope, 'one');
 end $$;
 
+-- A new event comes whole, with `new_id`. A stored one comes as its `id` and `changes`: the columns that the person
+-- changed, `days` for the length, `repeats` and `repeat_until` for the two parts of the rule, and of people and tags who
+-- were `added` and `removed`. Older pages send it whole, too.
 create function public.event_save(p_event jsonb, p_scope text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   scope constant text := app.event_scope(p_scope);
   change constant jsonb := p_event || jsonb_build_object('scope', scope);
+  edit constant jsonb := p_event -> 'changes';
   wanted events;
   stored events;
-  rule jsonb;
+  rule jsonb := p_event -> 'repeat_rule';
   same_rule boolean;
   series app.event_series;
   current_series uuid;
   changes jsonb;
-  days int;
 begin
   perform app.require(app.is_manager() and app.can('events', 'create'));
   perform app.lock_events(app.business());
-  wanted := app.event_from(p_event);
-  rule := app.checked_repeat_rule(p_event -> 'repeat_rule', wanted.event_date);
 
   if p_event ->> 'id' is null then
+    wanted := app.event_from(p_event);
+    rule := app.checked_repeat_rule(rule, wanted.event_date);
     wanted.id := coalesce((p_event ->> 'new_id')::uuid, gen_random_uuid());
-    -- The same request came before, and only its answer was lost.
-    if exists (select from events where id = wanted.id) then
-      return;
-    end if;
     wanted.created_at := now();
+    -- The first answer was lost. What the person put right since then counts.
+    delete from events where id = wanted.id and business_id = wanted.business_id returning series_id into current_series;
+    delete from events where series_id = current_series;
+    perform app.forget_empty_series(current_series);
     insert into events select wanted.*;
     if rule is not null then
       perform app.repeat_event(wanted.id, rule);
@@ -149,16 +171,33 @@ begin
     return;
   end if;
 
-  select * into stored from events where id::text = p_event ->> 'id' and business_id = wanted.business_id;
+  select * into stored from events where id::text = p_event ->> 'id' and business_id = app.business();
   if not found then
     perform app.refuse('Not found.');
   end if;
-  -- Without the key the rule stays as it is.
-  same_rule := not p_event ? 'repeat_rule' or rule is not distinct from stored.repeat_rule;
-  changes := app.event_changes(stored, wanted);
-  if wanted.end_date - wanted.event_date <> coalesce(stored.end_date, stored.event_date) - stored.event_date then
-    days := wanted.end_date - wanted.event_date;
+  if edit is null then
+    wanted := app.event_from(p_event);
+    changes := app.event_changes(stored, wanted, null);
+    if wanted.end_date - wanted.event_date <> coalesce(stored.end_date, stored.event_date) - stored.event_date then
+      changes := changes || jsonb_build_object('days', wanted.end_date - wanted.event_date);
+    end if;
+  else
+    wanted := app.event_from(app.edited_event(to_jsonb(stored), edit));
+    changes := app.event_changes(stored, wanted, edit) || (
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(edit)
+      where key in ('tags', 'employee_ids', 'days'));
+    if edit ?| '{repeats, repeat_until}' then
+      rule := case when edit ? 'repeats' then edit -> 'repeats' else to_jsonb(stored) -> 'repeat_rule' end;
+      if rule <> 'null' then
+        rule := rule || jsonb_build_object('until',
+          case when edit ? 'repeat_until' then edit -> 'repeat_until' else stored.repeat_rule -> 'until' end);
+      end if;
+    end if;
   end if;
+  -- Without a rule it stays as it is.
+  same_rule := rule is null;
+  rule := app.checked_repeat_rule(rule, wanted.event_date);
+  same_rule := same_rule or rule is not distinct from stored.repeat_rule;
 
   if stored.series_id is not null then
     series := app.series_of(stored.series_id);
@@ -168,7 +207,7 @@ begin
     update app.event_series set last_change = change where id = series.id;
   end if;
   if stored.series_id is null or scope = 'one' or not same_rule and rule is null then
-    perform app.change_events(array[stored.id], changes, days);
+    perform app.change_events(array[stored.id], changes);
     update events set event_date = wanted.event_date, end_date = wanted.end_date where id = stored.id;
     if not same_rule then
       update events set series_id = null, repeat_rule = null where id = stored.id;
@@ -179,6 +218,8 @@ begin
       perform app.forget_empty_series(series.id);
       if rule is not null then
         perform app.repeat_event(stored.id, rule);
+        update app.event_series set last_change = change
+        where id = (select series_id from events where id = stored.id);
       end if;
     end if;
     return;
@@ -198,10 +239,8 @@ begin
   perform app.change_events(
     array(select id from events
       where series_id = current_series and (scope = 'all' or event_date >= stored.event_date)),
-    changes, days);
-  update app.event_series set event = event || changes || case when days is null then '{}'
-    else jsonb_build_object('event_date', wanted.event_date, 'end_date', wanted.end_date) end
-  where id = current_series;
+    changes);
+  update app.event_series set event = app.edited_event(event, changes) where id = current_series;
 
   if wanted.event_date <> stored.event_date then
     perform app.move_series(current_series, stored.event_date, wanted.event_date);

@@ -1,11 +1,12 @@
 import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
 import { pause } from '../platform/pause.ts'
+import { rowsOf } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
-import { type Moment, replaceAll } from './collections.ts'
+import { type Moment, now, replaceAll } from './collections.ts'
 import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
 import { canDo, isOwnerRole } from './person.ts'
 import { type Outcome, type readCatalog, readEvents, readProposals, readShops } from './reads.ts'
@@ -102,6 +103,15 @@ export async function extendEvents(): Promise<void> {
 /** The calendar's events alone, after one of them was written. */
 export async function loadEvents(): Promise<void> {
   if (await take('events', readEvents(), takeEvents)) showToast(UNREACHABLE, 'error')
+  store.changed()
+}
+
+/** One event, for whoever is about to change it. */
+export async function loadEvent(id: string): Promise<void> {
+  const asked = now()
+  const rows = rowsOf(await db.from('events').select('*').eq('id', id))
+  if (rows.length) store.records.events.take(rows.map(eventFromRow), asked)
+  else store.records.events.remove(id, asked)
   store.changed()
 }
 

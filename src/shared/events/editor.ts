@@ -3,26 +3,31 @@ import './events.css'
 import { html, nothing } from 'lit-html'
 import { assignable } from '../business/job-view.ts'
 import { canDo, isManagerRole } from '../business/person.ts'
+import { RecordForm } from '../business/record-form.ts'
 import type { Screens } from '../business/screens.ts'
-import { activeEmployees, onChange } from '../business/store.ts'
+import { activeEmployees, onChange, records } from '../business/store.ts'
+import { loadEvent } from '../business/taking.ts'
 import { today } from '../business/today.ts'
+import { isRefusal } from '../platform/rows.ts'
 import { dayOfDate } from '../rules/days.ts'
 import {
   type EventForm,
   type EventRow,
+  eventColumns,
   formOf,
   needsScope,
   newForm,
   SCOPES,
   type Scope,
   saveScopes,
+  TOGETHER,
   validate,
 } from '../rules/events.ts'
 import * as TovrenaAssignPicker from '../ui/assign-picker.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { icon } from '../ui/icons.ts'
 import { eventFields, timeOptions } from './event-fields.ts'
-import { deleteEvent, saveEvent } from './event-writes.ts'
+import { changeEvent, createEvent, deleteEvent, type EventEdit } from './event-writes.ts'
 import * as edits from './form-edits.ts'
 import { askScope } from './scope-question.ts'
 
@@ -30,25 +35,38 @@ import { askScope } from './scope-question.ts'
 export const canManageEvents = (action: 'create' | 'delete') => isManagerRole() && canDo('events', action)
 
 export function openEvent(row: EventRow): void {
-  open(formOf(row, timeOptions()), row)
+  open((stored = row) => formOf(stored, timeOptions()), row)
 }
 
 export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screens['openNewEvent']>[0] = {}): void {
   const form = newForm(timeOptions(), date ?? dayOfDate(today()))
   if (time) edits.setStartTime(form, time, timeOptions())
-  open({ ...form, employeeIds: [...employeeIds] }, null)
+  open(() => ({ ...form, employeeIds: [...employeeIds] }), null)
 }
 
-function open(form: EventForm, row: EventRow | null): void {
+function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | null): void {
   const canEdit = canManageEvents('create')
-  const canDelete = row !== null && canManageEvents('delete')
-  const newId = crypto.randomUUID()
+  const canDelete = opened !== null && canManageEvents('delete')
+  const id = opened?.id ?? crypto.randomUUID()
+  const stored = () => (opened ? (records.events.get(id)?.row as EventRow | undefined) : undefined)
+  const edit = new RecordForm({
+    find: stored,
+    form: formOfRow,
+    columns: eventColumns,
+    together: TOGETHER,
+    lists: ['tags', 'employeeIds'],
+    aside: ['blockTouched', 'tagDraft', 'custQuery'],
+    read: opened ? () => loadEvent(id) : undefined,
+    redraw: () => picker.set(form.employeeIds),
+  })
+  const { form } = edit
   let scope: Scope = 'one'
+  /** As far as a save reached whose answer got lost. */
+  let reached: Scope = 'one'
   let busy = false
-  let unchanged = ''
 
   const sheet = TovrenaEditSheet.open({
-    title: canEdit ? (row ? 'Edit event' : 'New event') : 'Event',
+    title: canEdit ? (opened ? 'Edit event' : 'New event') : 'Event',
     className: 'ev-sheet',
     saveLabel: 'Save event',
     body: () => html`
@@ -56,16 +74,19 @@ function open(form: EventForm, row: EventRow | null): void {
       ${canDelete ? deleteButton(busy, remove) : nothing}
     `,
     validate: () => errorsOf(form),
-    isDirty: () => canEdit && edits.savedPart(form) !== unchanged,
+    isDirty: () => canEdit && edit.isDirty,
     beforeSave: async () => {
       edits.addTypedTags(form)
       refresh()
-      const answer = row && needsScope(row) ? await askSaveScope(form, row) : 'one'
+      const answer = needsScope(stored()) ? await askSaveScope(edit, reached) : 'one'
       scope = answer ?? scope
       return answer !== null
     },
-    onSave: () => whileWriting(() => saveEvent(form, row, scope, newId)),
-    onClose: () => stop(),
+    onSave: () => whileWriting(save),
+    onClose: () => {
+      stop()
+      edit.close()
+    },
   })
   const stop = onChange(() => sheet.redraw())
   if (!canEdit) sheet.setFooterHidden(true)
@@ -80,8 +101,6 @@ function open(form: EventForm, row: EventRow | null): void {
       form.employeeIds = ids
     },
   })
-  form.employeeIds = picker.get()
-  unchanged = edits.savedPart(form)
 
   function refresh(focusId?: string): void {
     sheet.redraw()
@@ -99,7 +118,18 @@ function open(form: EventForm, row: EventRow | null): void {
     }
   }
 
+  async function save(): Promise<void> {
+    if (!opened) return createEvent(form, id)
+    try {
+      await changeEvent(id, edit, scope)
+    } catch (error) {
+      if (!isRefusal(error)) reached = scope
+      throw error
+    }
+  }
+
   async function remove(): Promise<void> {
+    const row = stored() ?? opened
     if (!row || busy) return
     const chosen = needsScope(row) ? await askDeleteScope() : 'one'
     if (!chosen || !(await confirmDelete(row, chosen))) return
@@ -115,12 +145,12 @@ function open(form: EventForm, row: EventRow | null): void {
   }
 }
 
-const askSaveScope = (form: EventForm, row: EventRow) =>
+const askSaveScope = (edit: EventEdit, reached: Scope) =>
   askScope({
     title: 'Save repeating event',
     message: 'This event repeats. Which events should change?',
     confirmLabel: 'Save event',
-    scopes: saveScopes(form, row),
+    scopes: saveScopes(edit.writes('repeats', 'repeat_until'), reached),
   })
 
 const askDeleteScope = () =>

@@ -1,42 +1,51 @@
 import { logActivity } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
 import { loadEvents } from '../business/taking.ts'
-import { buildPayload, type EventForm, type EventRow, type Scope } from '../rules/events.ts'
+import type { Changes } from '../rules/changes-since.ts'
+import { buildPayload, type EventForm, type EventRow, type eventColumns, type Scope } from '../rules/events.ts'
 import { showToast } from '../ui/toast.ts'
 
 /**
- * Events are written by the back end, which knows all dates of a series. The calendar changes only after it agreed: then
- * all events are read again. A refusal is thrown with a message for the person.
+ * Events are written by the back end, which knows all dates of a series. Then all events are read again. A refusal is thrown with a message for the person.
  */
 
 const OFFLINE = 'Working offline. Try again when you are back online.'
 const FAILED = 'Could not save the event.'
+
+export type EventEdit = Changes<EventForm, ReturnType<typeof eventColumns>>
 
 interface Answer {
   error: { message: string } | null
   status: number
 }
 
-async function agreed(call: PromiseLike<Answer>): Promise<void> {
+async function written(call: PromiseLike<Answer>): Promise<void> {
   const { error, status } = await call
+  // Also after a failure: without an answer nobody knows what is stored.
+  void loadEvents()
   // Without a status nobody answered.
-  if (error) throw new Error(status ? error.message || FAILED : OFFLINE)
+  if (error) throw status && error.message ? error : new Error(status ? FAILED : OFFLINE)
 }
 
-/** `newId` is for an event that there is not yet. */
-export async function saveEvent(form: EventForm, row: EventRow | null, scope: Scope, newId: string): Promise<void> {
-  const event = buildPayload(form, row)
-  await agreed(db.rpc('event_save', { p_event: { ...event, new_id: newId }, p_scope: scope }))
-  report(row ? 'updated' : 'created', row?.id, event.title)
-  showToast(row ? 'Event saved.' : 'Event created.', 'success')
-  void loadEvents()
+/** With the same id a second try makes no second event. */
+export async function createEvent(form: EventForm, id: string): Promise<void> {
+  const event = buildPayload(form)
+  await written(db.rpc('event_save', { p_event: { ...event, new_id: id }, p_scope: 'one' }))
+  report('created', undefined, event.title)
+  showToast('Event created.', 'success')
+}
+
+export async function changeEvent(id: string, edit: EventEdit, scope: Scope): Promise<void> {
+  const changes = { ...edit.columns(), tags: edit.list('tags'), employee_ids: edit.list('employeeIds') }
+  await written(db.rpc('event_save', { p_event: { id, changes }, p_scope: scope }))
+  report('updated', id, edit.form.title.trim())
+  showToast('Event saved.', 'success')
 }
 
 export async function deleteEvent(row: EventRow, scope: Scope): Promise<void> {
-  await agreed(db.rpc('event_delete', { p_id: row.id, p_scope: scope }))
+  await written(db.rpc('event_delete', { p_id: row.id, p_scope: scope }))
   report('deleted', row.id, row.title ?? '')
   showToast(scope === 'one' ? 'Event deleted.' : 'Events deleted.', 'success')
-  void loadEvents()
 }
 
 function report(action: 'created' | 'updated' | 'deleted', id: string | undefined, title: string): void {

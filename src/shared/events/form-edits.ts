@@ -54,9 +54,3 @@ export function addTypedTags(form: EventForm): void {
 export function timesWith(options: readonly string[], current: string): string[] {
   return sortedTimes(current && !options.includes(current) ? [...options, current] : options)
 }
-
-/** Whatever could be saved, as one text; typing that is still under way does not count. */
-export function savedPart(form: EventForm): string {
-  const { blockTouched: _, tagDraft: __, custQuery: ___, ...rest } = form
-  return JSON.stringify(rest)
-}

@@ -10,6 +10,8 @@ export interface ChangesOptions<Form, Columns> {
   together?: readonly (readonly string[])[]
   /** Fields with several entries, of which two people may each add or remove some. */
   lists?: readonly (keyof Form & string)[]
+  /** Fields that only help to fill in others. By themselves they are no change. */
+  aside?: readonly (keyof Form & string)[]
 }
 
 export class Changes<Form extends object, Columns extends object = Form> {
@@ -28,7 +30,8 @@ export class Changes<Form extends object, Columns extends object = Form> {
   }
 
   get isDirty(): boolean {
-    return differing(this.before, this.form).length > 0
+    const aside = new Set<string>(this.options.aside)
+    return differing(this.before, this.form).some((name) => !aside.has(name))
   }
 
   /** Takes what the record holds by now: what nobody touched follows it. Answers whether the form shows something else. */
@@ -49,13 +52,18 @@ export class Changes<Form extends object, Columns extends object = Form> {
 
   /** The columns to write; none when nothing was changed. */
   columns(): Partial<Columns> {
-    const { columns = (form: Form) => form as object as Columns } = this.options
-    const now = columns(this.form)
-    for (const name of [...differing(this.before, this.form), ...differing(columns(this.before), now)])
-      this.written.add(name)
-    const names = this.withOthers(this.written)
-    const changed = Object.entries(now).filter(([name]) => names.has(name) && !this.lists.has(name))
+    const names = this.toWrite()
+    for (const name of names) this.written.add(name)
+    const changed = Object.entries(this.columnsOf(this.form)).filter(
+      ([name]) => names.has(name) && !this.lists.has(name),
+    )
     return Object.fromEntries(changed) as Partial<Columns>
+  }
+
+  /** Whether a save would write one of these columns, for what has to be asked before. */
+  writes(...columns: (keyof Columns & string)[]): boolean {
+    const names = this.toWrite()
+    return columns.some((name) => names.has(name))
   }
 
   /** What to add to one of the lists, and what to take off it. */
@@ -68,6 +76,15 @@ export class Changes<Form extends object, Columns extends object = Form> {
     this.before = structuredClone(this.form)
     this.written.clear()
     for (const key of this.lists.keys()) this.lists.set(key, new ListChanges(this.form[key as keyof Form] as Entry[]))
+  }
+
+  private columnsOf(form: Form): Columns {
+    return this.options.columns?.(form) ?? (form as object as Columns)
+  }
+
+  private toWrite(): Set<string> {
+    const columns = differing(this.columnsOf(this.before), this.columnsOf(this.form))
+    return this.withOthers([...this.written, ...differing(this.before, this.form), ...columns])
   }
 
   private withOthers(names: Iterable<string>): Set<string> {

@@ -1,5 +1,5 @@
 import { labelOf, minutesOf } from './clock.ts'
-import { type Day, dayOfDate, isDay, weekdayOf } from './days.ts'
+import { type Day, dayOfDate, daysBetween, isDay, weekdayOf } from './days.ts'
 import { defaultBlocks, type EventType, eventType } from './event-types.ts'
 
 /** A calendar event while it is edited: its form, the checks, and what is sent to be stored. */
@@ -207,6 +207,31 @@ export function buildPayload(form: EventForm, row?: EventRow | null) {
   }
 }
 
+/**
+ * What an edit of a stored event may change, as `event_save` takes it. The length goes by itself, so that it stays when
+ * somebody else moves the event; people and tags are added and removed.
+ */
+export function eventColumns(form: EventForm) {
+  const { repeat_rule: _, tags: __, employee_ids: ___, end_date, ...columns } = buildPayload(form)
+  const { until = null, ...repeats } = repeatRule(form) ?? {}
+  return {
+    ...columns,
+    days: daysBetween(form.date, end_date),
+    repeats: 'freq' in repeats ? repeats : null,
+    repeat_until: until,
+  }
+}
+
+/** What means something only together, by the names of the form and by those of `eventColumns`. */
+export const TOGETHER = [
+  ['type', 'customerId', 'vehicleId'],
+  ['event_type', 'customer_id', 'vehicle_id'],
+  ['allDay', 'time', 'endTime'],
+  ['all_day', 'event_time', 'end_time'],
+  ['blocks', 'place'],
+  ['blocks_booking', 'block_place'],
+] as const
+
 export type Scope = 'one' | 'following' | 'all'
 
 /** Which dates of a series a change may reach, and what deleting them says. */
@@ -228,7 +253,11 @@ export function needsScope(row?: Pick<EventRow, 'series_id'> | null): boolean {
   return Boolean(row?.series_id)
 }
 
-/** A new repeat rule cannot be meant for a single date. */
-export function saveScopes(form: EventForm, row: EventRow): Scope[] {
-  return ruleChanged(form, row) ? ['following', 'all'] : ['one', 'following', 'all']
+/**
+ * A new repeat rule cannot be meant for a single date. Nor can a correction be meant for fewer dates than an earlier save
+ * that may have reached them.
+ */
+export function saveScopes(hasNewRule: boolean, reached: Scope = 'one'): Scope[] {
+  const scopes = SCOPES.map(({ value }) => value)
+  return scopes.slice(Math.max(hasNewRule ? 1 : 0, scopes.indexOf(reached)))
 }

@@ -89,7 +89,7 @@ describe('what is sent', () => {
   ])('for a series with %s', (_, changed, rule, scopes) => {
     const edited = { ...TovrenaEvents.formOf(row, halfHours), repeat: changed }
     expect(TovrenaEvents.buildPayload(edited, row).repeat_rule).toEqual(rule)
-    expect(TovrenaEvents.saveScopes(edited, row)).toEqual(scopes)
+    expect(TovrenaEvents.saveScopes(TovrenaEvents.ruleChanged(edited, row))).toEqual(scopes)
   })
   it('keeps what a stored row holds', () => {
     const stored = { ...row, event_type: 'Party', blocks_booking: true, block_place: 'shop1', employee_ids: ['p1'] }
