@@ -10,7 +10,7 @@ test.beforeEach(async ({ owner }) => {
   expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
 })
 
-const sheet = (page: Page) => page.getByRole('dialog', { name: /^(Collect Payment|Square|Payment Received)$/ })
+const sheet = (page: Page) => page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received)$/ })
 const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
 
 async function collect(page: Page, customer: string): Promise<void> {
@@ -130,6 +130,47 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toMatchObject([{ payment_method: 'Square' }])
 })
 
+test('signing leads back to the card, and a charge that arrived after all asks nothing any more', async ({
+  page,
+  local,
+  owner,
+}) => {
+  await owner.from('jobs').update({ price_override: 500 }).eq('id', JOB.todayInProgress).throwOnError()
+  await openTeamApp(page)
+  await collect(page, 'Siobhán')
+  await press(page, 'Square')
+  await press(page, 'Square Reader')
+  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText('Ask the customer to sign above')).toBeVisible()
+  await sign(page)
+  await press(page, 'Back to the card')
+
+  await local('switches', { charge: 'lost!' })
+  await page.route('**/rest/v1/jobs?*', (route) => route.abort())
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  await press(page, 'Back')
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByRole('button', { name: 'Finish that charge' })).toBeVisible()
+  await page.unroute('**/rest/v1/jobs?*')
+  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible()
+  await expect(sheet(page).getByText('Take it in cash.')).toBeVisible()
+  const cards = (await paymentsOf(owner, JOB.todayInProgress)).filter((row) => row.payment_method === 'Square')
+  expect(cards).toHaveLength(1)
+})
+
+test('less cash than is due leaves the rest to be paid', async ({ page, owner }) => {
+  await openTeamApp(page)
+  await goTo(page, 'Jobs')
+  await collect(page, 'Leo Abernathy')
+  await sheet(page).getByLabel('Customer not present').check()
+  await sheet(page).getByLabel('Amount Received').fill('20')
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
+  expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 20, payment_method: 'Cash' }])
+})
+
 test('what changed on site, a code and a gift card make the amount', async ({ page, owner }) => {
   await openTeamApp(page)
   await goTo(page, 'Jobs')
@@ -155,7 +196,7 @@ test('what changed on site, a code and a gift card make the amount', async ({ pa
   await sheet(page).getByLabel('Amount', { exact: true }).last().fill('30')
   await press(page, 'Pay with Gift Card')
   await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
-  expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 30, payment_method: 'Gift card' }])
+  expect((await paymentsOf(owner, JOB.dayOne)).at(-1)).toMatchObject({ amount: 30, payment_method: 'Gift card' })
 })
 
 test('a charge that could not be saved has to be acknowledged, and is not asked for again', async ({ page, local }) => {

@@ -29,6 +29,8 @@ interface Charge {
   cents: number
   /** What was due, in cents, when the person pressed. */
   due: number | null
+  /** What is paid beyond that, in cents; null from pages that don't say. */
+  added: number | null
   /** The id of the payment to come. */
   id: string | null
   receipt: Receipt | null
@@ -43,7 +45,8 @@ async function charge(call: Call): Promise<object> {
 
   const attempt = call.body.attemptId ? id(call.body.attemptId) : null
   const due = typeof call.body.due === 'number' ? call.body.due : null
-  const wanted = { person, job, cents, due, id: attempt, receipt: receiptOf(call.body.receipt) }
+  const added = typeof call.body.added === 'number' ? call.body.added : null
+  const wanted = { person, job, cents, due, added, id: attempt, receipt: receiptOf(call.body.receipt) }
   const outcome = call.switches.take('charge')
   if (outcome === 'busy') throw stillUndecided()
   const answer = await moveCardMoney(call.db, attempt, `charge ${cents} on ${job.id}`, () =>
@@ -90,10 +93,14 @@ async function checkAlone({ db }: Call, { job, id }: Charge): Promise<void> {
 }
 
 /** Others may have paid while this request was on its way. */
-async function checkDue({ db }: Call, { job, due }: Charge): Promise<void> {
+async function checkDue({ db }: Call, { job, cents, due, added }: Charge): Promise<void> {
   const { balance_due } = await rowOf<Job>(db, 'jobs', job.id)
-  if (due !== null && toCents(balance_due) < due) {
+  const dueNow = toCents(balance_due)
+  if (due !== null && dueNow < due) {
     throw new Refusal(400, 'Less is due on this job by now. Check the amount, then try again.')
+  }
+  if (added !== null && cents > dueNow + added) {
+    throw new Refusal(400, `Only ${usd(dueNow / 100)} is due on this job. Check the amount, then try again.`)
   }
 }
 

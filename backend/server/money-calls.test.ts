@@ -325,6 +325,15 @@ describe('a card charge', () => {
     expect(app.attempts.openFor(job)).toBeUndefined()
   })
 
+  it('takes no more than is due, unless the work turned out otherwise on site', async () => {
+    const job = await newJob()
+    await expect(app.chargeCard(job, charge(28001))).rejects.toMatchObject({
+      message: 'Only $280.00 is due on this job. Check the amount, then try again.',
+      answered: true,
+    })
+    expect(await app.chargeCard(job, { ...charge(30000), added: 2000 })).toMatchObject({ amount: 300 })
+  })
+
   it('that was refused is over', async () => {
     const job = await newJob()
     const declined = { ...charge(5000, idFor(job, 5000)), token: 'cnon:card-nonce-declined' }

@@ -6,8 +6,8 @@ import './by-invoice.ts'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
-import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
-import { checkSame, collectOpener, JOB_GONE, OpenCharge, type PanelForm } from '../../shared/money/collecting.ts'
+import { type Attempt, attemptText } from '../../shared/money/attempts.ts'
+import { CollectingSheet, checkSame, collectOpener, JOB_GONE, type PanelForm } from '../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import {
   type AmountKey,
@@ -28,25 +28,17 @@ import { type CollectDialog, type Panel, panels } from './panels.ts'
 
 export const openCollectPayment = collectOpener((jobId, method?: string) => new CollectSheet(jobId, method))
 
-class CollectSheet implements CollectDialog {
+class CollectSheet extends CollectingSheet implements CollectDialog {
   method: string | null = null
   option: AmountKey
   cents: number | null
-  reference = ''
-  past?: Attempt
 
   private options: AmountOption[]
   private readonly forms = new Map<Panel['open'], PanelForm>()
-  /** What the person has to decide about before the payment goes on. */
-  private question: Attempt | null = null
-  private busy = false
-  private closed = false
-  private readonly sheet: TovrenaEditSheet.SheetHandle
+  protected readonly sheet: TovrenaEditSheet.SheetHandle
 
-  constructor(
-    readonly jobId: string,
-    method?: string,
-  ) {
+  constructor(jobId: string, method?: string) {
+    super(jobId)
     this.options = this.offeredAmounts()
     const { option, cents } = firstChoice(this.options)
     this.option = option
@@ -62,7 +54,11 @@ class CollectSheet implements CollectDialog {
         'rp-amount': Number(this.cents) > 0 ? '' : 'Please enter a valid payment amount.',
         ...this.form?.validate?.(),
       }),
-      onSave: () => this.submit(),
+      onSave: async () => {
+        const message = await this.take()
+        if (message) showToast(message, 'success')
+        return message !== null
+      },
       beforeClose: () => !this.busy,
       onClose: () => {
         this.closed = true
@@ -71,10 +67,6 @@ class CollectSheet implements CollectDialog {
       },
     })
     if (this.offered.some(({ key }) => key === method)) this.pickMethod(method!)
-  }
-
-  readonly redraw = (): void => {
-    if (!this.closed) this.sheet.redraw()
   }
 
   checkAmounts(id?: string): Promise<void> {
@@ -99,22 +91,15 @@ class CollectSheet implements CollectDialog {
     this.sheet.setError(attemptText(attempt))
   }
 
-  /** Answers whether it closed: nothing takes the place of a payment on its way. */
-  leave(): boolean {
-    if (!this.busy) this.sheet.close()
-    return !this.busy
-  }
-
-  offerOpenCharge(): void {
-    const attempt = openFor(this.jobId)
-    if (attempt && !this.method && !this.closed) this.resume(attempt)
+  protected get isFresh(): boolean {
+    return !this.method
   }
 
   private get offered(): Panel[] {
     return panels.filter(({ mayUse = () => canDo('payments', 'create') }) => mayUse())
   }
 
-  private get form(): PanelForm | undefined {
+  protected get form(): PanelForm | undefined {
     const panel = panels.find(({ key }) => key === this.method)
     if (!panel) return undefined
     const form = this.forms.get(panel.open) ?? panel.open(this)
@@ -132,17 +117,17 @@ class CollectSheet implements CollectDialog {
     if (this.busy || this.closed) return
     const before = this.options
     this.options = this.offeredAmounts()
-    this.take(choiceAfterChange(this, before, this.options))
+    this.setAmount(choiceAfterChange(this, before, this.options))
   }
 
-  private take({ option, cents }: ChosenAmount): void {
+  private setAmount({ option, cents }: ChosenAmount): void {
     this.option = option
     this.cents = cents
     this.redraw()
   }
 
   private pickAmount(key: AmountKey): void {
-    this.take(choose(key, this.options, this))
+    this.setAmount(choose(key, this.options, this))
     this.dropQuestion()
     if (key === 'custom') this.sheet.body.querySelector<HTMLInputElement>('#rp-amount')?.select()
   }
@@ -152,7 +137,7 @@ class CollectSheet implements CollectDialog {
     this.method = key
     const { form } = this
     if (before !== form) before?.left?.()
-    this.question = null
+    this.dropQuestion()
     this.sheet.setError('')
     this.redraw()
     this.showPanel()
@@ -162,39 +147,14 @@ class CollectSheet implements CollectDialog {
   private readonly showPanel = (): void =>
     this.sheet.body.querySelector('.rp-panel')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
 
-  /** It was about a payment that is another one now. */
-  private dropQuestion(): void {
-    if (!this.question) return
-    this.question = null
-    this.sheet.setError('')
-    this.redraw()
-  }
-
-  private async submit(): Promise<boolean> {
-    this.busy = true
-    this.redraw()
+  protected override async take(): Promise<string | null> {
     try {
-      const message = await this.form!.submit()
-      if (message) showToast(message, 'success')
-      return message !== null
-    } catch (error) {
-      if (!(error instanceof OpenCharge)) throw error
-      this.question = error.attempt
-      this.sheet.setError(attemptText(error.attempt))
-      return false
+      return await super.take()
     } finally {
-      this.busy = false
       this.follow()
       // A message takes some of the room.
       requestAnimationFrame(this.showPanel)
     }
-  }
-
-  private goOn(attempt: Attempt): void {
-    this.past = attempt
-    if (!attempt.unrecorded) end(attempt.id)
-    this.question = null
-    void this.sheet.submit()
   }
 
   private body(): TemplateResult {
@@ -220,15 +180,9 @@ class CollectSheet implements CollectDialog {
   }
 
   private foot(): TemplateResult {
-    const { question, form, busy } = this
-    if (question) {
-      return html`
-        <button type="button" class="btn" @click=${() => this.goOn(question)}>Go on anyway</button>
-        <button type="button" class="btn btn-primary" @click=${() => this.resume(question)}>
-          ${question.unrecorded ? 'Record it by hand' : 'Finish that charge'}
-        </button>
-      `
-    }
+    const question = this.questionFoot()
+    if (question) return question
+    const { form, busy } = this
     if (!form?.submitLabel || !findJob(this.jobId)) return html``
     return html`
       <button type="button" class="btn" @click=${() => this.leave()}>Cancel</button>

@@ -46,6 +46,9 @@ function isSettled({ id, unrecorded }: Attempt, job: JobRecord | undefined): boo
   return Boolean(job?.payments.some((payment) => payment.id === id || (unrecorded && payment.reference === unrecorded)))
 }
 
+/** Whether anybody still has to know how it ended. */
+export const isOpen = ({ id }: Attempt) => open().some((attempt) => attempt.id === id)
+
 /** What stands open on a job; whoever takes money for it in another way has to be asked first. */
 export const openFor = (jobId: string): Attempt | undefined => open().find((attempt) => attempt.jobId === jobId)
 

@@ -16,6 +16,8 @@ export interface CardCharge {
   /** What the card form gave. */
   token: string
   cents: number
+  /** What is paid beyond the job's own price. */
+  added?: number
   /** What the customer signed on site. */
   receipt?: SignedReceipt
 }
@@ -35,12 +37,16 @@ let charging = false
  * Throws a `MoneyError`. When that was not `answered`, the card may have been charged: the attempt stays open, and
  * `lookForCharge` tells what became of it. Status 409 says that the server itself still waits.
  */
-export async function chargeCard(jobId: string, { id, token, cents, receipt }: CardCharge): Promise<Charged> {
+export async function chargeCard(
+  jobId: string,
+  { id, token, cents, added = 0, receipt }: CardCharge,
+): Promise<Charged> {
   if (charging) throw new MoneyError('Another card is being charged. Wait for its answer.', true)
   const job = jobOf(jobId)
   // The server refuses when less is due by the time that it hears of this.
   const due = toCents(balanceDue(job))
-  const call = { action: 'charge', businessId: BUSINESS_ID, sourceId: token, amount: cents, due, jobId: job.jobNumber }
+  const money = { amount: cents, due, added }
+  const call = { action: 'charge', businessId: BUSINESS_ID, sourceId: token, ...money, jobId: job.jobNumber }
   const attempt = { id, jobId, cents, at: Date.now() }
   charging = true
   keep(attempt)

@@ -69,7 +69,7 @@ export function cardPanel(collecting: Collecting, { notConnected, notLoaded }: R
       card = null
     },
     async submit() {
-      const { jobId, past } = collecting
+      const { jobId, past, added = 0 } = collecting
       const cents = Number(collecting.cents)
       const token = await card!.token()
       await collecting.checkAmounts()
@@ -77,7 +77,7 @@ export function cardPanel(collecting: Collecting, { notConnected, notLoaded }: R
       if ('ask' in attempt) throw new OpenCharge(attempt.ask)
       const { id } = attempt
       try {
-        const charged = await chargeCard(jobId, { id, token, cents, receipt: collecting.receipt?.() })
+        const charged = await chargeCard(jobId, { id, token, cents, added, receipt: collecting.receipt?.() })
         if (charged.recorded) return took(id, charged)
         collecting.resume({ id, jobId, cents, at: Date.now(), unrecorded: charged.reference || 'in Square' })
         return null

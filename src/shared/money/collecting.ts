@@ -1,10 +1,11 @@
-import type { TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
 import { loadJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
 import { messageOf } from '../platform/rows.ts'
 import { within } from '../platform/within.ts'
+import type { SheetHandle } from '../ui/edit-sheet.ts'
 import { showToast } from '../ui/toast.ts'
-import { type Attempt, openFor } from './attempts.ts'
+import { type Attempt, attemptText, end, isOpen, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
 
 /** What both apps' Collect Payment and the ways to pay in it promise each other. */
@@ -34,6 +35,8 @@ export interface Collecting {
   checkAmounts(id?: string): Promise<void>
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
+  /** Cents that are to be paid beyond what the job says, because the work turned out otherwise on site. */
+  readonly added?: number
   /** What the customer signed for this payment. */
   receipt?(): SignedReceipt
   /** Money came in, of which the job doesn't have to know yet. */
@@ -93,16 +96,103 @@ export async function checkBefore(collecting: Collecting, id: string): Promise<v
 
 export const JOB_GONE = 'This job is not on this page any more.'
 
-interface CollectSheet {
+/**
+ * Collect Payment of either app: it takes one payment at a time, and none past a card charge whose end nobody knows, unless
+ * the person says so.
+ */
+export abstract class CollectingSheet implements Collecting {
+  reference = ''
+  past?: Attempt
+  protected busy = false
+  protected closed = false
+  /** The card charge that the person was asked about. */
+  private asked: Attempt | null = null
+
+  constructor(readonly jobId: string) {}
+
+  abstract cents: number | null
+  protected abstract readonly sheet: SheetHandle
+  protected abstract readonly form: PanelForm | null | undefined
+  abstract checkAmounts(id?: string): Promise<void>
+  abstract finish(message: string): void
+  /** Whether nothing was begun yet, so that an open charge may come first. */
+  protected abstract readonly isFresh: boolean
+
+  readonly redraw = (): void => {
+    // What ended meanwhile asks nothing any more.
+    if (this.asked && !isOpen(this.asked)) this.askAbout(null)
+    if (!this.closed) this.sheet?.redraw()
+  }
+
+  abstract resume(attempt: Attempt): void
+
   /** Answers whether it closed: nothing takes the place of a payment on its way. */
-  leave(): boolean
+  leave(): boolean {
+    if (!this.busy) this.sheet.close()
+    return !this.busy
+  }
+
   /** Leads to the card charge of this job that got no answer, if there is one. */
-  offerOpenCharge(): void
+  offerOpenCharge(): void {
+    const attempt = openFor(this.jobId)
+    if (attempt && this.isFresh && !this.closed) this.resume(attempt)
+  }
+
+  /** Takes the payment of the chosen panel. Answers as that does, or null while there is something to decide. */
+  protected async take(): Promise<string | null> {
+    this.busy = true
+    this.redraw()
+    try {
+      return await this.form!.submit()
+    } catch (error) {
+      if (!(error instanceof OpenCharge)) throw error
+      this.askAbout(error.attempt)
+      return null
+    } finally {
+      this.busy = false
+      this.redraw()
+    }
+  }
+
+  private askAbout(attempt: Attempt | null): void {
+    this.asked = attempt
+    this.sheet.setError(attempt && attemptText(attempt))
+  }
+
+  /** For a payment that is another one now. */
+  protected dropQuestion(): void {
+    if (!this.asked) return
+    this.askAbout(null)
+    this.redraw()
+  }
+
+  /** The buttons of the question, in place of all others; null while there is none. */
+  protected questionFoot(): TemplateResult | null {
+    const { asked } = this
+    if (!asked) return null
+    const goOn = () => {
+      this.past = asked
+      if (!asked.unrecorded) end(asked.id)
+      this.askAbout(null)
+      void this.sheet.submit()
+    }
+    const finish = () => {
+      this.askAbout(null)
+      if (isOpen(asked)) this.resume(asked)
+      else this.redraw()
+    }
+    return html`
+      <button type="button" class="btn" @click=${goOn}>Go on anyway</button>
+      <button type="button" class="btn btn-primary" @click=${finish}>
+        ${asked.unrecorded ? 'Record it by hand' : 'Finish that charge'}
+      </button>
+    `
+  }
 }
 
 /** Opens Collect Payment for a job, in place of the one that is open. */
-export function collectOpener<More extends unknown[]>(open: (jobId: string, ...more: More) => CollectSheet) {
-  let opened: CollectSheet | null = null
+export function collectOpener<More extends unknown[]>(open: (jobId: string, ...more: More) => CollectingSheet) {
+  let opened: CollectingSheet | null = null
   return async (jobId: string, ...more: More): Promise<void> => {
     // Somebody else may have collected meanwhile. Without a connection, what the page knows has to do.
     const reading = loadJob(jobId).then(() => '', messageOf)

@@ -73,9 +73,11 @@ export function byHand(method: HandMethod, collecting: Collecting, record: (paym
   return {
     submitLabel: LABELS[method],
     draw: forms[method],
+    validate: () => ({ 'cp-received': received === null || received > 0 ? '' : 'Please enter a valid amount.' }),
     async submit() {
       checkCharges(collecting)
-      const amount = num(collecting.cents) / 100
+      // Whoever gives less still owes the rest; what is above goes back as change.
+      const amount = Math.min(num(collecting.cents), num(received ?? collecting.cents)) / 100
       record({ id: crypto.randomUUID(), amount, method, reference: collecting.reference, notes })
       return ''
     },

@@ -2,19 +2,12 @@ import './collect-sheet.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
-import { type Attempt, attemptText, end, openFor } from '../../shared/money/attempts.ts'
+import { type Attempt, attemptText } from '../../shared/money/attempts.ts'
 import { cardPanel } from '../../shared/money/card-panel.ts'
 import { openCode } from '../../shared/money/code-sheet.ts'
-import {
-  type Collecting,
-  checkSame,
-  collectOpener,
-  OpenCharge,
-  type PanelForm,
-  type Took,
-} from '../../shared/money/collecting.ts'
+import { CollectingSheet, checkSame, collectOpener, type PanelForm, type Took } from '../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../shared/money/gift-card-panel.ts'
-import { HAND_METHODS, type SignedReceipt } from '../../shared/money/money-calls.ts'
+import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { lineLabel } from '../../shared/rules/discount.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
@@ -45,40 +38,54 @@ const CARD_FORM = {
 const UNRECORDED =
   "The card was charged, but the payment couldn't be saved on the job. The owner sees it in Activity — don't charge again."
 
-const TITLES = { main: 'Collect Payment', square: 'Square', invoice: 'Send Payable Invoice', paid: 'Payment Received' }
+/** Where the person is. Leaving a step ends what it holds. */
+type Step =
+  | { at: 'methods' }
+  | { at: 'square' }
+  /** The card waits until the customer has signed. */
+  | { at: 'signing' }
+  | { at: 'invoice'; panel: HTMLElement }
+  /** `mustRead`: somebody has to say that they read the message. */
+  | { at: 'paid'; paid: Paid; mustRead: boolean }
+
+const TITLES: Record<Step['at'], string> = {
+  methods: 'Collect Payment',
+  square: 'Square',
+  signing: 'Customer signature',
+  invoice: 'Send Payable Invoice',
+  paid: 'Payment Received',
+}
+
+/** What stands left of the title leads there. */
+const BEFORE: Partial<Record<Step['at'], 'methods' | 'square'>> = {
+  square: 'methods',
+  signing: 'square',
+  invoice: 'square',
+}
 
 export const openCollectPayment = collectOpener((jobId) => new CollectSheet(jobId))
 
-class CollectSheet implements Collecting {
-  reference = ''
-  past?: Attempt
-
-  private panel: keyof typeof TITLES = 'main'
+class CollectSheet extends CollectingSheet {
+  private step: Step = { at: 'methods' }
   private method: Exclude<Method, 'Square'> = preferred.method
-  private main: PanelForm
-  /** Stays while the customer signs on the first panel. */
+  private byMethod: PanelForm
+  /** Once the card is to be read. It stays while the customer signs. */
   private card: PanelForm | null = null
-  private invoice: HTMLElement | null = null
-  private paid: Paid | null = null
-  private question: Attempt | null = null
   private due = 0
-  /** What is typed for the card stays while the customer signs. */
-  private readonly amounts: { main: number | null; square: number | null } = { main: null, square: null }
-  private busy = false
-  private closed = false
-  /** Somebody has to say that they read the message. */
-  private mustConfirm = false
-  private readonly adjustments = new Adjustments(() => this.redraw())
+  /** What is typed for the card stays, too. */
+  private readonly amounts: { methods: number | null; square: number | null } = { methods: null, square: null }
+  private readonly adjustments = new Adjustments(() => this.follow())
   private readonly signature = new Signature(() => this.redraw())
-  private readonly sheet: TovrenaEditSheet.SheetHandle
+  protected readonly sheet: TovrenaEditSheet.SheetHandle
 
-  constructor(readonly jobId: string) {
+  constructor(jobId: string) {
+    super(jobId)
     const letGo = hold(jobId)
-    const stopFollowing = onChange(() => this.redraw())
-    this.main = this.formFor(this.method)
+    const stopFollowing = onChange(() => this.follow())
+    this.byMethod = this.formFor(this.method)
     this.followDue()
     this.sheet = TovrenaEditSheet.open({
-      title: TITLES.main,
+      title: TITLES.methods,
       className: 'cp',
       body: () => this.body(),
       foot: () => this.foot(),
@@ -88,35 +95,42 @@ class CollectSheet implements Collecting {
         'cp-amount': Number(this.cents) > 0 ? '' : 'Please enter a valid amount.',
         ...this.form?.validate?.(),
       }),
-      onSave: () => this.submit(),
-      beforeClose: () => !this.busy && !this.mustConfirm,
+      onSave: async () => {
+        await this.take()
+        return false
+      },
+      beforeClose: () => !this.busy && !(this.step.at === 'paid' && this.step.mustRead),
       onClose: () => {
         this.closed = true
         stopFollowing()
         letGo()
-        this.main.left?.()
+        this.byMethod.left?.()
         this.card?.left?.()
       },
     })
-    void this.main.shown?.()
+    void this.byMethod.shown?.()
   }
 
   get cents(): number | null {
-    return this.amounts[this.panel === 'square' ? 'square' : 'main']
+    return this.amounts[this.step.at === 'square' ? 'square' : 'methods']
   }
 
   set cents(cents: number | null) {
-    this.amounts[this.panel === 'square' ? 'square' : 'main'] = cents
+    this.amounts[this.step.at === 'square' ? 'square' : 'methods'] = cents
   }
 
-  readonly redraw = (): void => {
-    if (this.closed || !this.sheet) return
+  private follow(): void {
     if (!this.busy) this.followDue()
-    this.sheet.redraw()
+    this.redraw()
   }
 
   checkAmounts(id?: string): Promise<void> {
     return checkSame(this.jobId, () => String(this.amountDue()), id)
+  }
+
+  get added(): number {
+    const job = findJob(this.jobId)
+    return job ? Math.max(0, this.amountDue() - toCents(balanceDue(job))) : 0
   }
 
   receipt(): SignedReceipt {
@@ -125,47 +139,36 @@ class CollectSheet implements Collecting {
 
   took(payment: Took): void {
     addTaken(this.jobId, paymentRow(payment))
-    this.paid = new Paid(this.jobId, payment, this.tipMethod)
+    const paid = this.showPaid(payment)
     if (payment.method !== 'Gift card' || !this.signature.signed) return
-    for (const sending of sendReceipt(this.jobId, payment, this.receipt())) this.paid.follow(sending)
+    for (const sending of sendReceipt(this.jobId, payment, this.receipt())) paid.follow(sending)
   }
 
   limitTo(amount: number): void {
-    this.amounts.main = Math.min(toCents(amount), this.due)
+    this.amounts.methods = Math.min(toCents(amount), this.due)
   }
 
   finish(message: string): void {
     if (this.closed) showToast(message, 'success')
-    else if (!this.busy) this.show('paid')
   }
 
   resume(attempt: Attempt): void {
     if (attempt.jobId !== this.jobId) return void openCollectPayment(attempt.jobId)
     if (attempt.unrecorded) return this.takeUnrecorded(attempt, attempt.unrecorded)
-    this.show('square')
+    this.go({ at: 'square' })
     this.readCard()
     this.cents = attempt.cents
     this.redraw()
     this.sheet.setError(attemptText(attempt))
   }
 
-  /** Answers whether it closed: nothing takes the place of a payment on its way. */
-  leave(): boolean {
-    if (!this.busy) this.sheet.close()
-    return !this.busy
+  protected get isFresh(): boolean {
+    return this.step.at === 'methods'
   }
 
-  offerOpenCharge(): void {
-    const attempt = openFor(this.jobId)
-    if (attempt && this.panel === 'main' && !this.closed) this.resume(attempt)
-  }
-
-  private get form(): PanelForm | null {
-    return this.panel === 'square' ? this.card : this.main
-  }
-
-  private get tipMethod(): string {
-    return HAND_METHODS.some((method) => method === this.method) ? this.method : 'Tip'
+  protected get form(): PanelForm | null {
+    if (this.step.at === 'square') return this.card
+    return this.step.at === 'methods' ? this.byMethod : null
   }
 
   private amountDue(): number {
@@ -178,49 +181,54 @@ class CollectSheet implements Collecting {
     const due = this.amountDue()
     if (due === this.due) return
     this.due = due
-    this.amounts.main = due
+    this.amounts.methods = due
     this.amounts.square = due
   }
 
   /** The card is charged, but the office doesn't see it: it counts on this phone, so that nobody charges again. */
   private takeUnrecorded({ id, cents }: Attempt, reference: string): void {
     this.took({ id, amount: cents / 100, method: 'Square', reference })
-    this.mustConfirm = true
-    this.show('paid')
+    if (this.step.at === 'paid') this.step.mustRead = true
+    this.redraw()
     this.sheet.setError(UNRECORDED)
+  }
+
+  private showPaid(payment: Took): Paid {
+    const paid = new Paid(this.jobId, payment)
+    this.go({ at: 'paid', paid, mustRead: false })
+    rest()
+    return paid
   }
 
   private formFor(method: Exclude<Method, 'Square'>): PanelForm {
     if (method === 'Gift card') return giftCardPanel(this)
     return byHand(method as HandMethod, this, ({ notes, ...payment }) => {
-      this.paid = new Paid(this.jobId, payment, this.tipMethod)
-      this.paid.follow(recordByHand(this.jobId, payment, notes, this.receipt()))
+      this.showPaid(payment).follow(recordByHand(this.jobId, payment, notes, this.receipt()))
     })
   }
 
-  private show(panel: CollectSheet['panel']): void {
-    this.panel = panel
-    this.question = null
+  private go(step: Step): void {
+    this.step = step
+    this.dropQuestion()
     this.sheet.setError('')
-    this.sheet.setTitle(TITLES[panel])
-    const before = panel === 'square' ? 'main' : panel === 'invoice' ? 'square' : null
-    this.sheet.setLeading(before && backButton(() => !this.busy && this.show(before)))
+    this.sheet.setTitle(TITLES[step.at])
+    const before = BEFORE[step.at]
+    this.sheet.setLeading(before && backButton(() => !this.busy && this.go({ at: before })))
     this.redraw()
     this.sheet.body.scrollTop = 0
-    if (panel === 'paid') rest()
   }
 
   private pickMethod(method: Method): void {
-    if (method === 'Square') return this.show('square')
+    if (method === 'Square') return this.go({ at: 'square' })
     if (method === this.method) return
-    this.main.left?.()
+    this.byMethod.left?.()
     this.method = method
     this.cents = this.due
-    this.main = this.formFor(method)
-    this.question = null
+    this.byMethod = this.formFor(method)
+    this.dropQuestion()
     this.sheet.setError('')
     this.redraw()
-    void this.main.shown?.()
+    void this.byMethod.shown?.()
     this.sheet.body.querySelector('.cp-form')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }
 
@@ -232,60 +240,38 @@ class CollectSheet implements Collecting {
   }
 
   private openInvoice(): void {
-    this.invoice = screens.invoicePanel!(this.jobId, this.due / 100, () => this.leave())
-    this.show('invoice')
+    this.go({ at: 'invoice', panel: screens.invoicePanel!(this.jobId, this.due / 100, () => this.leave()) })
   }
 
   private press(): void {
-    // The customer signs on the first panel.
-    if (this.signature.problem && this.panel === 'square') this.show('main')
-    void this.sheet.submit()
-  }
-
-  private async submit(): Promise<boolean> {
-    if (!(Number(this.cents) > 0)) throw new Error('Please enter a valid amount.')
-    this.busy = true
-    this.redraw()
-    try {
-      if ((await this.form!.submit()) !== null) this.show('paid')
-    } catch (error) {
-      if (!(error instanceof OpenCharge)) throw error
-      this.question = error.attempt
-      this.sheet.setError(attemptText(error.attempt))
-    } finally {
-      this.busy = false
-      this.redraw()
-    }
-    return false
-  }
-
-  private goOn(attempt: Attempt): void {
-    this.past = attempt
-    if (!attempt.unrecorded) end(attempt.id)
-    this.question = null
+    const { at } = this.step
+    // The card's button must not turn into that of another way to pay under the same finger.
+    if (at === 'square' && this.signature.problem) this.go({ at: 'signing' })
+    else if (at === 'signing' && !this.signature.problem) return this.go({ at: 'square' })
     void this.sheet.submit()
   }
 
   private body(): TemplateResult {
+    const { step } = this
     const job = findJob(this.jobId)
-    if (this.panel === 'paid' && this.paid) return this.paid.draw(job)
+    if (step.at === 'paid') return step.paid.draw(job)
     if (!job) return html`<p>You are no longer on this job.</p>`
+    const isMain = step.at === 'methods' || step.at === 'signing'
     return html`
-      <div class="cp-part" ?hidden=${this.panel !== 'main'} ?inert=${this.busy}>${this.mainPanel(job)}</div>
-      <div class="cp-part" ?hidden=${this.panel !== 'square'} ?inert=${this.busy}>
+      <div class="cp-part" ?hidden=${!isMain} ?inert=${this.busy}>${this.mainPanel(job)}</div>
+      <div class="cp-part" ?hidden=${step.at !== 'square'} ?inert=${this.busy}>
         ${squareTiles({
           isReading: this.card !== null,
           onRead: () => this.readCard(),
           onInvoice: screens.invoicePanel && (() => this.openInvoice()),
         })}
-        ${this.card ? html`${this.panel === 'square' ? this.amount() : nothing} ${this.card.draw()}` : nothing}
+        ${this.card ? html`${step.at === 'square' ? this.amount() : nothing} ${this.card.draw()}` : nothing}
       </div>
-      ${this.panel === 'invoice' ? this.invoice : nothing}
+      ${step.at === 'invoice' ? step.panel : nothing}
     `
   }
 
   private mainPanel(job: JobRecord): TemplateResult {
-    const typesAmount = this.panel === 'main' && (this.method === 'Other' || this.method === 'Gift card')
     return html`
       <p class="cp-due"><span>Balance Due</span><strong>${formatCurrency(balanceDue(job))}</strong></p>
       <div>
@@ -295,11 +281,15 @@ class CollectSheet implements Collecting {
         )}
         <button type="button" class="btn btn-text cp-code" @click=${() => openCode(this.jobId)}>${icon('discount')}Apply code</button>
       </div>
-      ${this.adjustments.draw(job)} ${this.signature.draw()}
-      <h3 class="fld-label">Payment Method</h3>
-      ${methodGrid({ chosen: this.method, onPick: (method) => this.pickMethod(method), onPrefer: this.redraw })}
-      <div class="cp-part cp-form">${this.main.draw()} ${typesAmount ? this.amount() : nothing}</div>
+      ${this.adjustments.draw(job)} ${this.signature.draw()} ${this.step.at === 'methods' ? this.methods() : nothing}
     `
+  }
+
+  private methods(): TemplateResult {
+    const typesAmount = this.method === 'Other' || this.method === 'Gift card'
+    return html`<h3 class="fld-label">Payment Method</h3>
+      ${methodGrid({ chosen: this.method, onPick: (method) => this.pickMethod(method), onPrefer: this.redraw })}
+      <div class="cp-part cp-form">${this.byMethod.draw()} ${typesAmount ? this.amount() : nothing}</div>`
   }
 
   private amount(): TemplateResult {
@@ -314,36 +304,33 @@ class CollectSheet implements Collecting {
   }
 
   private foot(): TemplateResult {
-    const { question, form, busy } = this
-    if (this.panel === 'paid') return this.paidFoot()
-    if (question) {
-      return html`
-        <button type="button" class="btn" @click=${() => this.goOn(question)}>Go on anyway</button>
-        <button type="button" class="btn btn-primary" @click=${() => this.resume(question)}>Finish that charge</button>
-      `
-    }
+    const { step, busy } = this
+    if (step.at === 'paid') return this.paidFoot(step)
+    const question = this.questionFoot()
+    if (question) return question
+    const label = step.at === 'signing' ? 'Back to the card' : this.form?.submitLabel
     return html`
       <button type="button" class="btn" @click=${() => this.leave()}>Cancel</button>
       ${
-        this.panel !== 'invoice' && form?.submitLabel && findJob(this.jobId)
+        label && findJob(this.jobId)
           ? html`<button
               type="button"
               class="btn btn-primary"
               aria-busy=${busy ? 'true' : nothing}
               @click=${() => this.press()}
             >
-              ${busy ? 'Processing...' : form.submitLabel}
+              ${busy ? 'Processing...' : label}
             </button>`
           : nothing
       }
     `
   }
 
-  private paidFoot(): TemplateResult {
+  private paidFoot(step: Extract<Step, { at: 'paid' }>): TemplateResult {
     const { openReceipt } = screens
-    if (this.mustConfirm) {
+    if (step.mustRead) {
       const confirm = () => {
-        this.mustConfirm = false
+        step.mustRead = false
         this.redraw()
       }
       return html`<button type="button" class="btn btn-primary" ?disabled=${isResting()} @click=${confirm}>Understood</button>`

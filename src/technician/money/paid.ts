@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import type { Took } from '../../shared/money/collecting.ts'
+import { HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { within } from '../../shared/platform/within.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
@@ -27,8 +28,6 @@ export class Paid {
   constructor(
     private readonly jobId: string,
     private readonly payment: Took,
-    /** What a tip is recorded as. */
-    private readonly tipMethod: string,
   ) {}
 
   follow(sending: Promise<string>): void {
@@ -86,6 +85,7 @@ export class Paid {
             </div>`
           : nothing
       }
+      ${this.payment.method === 'Square' ? html`<p class="fld-help">The card is not charged for a tip. Take it in cash.</p>` : nothing}
       ${tip ? html`<p role="status">New total collected (incl. tip): <strong>${formatCurrency(round2(total))}</strong></p>` : nothing}
     </section>`
   }
@@ -104,7 +104,13 @@ export class Paid {
   private give(amount: number): void {
     if (!(amount > 0)) return
     const before = this.tip
-    this.tip = { id: before?.id ?? crypto.randomUUID(), amount, method: this.tipMethod, reference: '' }
+    this.tip = { id: before?.id ?? crypto.randomUUID(), amount, method: tipMethod(this.payment.method), reference: '' }
     this.follow(recordTip(this.jobId, this.tip, before !== null))
   }
+}
+
+/** A tip is handed over as the payment was, beside a card in cash. */
+function tipMethod(method: string): string {
+  if (method === 'Square') return 'Cash'
+  return HAND_METHODS.some((known) => known === method) ? method : 'Tip'
 }
