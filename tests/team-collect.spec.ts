@@ -10,7 +10,8 @@ test.beforeEach(async ({ owner }) => {
   expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
 })
 
-const sheet = (page: Page) => page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received)$/ })
+const sheet = (page: Page) =>
+  page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received)$/ })
 const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
 
 async function collect(page: Page, customer: string): Promise<void> {
