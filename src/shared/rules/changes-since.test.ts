@@ -68,3 +68,48 @@ describe('a list', () => {
     expect(changes.of(['nora', 'victor'])).toEqual({ added: ['nora'], removed: ['grace'] })
   })
 })
+
+describe('lines', () => {
+  const wash = { id: 'a', name: 'Wash', price: 40 }
+  const wax = { id: 'b', name: 'Wax', price: 60 }
+  const lines = () => new Changes({ lines: [{ ...wash }, { ...wax }] }, { lines: ['lines'] })
+
+  it('are changed field by field, and go and come one by one', () => {
+    const changes = lines()
+    const polish = { id: 'c', name: 'Polish', price: 90 }
+    const seal = { id: 'd', name: 'Seal', price: 20 }
+    changes.form.lines = [{ ...wash, price: 45 }, polish]
+    changes.take({ lines: [{ ...wash, name: 'Hand wash' }, wax, seal] })
+    const merged = [{ id: 'a', name: 'Hand wash', price: 45 }, seal, polish]
+    expect(changes.columns()).toEqual({ lines: merged })
+  })
+
+  it('stay away when somebody else removed them, unless they were changed here', () => {
+    const changes = lines()
+    changes.form.lines[1]!.price = 65
+    changes.take({ lines: [] })
+    expect(changes.form.lines).toEqual([{ ...wax, price: 65 }])
+  })
+
+  it('are put right after a lost answer', () => {
+    const changes = lines()
+    changes.form.lines = [{ ...wash, price: 4 }, wax, { id: 'c', name: 'Polsh', price: 90 }]
+    const sent = structuredClone(changes.form.lines)
+    changes.columns()
+    changes.take({ lines: sent })
+    changes.form.lines = [wash, wax]
+    changes.take({ lines: sent })
+    expect(changes.columns()).toEqual({ lines: [wash, wax] })
+  })
+})
+
+it('notes of two people both stay', () => {
+  const changes = new Changes({ notes: 'Two dogs.' }, { notes: ['notes'] })
+  changes.form.notes = 'Two dogs. Gate 4.'
+  changes.take({ notes: 'Two dogs. Call first.' })
+  expect(changes.columns()).toEqual({ notes: 'Two dogs. Call first.\nGate 4.' })
+  changes.take({ notes: 'Two dogs. Call first.\nGate 4.' })
+  changes.form.notes = 'Two dogs. Call first.'
+  changes.take({ notes: 'Two dogs. Call first.\nGate 4.' })
+  expect(changes.columns()).toEqual({ notes: 'Two dogs. Call first.' })
+})

@@ -1,3 +1,5 @@
+import { joinNotes } from './notes.ts'
+
 /**
  * What an edit changes. Screens stay open for hours while others work on the same record: only what the person changed is
  * written, over the record as it is by then. What was written once is written again with every further try, because nobody
@@ -12,13 +14,25 @@ export interface ChangesOptions<Form, Columns> {
   lists?: readonly (keyof Form & string)[]
   /** Fields that only help to fill in others. By themselves they are no change. */
   aside?: readonly (keyof Form & string)[]
+  /** Fields with lines that have an id and fields of their own. Two people may each add, remove and change some. */
+  lines?: readonly (keyof Form & string)[]
+  /** What people tell each other: of two who write at the same time both texts stay. */
+  notes?: readonly (keyof Form & string)[]
+}
+
+/** Follows a field of which two people may each change a part. */
+interface Parts {
+  /** What the form shows once others have changed the record, too. */
+  take(now: unknown, stored: unknown): unknown
+  /** What is written now counts as changed from then on. */
+  write?(now: unknown): void
 }
 
 export class Changes<Form extends object, Columns extends object = Form> {
   /** What the person found. */
   private before: Form
   private readonly written = new Set<string>()
-  private readonly lists: Map<string, ListChanges>
+  private parts: ReadonlyMap<string, Parts>
 
   constructor(
     /** What the screen shows and the person fills in. */
@@ -26,7 +40,7 @@ export class Changes<Form extends object, Columns extends object = Form> {
     private readonly options: ChangesOptions<Form, Columns> = {},
   ) {
     this.before = structuredClone(form)
-    this.lists = new Map(options.lists?.map((key) => [key, new ListChanges(form[key] as Entry[])]))
+    this.parts = this.partsOf(form)
   }
 
   get isDirty(): boolean {
@@ -39,9 +53,9 @@ export class Changes<Form extends object, Columns extends object = Form> {
     const touched = this.withOthers([...differing(this.before, this.form), ...this.written])
     let isOther = false
     for (const key of Object.keys(stored) as (keyof Form & string)[]) {
-      const list = this.lists.get(key)
-      if (!list && touched.has(key)) continue
-      const value = list ? list.take(this.form[key] as Entry[], stored[key] as Entry[]) : stored[key]
+      const parts = this.parts.get(key)
+      if (!parts && touched.has(key)) continue
+      const value = parts ? parts.take(this.form[key], stored[key]) : stored[key]
       this.before[key] = structuredClone(stored[key])
       if (isSame(this.form[key], value)) continue
       this.form[key] = structuredClone(value) as Form[typeof key]
@@ -54,9 +68,9 @@ export class Changes<Form extends object, Columns extends object = Form> {
   columns(): Partial<Columns> {
     const names = this.toWrite()
     for (const name of names) this.written.add(name)
-    const changed = Object.entries(this.columnsOf(this.form)).filter(
-      ([name]) => names.has(name) && !this.lists.has(name),
-    )
+    for (const [key, parts] of this.parts) parts.write?.(this.form[key as keyof Form])
+    const lists = new Set<string>(this.options.lists)
+    const changed = Object.entries(this.columnsOf(this.form)).filter(([name]) => names.has(name) && !lists.has(name))
     return Object.fromEntries(changed) as Partial<Columns>
   }
 
@@ -68,14 +82,23 @@ export class Changes<Form extends object, Columns extends object = Form> {
 
   /** What to add to one of the lists, and what to take off it. */
   list(key: keyof Form & string): ListChange {
-    return this.lists.get(key)!.of(this.form[key] as Entry[])
+    return (this.parts.get(key) as ListChanges).of(this.form[key] as Entry[])
   }
 
   /** For a form that stays open after a save: what it shows is stored. */
   stored(): void {
     this.before = structuredClone(this.form)
     this.written.clear()
-    for (const key of this.lists.keys()) this.lists.set(key, new ListChanges(this.form[key as keyof Form] as Entry[]))
+    this.parts = this.partsOf(this.form)
+  }
+
+  private partsOf(form: Form): ReadonlyMap<string, Parts> {
+    const { lists = [], lines = [], notes = [] } = this.options
+    return new Map<string, Parts>([
+      ...lists.map((key) => [key, new ListChanges(form[key] as Entry[])] as const),
+      ...lines.map((key) => [key, new LineChanges(form[key] as Line[])] as const),
+      ...notes.map((key) => [key, new NoteChanges(form[key] as string)] as const),
+    ])
   }
 
   private columnsOf(form: Form): Columns {
@@ -137,6 +160,76 @@ export class ListChanges {
 
   private isTouched(id: string, now: ReadonlySet<string>): boolean {
     return this.written.has(id) || this.before.has(id) !== now.has(id)
+  }
+}
+
+interface Line {
+  id: string
+}
+
+/** The same for lines with fields of their own, each of them followed field by field. */
+class LineChanges {
+  private before: ReadonlyMap<string, Line>
+  private readonly written = new Map<string, ReadonlySet<string>>()
+
+  constructor(before: readonly Line[]) {
+    this.before = byId(structuredClone(before))
+  }
+
+  write(now: readonly Line[]): void {
+    const shown = byId(now)
+    for (const id of [...this.before.keys(), ...shown.keys()]) {
+      const touched = this.touched(id, shown.get(id))
+      if (touched.size) this.written.set(id, touched)
+    }
+  }
+
+  take(now: readonly Line[], stored: readonly Line[]): Line[] {
+    const [shown, known] = [byId(now), byId(structuredClone(stored))]
+    const merged = [
+      ...stored.flatMap((line) => {
+        const own = shown.get(line.id)
+        const touched = this.touched(line.id, own)
+        if (!own) return touched.size ? [] : [line]
+        return [{ ...line, ...Object.fromEntries(Object.entries(own).filter(([name]) => touched.has(name))) }]
+      }),
+      // One that somebody else removed comes back only if it was changed here.
+      ...now.filter((line) => !known.has(line.id) && this.touched(line.id, line).size),
+    ]
+    this.before = known
+    return merged
+  }
+
+  /** The fields that were changed here: all of a line that was added or removed. */
+  private touched(id: string, now: Line | undefined): ReadonlySet<string> {
+    const before = this.before.get(id) ?? {}
+    return new Set([...(this.written.get(id) ?? []), ...(now ? differing(before, now) : Object.keys(before))])
+  }
+}
+
+const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, line]))
+
+/** The same for notes. */
+class NoteChanges {
+  /** What may be stored without anybody else having written. */
+  private known: string[]
+  private isWritten = false
+
+  constructor(private before: string) {
+    this.known = [before]
+  }
+
+  write(now: string): void {
+    this.isWritten ||= now !== this.before
+    this.known.push(now)
+  }
+
+  take(now: string, stored: string): string {
+    const isTouched = this.isWritten || now !== this.before
+    this.before = stored
+    const text = isTouched ? joinNotes(this.known, now, stored) : stored
+    this.known = isTouched ? [...this.known, stored] : [stored]
+    return text
   }
 }
 
