@@ -172,8 +172,11 @@ export function moveJob(job: JobRecord, status: string): Promise<void> {
  * Gives a job to the people who were added and takes it from those who were removed; whom others chose meanwhile stays.
  * Whoever sees only their own jobs may lose it by that.
  */
-export function assignJob(job: JobRecord, people: string[]): Promise<void> {
-  const { added, removed } = listChange(job.assignedEmployeeIds, people)
+export function assignJob(
+  job: JobRecord,
+  people: string[],
+  { added, removed } = listChange(job.assignedEmployeeIds, people),
+): Promise<void> {
   return ahead.whileWriting(job, { assignedEmployeeIds: people }, (isStored) =>
     writeJob(job.id, async () => {
       await db.rpc('job_assign', { p_job: job.id, p_add: added, p_remove: removed }).throwOnError()

@@ -1,10 +1,11 @@
 import { html } from 'lit-html'
 import { assignable, jobPeopleNames } from '../../../shared/business/job-view.ts'
-import { assignJob } from '../../../shared/business/jobs.ts'
+import { assignJob, refreshJob } from '../../../shared/business/jobs.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { activeEmployees } from '../../../shared/business/store.ts'
+import { activeEmployees, onChange } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
+import { ListChanges } from '../../../shared/rules/changes-since.ts'
 import { fold } from '../../../shared/rules/text.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
@@ -13,8 +14,9 @@ import { searchField } from '../../../shared/ui/search-field.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { logChanges } from './log.ts'
 
-/** Gives a job to one person. */
+/** Gives a job to one person, in place of those whom the sheet shows. */
 export function openPeopleSheet(job: JobRecord): void {
+  const people = new ListChanges(job.assignedEmployeeIds)
   let search = ''
 
   const assign = async (person: EmployeeRecord) => {
@@ -23,7 +25,7 @@ export function openPeopleSheet(job: JobRecord): void {
     sheet.setError('')
     sheet.setBusy(true)
     try {
-      await assignJob(job, [person.id])
+      await assignJob(job, [person.id], people.of([person.id]))
     } catch (error) {
       sheet.setError(`Not reassigned. ${messageOf(error)}`)
       return
@@ -71,5 +73,10 @@ export function openPeopleSheet(job: JobRecord): void {
       `
     },
     foot: () => html`<button type="button" class="btn btn-block" @click=${() => sheet.close('cancel')}>Cancel</button>`,
+    onClose: onChange(() => {
+      people.take([], job.assignedEmployeeIds)
+      sheet.redraw()
+    }),
   })
+  refreshJob(job.id)
 }
