@@ -254,7 +254,10 @@ it('records when a vehicle came to the shop, and lets managers correct it', asyn
   )
   const mark = (name: 'tech' | 'manager', at: string | null = null, clear = false) =>
     staff.value(staff.who(name), `select job_shop_mark($1, 'dropped_off', $2, $3)`, [job, at, clear])
-  expect(await mark('tech')).toMatchObject({ dropped_off_at: expect.any(String), picked_up_at: null })
+  const first = await mark('tech')
+  expect(first).toMatchObject({ dropped_off_at: expect.any(String), picked_up_at: null })
+  // Somebody whose screen still offers it, or whose answer got lost.
+  expect(await mark('manager')).toEqual(first)
   await expect(mark('tech', null, true)).rejects.toThrow('You may not do this.')
   await mark('manager', '2026-03-03T13:12:00Z')
   expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })

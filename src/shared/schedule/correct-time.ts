@@ -1,4 +1,6 @@
 import { html } from 'lit-html'
+import { loadJob } from '../business/jobs.ts'
+import { RecordForm } from '../business/record-form.ts'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
 import { fieldTime } from '../rules/clock.ts'
@@ -19,18 +21,22 @@ const CLEARED = {
 /** Owners and Managers set a recorded time right, on the business's clock wherever they are themselves. */
 export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): void {
   const zone = TovrenaTZ.current()
-  const recorded = job[STEPS[step].field]
-  const shown = recorded ? TovrenaTZ.now(zone, Date.parse(recorded)) : null
-  const form = {
-    date: shown?.day ?? '',
-    time: shown ? fieldTime(shown.minutes) : '',
-  }
+  const edit = new RecordForm({
+    find: () => job,
+    form: () => recordedAt(job, step, zone),
+    together: [['date', 'time']],
+    read: () => loadJob(job.id),
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
   const typed = TovrenaEditSheet.typedInto(form, 'do-c')
 
   const sheet = TovrenaEditSheet.open({
     title: STEPS[step].sheet,
     saveLabel: 'Save time',
-    body: html`
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
+    body: () => html`
       <div class="es-grid2">
         ${TovrenaEditSheet.field({ ...typed('date'), label: 'Date', type: 'date' })}
         ${TovrenaEditSheet.field({ ...typed('time'), label: 'Time', type: 'time' })}
@@ -44,6 +50,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
       'do-c-time': TIME.test(form.time) ? '' : 'Pick a time.',
     }),
     onSave: () => {
+      if (!Object.keys(edit.columns()).length) return true
       const [, hours, minutes] = TIME.exec(form.time)!
       const at = instantOf(form.date, Number(hours) * 60 + Number(minutes), zone)!
       return write({ p_at: at.toISOString() }, 'Time saved.')
@@ -76,4 +83,10 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
     showToast(note, 'success')
     return true
   }
+}
+
+function recordedAt(job: ShopJob, step: Step, zone: string) {
+  const recorded = job[STEPS[step].field]
+  const shown = recorded ? TovrenaTZ.now(zone, Date.parse(recorded)) : null
+  return { date: shown?.day ?? '', time: shown ? fieldTime(shown.minutes) : '' }
 }

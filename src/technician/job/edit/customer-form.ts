@@ -1,97 +1,79 @@
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import type { Row, RowChange } from '../../../shared/platform/database.ts'
+import type { Row } from '../../../shared/platform/database.ts'
 
-/** The fields of the sheet "Edit Customer", and what a change of them means for each table. */
+/** The sheet "Edit Customer" shows parts of three records. What it shows of each, and what that means for its table. */
 
-export interface CustomerForm {
-  /** Of a company all of the name. */
-  first: string
-  last: string
-  phone: string
-  email: string
-  address: string
-  year: string
-  make: string
-  model: string
-  color: string
-  notes: string
+const textOf = (text: string | null | undefined) => text?.trim() ?? ''
+const isCompany = (customer?: Partial<CustomerRecord>) => customer?.customer_type === 'business'
+
+/** Of a company `first` is all of the name. */
+export function personOf(customer?: Partial<CustomerRecord>) {
+  const name = textOf(customer?.full_name)
+  const [first = '', ...others] = isCompany(customer) ? [name] : name.split(/\s+/)
+  return { first, last: others.join(' '), phone: textOf(customer?.phone), email: textOf(customer?.email) }
 }
 
-type EditedJob = Pick<JobRecord, 'customer' | 'customerType' | 'address' | 'notes' | 'locationType'>
+type PersonForm = ReturnType<typeof personOf>
 
-export function customerFormOf(
-  { customer, customerType, address, notes }: EditedJob,
-  vehicle?: Partial<Row<'vehicles'>>,
-): CustomerForm {
-  const [first = '', ...others] = customer.name.trim().split(/\s+/)
-  const isCompany = customerType === 'business'
+export const nameOf = ({ first, last }: PersonForm) => [first.trim(), last.trim()].filter(Boolean).join(' ')
+
+export const personColumns = (form: PersonForm, customer?: Partial<CustomerRecord>) => ({
+  full_name: nameOf(form),
+  ...(!isCompany(customer) && { last_name: form.last.trim() || null }),
+  phone: form.phone.trim() || null,
+  email: form.email.trim() || null,
+})
+
+export const vehicleOf = (vehicle?: Partial<Row<'vehicles'>>) => ({
+  year: textOf(vehicle?.year),
+  make: textOf(vehicle?.make),
+  model: textOf(vehicle?.model),
+  color: textOf(vehicle?.color),
+})
+
+/** A name that was typed as one text, and the trim, belong to the vehicle as it was found. */
+export function vehicleColumns(form: ReturnType<typeof vehicleOf>, found?: Partial<Row<'vehicles'>>) {
+  const before = vehicleOf(found)
+  const isSame = (['year', 'make', 'model'] as const).every((key) => form[key].trim() === before[key])
   return {
-    first: isCompany ? customer.name.trim() : first,
-    last: isCompany ? '' : others.join(' '),
-    phone: customer.phone.trim(),
-    email: customer.email.trim(),
-    address: address.trim(),
-    year: vehicle?.year?.trim() ?? '',
-    make: vehicle?.make?.trim() ?? '',
-    model: vehicle?.model?.trim() ?? '',
-    color: vehicle?.color?.trim() ?? '',
-    notes: notes.trim(),
+    year: form.year.trim() || null,
+    make: form.make.trim() || null,
+    model: form.model.trim() || null,
+    color: form.color.trim() || null,
+    display_name: (isSame && found?.display_name) || null,
+    trim: (isSame && found?.trim) || null,
   }
 }
 
-export const nameOf = ({ first, last }: CustomerForm) => [first, last].filter(Boolean).join(' ')
+export const visitOf = ({ address, notes }: Pick<JobRecord, 'address' | 'notes'>) => ({
+  address: textOf(address),
+  notes: textOf(notes),
+})
 
-/** Companies may be reached through their contacts alone, and a job at a shop has no address of its own. */
-export function missingFields(form: CustomerForm, { customerType, locationType }: EditedJob): Record<string, string> {
-  const isCompany = customerType === 'business'
+/** Without an address of its own the job follows its customer's. */
+export const visitColumns = (
+  { address, notes }: ReturnType<typeof visitOf>,
+  customer?: Pick<CustomerRecord, 'address'>,
+) => ({
+  service_address: address.trim() === textOf(customer?.address) ? null : address.trim(),
+  notes: notes.trim() || null,
+})
+
+/**
+ * Companies may be reached through their contacts alone, and a job at a shop has no address of its own. Without a customer
+ * nobody is asked for one.
+ */
+export function missingFields(
+  person: PersonForm | undefined,
+  { address }: { address: string },
+  { customerType, locationType }: Pick<JobRecord, 'customerType' | 'locationType'>,
+): Record<string, string> {
   const required = {
-    'ec-first': nameOf(form),
-    ...(!isCompany && { 'ec-phone': form.phone, 'ec-email': form.email }),
-    ...(locationType !== 'shop' && { 'ec-address': form.address }),
+    ...(person && { 'ec-first': nameOf(person) }),
+    ...(person && customerType !== 'business' && { 'ec-phone': person.phone, 'ec-email': person.email }),
+    ...(locationType !== 'shop' && { 'ec-address': address }),
   }
   const message = 'Please complete all required fields.'
-  return Object.fromEntries(Object.entries(required).map(([id, text]) => [id, text ? '' : message]))
-}
-
-const differ = (a: CustomerForm, b: CustomerForm, keys: readonly (keyof CustomerForm)[]) =>
-  keys.filter((key) => a[key] !== b[key])
-
-export function customerColumns(
-  opened: CustomerForm,
-  form: CustomerForm,
-  isCompany: boolean,
-): RowChange<'customers'> | null {
-  const changed = differ(opened, form, ['first', 'last', 'phone', 'email'])
-  if (!changed.length) return null
-  const isRenamed = nameOf(opened) !== nameOf(form)
-  return {
-    ...(isRenamed && { full_name: nameOf(form), ...(!isCompany && { last_name: form.last || null }) }),
-    ...(changed.includes('phone') && { phone: form.phone || null }),
-    ...(changed.includes('email') && { email: form.email || null }),
-  }
-}
-
-export function vehicleColumns(opened: CustomerForm, form: CustomerForm): RowChange<'vehicles'> | null {
-  const changed = differ(opened, form, ['year', 'make', 'model', 'color'])
-  if (!changed.length) return null
-  const columns: RowChange<'vehicles'> = Object.fromEntries(changed.map((key) => [key, form[key] || null]))
-  const isOther = changed.some((key) => key !== 'color')
-  // A name typed as one text, and the trim, belong to the vehicle as it was.
-  return isOther ? { ...columns, display_name: null, trim: null } : columns
-}
-
-export function jobColumns(
-  opened: CustomerForm,
-  form: CustomerForm,
-  customerAddress: string | null | undefined,
-): RowChange<'jobs'> | null {
-  const changed = differ(opened, form, ['address', 'notes'])
-  if (!changed.length) return null
-  return {
-    // Without one the job follows its customer's address.
-    ...(changed.includes('address') && {
-      service_address: form.address === customerAddress?.trim() ? null : form.address,
-    }),
-    ...(changed.includes('notes') && { notes: form.notes || null }),
-  }
+  return Object.fromEntries(Object.entries(required).map(([id, text]) => [id, text.trim() ? '' : message]))
 }

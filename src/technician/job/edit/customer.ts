@@ -1,64 +1,118 @@
-import { html, nothing } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { changeCustomer, changeVehicle } from '../../../shared/business/customers.ts'
-import { changeJob } from '../../../shared/business/jobs.ts'
+import { changeStoredJob, loadJob } from '../../../shared/business/jobs.ts'
+import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { findCustomer } from '../../../shared/business/store.ts'
-import { fieldsOf } from '../../../shared/customers/entry-fields.ts'
+import { findCustomer, findJob } from '../../../shared/business/store.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { getOrCreateCustomerProfile } from '../../customers/book.ts'
 import { sendUnsent } from '../../unsent.ts'
 import { leaveNotes } from '../notes.ts'
-import { customerColumns, customerFormOf, jobColumns, missingFields, nameOf, vehicleColumns } from './customer-form.ts'
+import {
+  missingFields,
+  nameOf,
+  personColumns,
+  personOf,
+  vehicleColumns,
+  vehicleOf,
+  visitColumns,
+  visitOf,
+} from './customer-form.ts'
 import { logChanges } from './log.ts'
+
+const { field } = TovrenaEditSheet
 
 /** Corrects what the job says of its customer, its place and its vehicle, each where it is kept. */
 export function openCustomerSheet(job: JobRecord): void {
   // The sheet has the notes as well, and both must not hold a text of their own.
   leaveNotes()
-  const customer = findCustomer(job.customerId)
+  const customer = () => findCustomer(job.customerId)
   const [vehicle] = job.vehicleRows
-  const opened = customerFormOf(job, vehicle)
-  const form = { ...opened }
-  const input = fieldsOf('ec', form)
-  const isCompany = job.customerType === 'business'
-  const noVehicle = vehicle ? {} : { attrs: { disabled: true } }
+  const redraw = () => sheet.redraw()
+  const person = new RecordForm({
+    find: customer,
+    form: personOf,
+    columns: (form) => personColumns(form, customer()),
+    redraw,
+  })
+  const car = new RecordForm({
+    find: () => customer()?.vehicles.find(({ id }) => id === vehicle?.id),
+    form: vehicleOf,
+    columns: (form) => vehicleColumns(form, vehicle),
+    redraw,
+  })
+  const visit = new RecordForm({
+    find: () => findJob(job.id),
+    form: (stored = job) => visitOf(stored),
+    columns: (form) => visitColumns(form, customer()),
+    notes: ['notes'],
+    // With the job come its customer and their vehicles.
+    read: () => loadJob(job.id),
+    redraw,
+  })
+  const forms = [person, car, visit]
+  const typed = <Form extends object>({ form }: { form: Form }) => TovrenaEditSheet.typedInto(form, 'ec')
+  const [name, address] = [nameOf(person.form), visit.form.address]
 
-  TovrenaEditSheet.open({
+  const sheet = TovrenaEditSheet.open({
     title: 'Edit Customer',
-    body: html`
-      ${
-        isCompany
-          ? input('first', 'Name')
-          : html`<div class="es-grid2">${input('first', 'First Name')} ${input('last', 'Last Name')}</div>`
-      }
-      ${input('phone', 'Phone', { type: 'tel' })} ${input('email', 'Email', { type: 'email' })}
-      ${job.locationType === 'shop' ? nothing : input('address', 'Service Address')}
-      <div class="es-grid2">
-        ${input('year', 'Vehicle Year', { attrs: { inputmode: 'numeric', maxlength: 4, ...noVehicle.attrs } })}
-        ${input('make', 'Vehicle Make', noVehicle)}
-      </div>
-      <div class="es-grid2">
-        ${input('model', 'Vehicle Model', noVehicle)} ${input('color', 'Vehicle Color', noVehicle)}
-      </div>
-      ${vehicle ? nothing : html`<p class="fld-help">This job has no vehicle yet. Add one under Edit Service.</p>`}
-      ${input('notes', 'Notes', { tag: 'textarea' })}
+    body: () => html`
+      ${customer() ? personFields(typed(person), job.customerType === 'business') : nothing}
+      ${job.locationType === 'shop' ? nothing : field({ ...typed(visit)('address'), label: 'Service Address' })}
+      ${vehicleFields(typed(car), vehicle === undefined)}
+      ${field({ ...typed(visit)('notes'), label: 'Notes', tag: 'textarea' })}
     `,
-    validate: () => missingFields(form, job),
+    isDirty: () => forms.some(({ isDirty }) => isDirty),
+    onClose: () => {
+      for (const { close } of forms) close()
+    },
+    validate: () => missingFields(customer() && person.form, visit.form, job),
     onSave: async () => {
-      // Older notes that still wait on the phone would overwrite these.
-      await sendUnsent()
-      const ofCustomer = customerColumns(opened, form, isCompany)
-      const ofVehicle = vehicleColumns(opened, form)
-      const ofJob = jobColumns(opened, form, customer?.address)
-      const changes = [
-        nameOf(form) !== nameOf(opened) && `Customer name: ${nameOf(opened)} → ${nameOf(form)}`,
-        form.address !== opened.address && `Address: ${opened.address} → ${form.address}`,
-      ]
-      if (job.customerId && ofCustomer) await changeCustomer(job.customerId, ofCustomer)
-      if (job.customerId && vehicle && ofVehicle) await changeVehicle(job.customerId, vehicle.id, ofVehicle)
-      if (ofJob) await changeJob(job, ofJob)
-      getOrCreateCustomerProfile(form.email, nameOf(form), form.phone)
-      logChanges(job, changes)
+      const { customerId } = job
+      if (customerId && isChanged(person)) {
+        await changeCustomer(customerId, (stored) => person.columnsOver(stored))
+        person.stored()
+        logChanges(job, [nameOf(person.form) !== name && `Customer name: ${name} → ${nameOf(person.form)}`])
+      }
+      if (customerId && vehicle && isChanged(car)) {
+        await changeVehicle(customerId, vehicle.id, car.columns())
+        car.stored()
+      }
+      if (isChanged(visit)) await saveVisit()
+      getOrCreateCustomerProfile(person.form.email.trim(), nameOf(person.form), person.form.phone.trim())
     },
   })
+
+  async function saveVisit(): Promise<void> {
+    // Notes that still wait on the phone would come after these.
+    await sendUnsent()
+    await changeStoredJob(job.id, (stored) => ({ columns: visit.columnsOver(stored) }))
+    const now = visit.form.address.trim()
+    logChanges(job, [visit.writes('service_address') && now !== address && `Address: ${address} → ${now}`])
+  }
+}
+
+const isChanged = (form: { columns(): object }) => Object.keys(form.columns()).length > 0
+
+type Typed<Form> = ReturnType<typeof TovrenaEditSheet.typedInto<Form & object>>
+
+function personFields(text: Typed<ReturnType<typeof personOf>>, isCompany: boolean): TemplateResult {
+  const first = field({ ...text('first'), label: isCompany ? 'Name' : 'First Name' })
+  return html`
+    ${isCompany ? first : html`<div class="es-grid2">${first} ${field({ ...text('last'), label: 'Last Name' })}</div>`}
+    ${field({ ...text('phone'), label: 'Phone', type: 'tel' })} ${field({ ...text('email'), label: 'Email', type: 'email' })}
+  `
+}
+
+function vehicleFields(text: Typed<ReturnType<typeof vehicleOf>>, isMissing: boolean): TemplateResult {
+  const attrs = { disabled: isMissing }
+  return html`<div class="es-grid2">
+      ${field({ ...text('year'), label: 'Vehicle Year', attrs: { inputmode: 'numeric', maxlength: 4, ...attrs } })}
+      ${field({ ...text('make'), label: 'Vehicle Make', attrs })}
+    </div>
+    <div class="es-grid2">
+      ${field({ ...text('model'), label: 'Vehicle Model', attrs })}
+      ${field({ ...text('color'), label: 'Vehicle Color', attrs })}
+    </div>
+    ${isMissing ? html`<p class="fld-help">This job has no vehicle yet. Add one under Edit Service.</p>` : nothing}`
 }

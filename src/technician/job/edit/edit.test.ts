@@ -1,36 +1,36 @@
 import { expect, it } from 'vitest'
-import { customerColumns, customerFormOf, jobColumns, missingFields, vehicleColumns } from './customer-form.ts'
+import { missingFields, personColumns, personOf, vehicleColumns, vehicleOf, visitColumns } from './customer-form.ts'
 import { movedTo } from './move.ts'
 import { choiceLines, choiceOf, choiceTotal, withVehicle } from './service-choice.ts'
 
-const person = {
-  customer: { name: 'Ada May Lindgren', phone: '619', email: 'a@example.com', stage: null, createdAt: null },
-  customerType: 'person',
-  address: '14 Gull Street',
-  notes: '',
-  locationType: 'field' as const,
-}
+const company = { full_name: 'Ada May Lindgren', customer_type: 'business', phone: null, email: null }
 
-it('writes only what was changed of a customer, their vehicle and the job', () => {
-  const opened = customerFormOf(person, { year: '2021', make: 'Subaru', model: 'Outback', color: null })
-  expect(opened).toMatchObject({ first: 'Ada', last: 'May Lindgren' })
-  expect([customerColumns(opened, { ...opened }, false), vehicleColumns(opened, opened)]).toEqual([null, null])
-  expect(customerColumns(opened, { ...opened, last: '' }, false)).toEqual({ full_name: 'Ada', last_name: null })
-  expect(customerColumns(opened, { ...opened, phone: '555' }, false)).toEqual({ phone: '555' })
-  expect(vehicleColumns(opened, { ...opened, color: 'Red' })).toEqual({ color: 'Red' })
-  expect(vehicleColumns(opened, { ...opened, model: 'Forester' })).toEqual({
-    ...{ model: 'Forester', display_name: null, trim: null },
-  })
-  expect(jobColumns(opened, { ...opened, address: '9 Pier' }, '9 Pier')).toEqual({ service_address: null })
-  expect(jobColumns(opened, { ...opened, address: '9 Pier' }, '1 Pier')).toEqual({ service_address: '9 Pier' })
+it('keeps the rest of a name as the last one, and that of a company whole', () => {
+  const person = personOf({ ...company, customer_type: 'person' })
+  expect(person).toMatchObject({ first: 'Ada', last: 'May Lindgren' })
+  expect(personColumns({ ...person, last: ' ' })).toMatchObject({ full_name: 'Ada', last_name: null })
+  expect(personOf(company)).toMatchObject({ first: 'Ada May Lindgren', last: '' })
+  expect(personColumns(personOf(company), company)).not.toHaveProperty('last_name')
 })
 
-it('keeps the name of a company whole, and asks it for no more than that and a place', () => {
-  const company = { ...person, customerType: 'business', customer: { ...person.customer, phone: '', email: '' } }
-  const opened = customerFormOf(company)
-  expect(opened).toMatchObject({ first: 'Ada May Lindgren', last: '' })
-  expect(Object.values(missingFields(opened, company)).join('')).toBe('')
-  expect(missingFields(opened, person)['ec-phone']).toBe('Please complete all required fields.')
+it('takes the trim off a vehicle that turns out to be another one, and only then', () => {
+  const found = { year: '2021', make: 'Subaru', model: 'Outback', color: null, trim: 'Sport', display_name: null }
+  const form = vehicleOf(found)
+  expect(vehicleColumns({ ...form, color: 'Red' }, found)).toEqual({ ...found, color: 'Red' })
+  expect(vehicleColumns({ ...form, model: 'Forester' }, found)).toMatchObject({ model: 'Forester', trim: null })
+})
+
+it('stores no address where the job is at its customer', () => {
+  const form = { address: '9 Pier ', notes: '' }
+  expect(visitColumns(form, { address: '9 Pier' })).toEqual({ service_address: null, notes: null })
+  expect(visitColumns(form, { address: '1 Pier' }).service_address).toBe('9 Pier')
+})
+
+it('asks a company for no more than its name and a place', () => {
+  const [visit, job] = [{ address: '9 Pier' }, { customerType: 'business', locationType: 'field' as const }]
+  expect(Object.values(missingFields(personOf(company), visit, job)).join('')).toBe('')
+  const ofPerson = missingFields(personOf(company), visit, { ...job, customerType: 'person' })
+  expect(ofPerson['ec-phone']).toBe('Please complete all required fields.')
 })
 
 it('moves the planned drop-off along with the job, never behind its start', () => {

@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html'
-import { changeJob } from '../../../shared/business/jobs.ts'
+import { changeStoredJob, loadJob } from '../../../shared/business/jobs.ts'
+import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { findJob } from '../../../shared/business/store.ts'
 import { toCents } from '../../../shared/rules/cents.ts'
 import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
@@ -11,13 +13,29 @@ import { logChanges } from './log.ts'
 
 const OTHER = 'Other'
 
+/** What an agreed price takes the place of; discounts, fees and taxes are worked out from it. */
+function formOf({ priceOverride, subtotal, addonsTotal }: JobRecord) {
+  const reason = priceOverride?.reason ?? KNOWN_REASONS[0]
+  const isKnown = (KNOWN_REASONS as readonly string[]).includes(reason)
+  const cents = toCents(priceOverride?.overridePrice ?? subtotal + addonsTotal) as Typed
+  return { cents, reason: isKnown ? reason : OTHER, other: isKnown ? '' : reason }
+}
+
+const columnsOf = ({ cents, reason, other }: ReturnType<typeof formOf>) => ({
+  price_override: Number(cents) / 100,
+  price_override_reason: reason === OTHER ? other.trim() || OTHER : reason,
+})
+
 /** Sets the price of a job without lines; discounts still come off it. */
 export function openPriceSheet(job: JobRecord): void {
-  const stored = job.priceOverride?.reason
-  const isKnown = stored === undefined || (KNOWN_REASONS as readonly string[]).includes(stored)
-  let cents: Typed = toCents(job.total)
-  let reason: string = isKnown ? (stored ?? KNOWN_REASONS[0]) : OTHER
-  let other = isKnown ? '' : stored
+  const edit = new RecordForm({
+    find: () => findJob(job.id),
+    form: (stored = job) => formOf(stored),
+    columns: columnsOf,
+    read: () => loadJob(job.id),
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Price',
@@ -26,40 +44,46 @@ export function openPriceSheet(job: JobRecord): void {
       ${moneyField({
         id: 'ep-price',
         label: 'Override Price',
-        cents,
+        cents: form.cents,
         onInput: (typed) => {
-          cents = typed
+          form.cents = typed
         },
       })}
       ${TovrenaEditSheet.field({
         id: 'ep-reason',
         label: 'Reason',
-        value: reason,
+        value: form.reason,
         options: [...KNOWN_REASONS, OTHER],
         onInput: (chosen) => {
-          reason = chosen
+          form.reason = chosen
           sheet.redraw()
         },
       })}
       ${
-        reason === OTHER
+        form.reason === OTHER
           ? TovrenaEditSheet.field({
               id: 'ep-other',
               label: 'Please specify',
-              value: other,
+              value: form.other,
               attrs: { maxlength: 120, autocomplete: 'off' },
               onInput: (text) => {
-                other = text
+                form.other = text
               },
             })
           : nothing
       }
     `,
-    validate: () => ({ 'ep-price': Number(cents) > 0 ? '' : 'Please enter a valid override price.' }),
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
+    validate: () => ({ 'ep-price': Number(form.cents) > 0 ? '' : 'Please enter a valid override price.' }),
     onSave: async () => {
-      const [before, price] = [job.total, Number(cents) / 100]
-      const why = reason === OTHER ? other.trim() || OTHER : reason
-      await changeJob(job, { price_override: price, price_override_reason: why })
+      const before = job.total
+      // A reason means nothing without its price, which somebody may have changed meanwhile.
+      const change = await changeStoredJob(job.id, (stored) =>
+        Object.keys(edit.columnsOver(stored)).length ? { columns: columnsOf(form) } : null,
+      )
+      if (!change) return
+      const { price_override: price, price_override_reason: why } = change.columns
       logChanges(job, [`Price: ${formatCurrency(before)} → ${formatCurrency(price)} (override: ${why})`])
     },
   })

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
-import { changeJob, writeJob } from '../../../shared/business/jobs.ts'
+import { changeStoredJob, loadJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
@@ -20,10 +20,16 @@ import {
   withVehicle,
 } from './service-choice.ts'
 
+const HAS_LINES = 'Somebody gave this job line items meanwhile. Open “Edit Service” again to change them.'
+const NO_AGREED_PRICE = { price_override: null, price_override_reason: null }
+
 /** Gives a job from before lines existed another service; it has lines from then on. */
 export function openServiceSheet(job: JobRecord): void {
   const showsPrices = rights().viewFinancials
+  /** The price that goes with the old service. One that somebody sets meanwhile stays. */
+  const agreed = job.priceOverride
   let choice = choiceOf(job)
+  let wasTried = false
   const choose = (change: Partial<ServiceChoice>) => {
     choice = withVehicle({ ...choice, ...change })
     sheet.redraw()
@@ -88,10 +94,16 @@ export function openServiceSheet(job: JobRecord): void {
       ${showsPrices ? rows(row({ label: 'New Total', title: formatCurrency(choiceTotal(choice)) })) : nothing}
     `,
     onSave: async () => {
-      const { service, vehicleType, total, priceOverride } = job
+      const { service, vehicleType, total } = job
+      // Lines that are there already may be those of a try whose answer got lost.
+      if (!wasTried && (await loadJob(job.id)).items.length) throw new Error(HAS_LINES)
+      wasTried = true
       const lines = { p_job: job.id, p_items: choiceLines(choice, job.vehicleIds[0] ?? null) }
       await writeJob(job.id, () => db.rpc('job_save_items', lines).throwOnError())
-      if (priceOverride) await changeJob(job, { price_override: null, price_override_reason: null })
+      if (agreed) {
+        const isSame = ({ priceOverride }: JobRecord) => priceOverride?.overridePrice === agreed.overridePrice
+        await changeStoredJob(job.id, (stored) => (isSame(stored) ? { columns: NO_AGREED_PRICE } : null))
+      }
       const newTotal = choiceTotal(choice)
       logChanges(job, [
         service !== serviceName(choice) && `Service: ${service} → ${serviceName(choice)}`,
