@@ -1,13 +1,19 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EVENT } from '../backend/seed/ids.ts'
+import { CUSTOMER, EMPLOYEE, EVENT, JOB } from '../backend/seed/ids.ts'
+import { PLACES } from '../backend/seed/places.ts'
+import { addDays } from '../src/shared/rules/days.ts'
 import { openPane } from './console.ts'
+import { today } from './days.ts'
+import { jobCard, jobPage } from './team.ts'
 
 /** A form that changes a stored record, as the journeys over all of them use it. */
 export interface EditedForm {
   name: string
   /** The Owner, when left out. */
   as?: string
+  /** Makes what the form needs, as the Owner. */
+  prepare?: (owner: SupabaseClient) => Promise<void>
   /** Opens the form on a page whose person is signed in. */
   open: (page: Page) => Promise<Locator>
   save: string
@@ -32,7 +38,33 @@ const columnsOf =
     return [String(found[one] ?? ''), String(found[other] ?? '')]
   }
 
+const chosen = (label: string) => async (form: Locator, text: string) => {
+  await form.getByLabel(label).selectOption(text)
+}
 const labelled = (label: string) => async (form: Locator, text: string) => form.getByLabel(label).fill(text)
+
+const OLD_JOB = crypto.randomUUID()
+
+/** Lets Technicians change jobs and customers, which they may not by default. */
+async function letTechniciansEdit(owner: SupabaseClient): Promise<void> {
+  const rights = { jobs: ['view', 'update'], customers: ['view', 'update'], misc: ['pricing', 'assigned_only'] }
+  const allowed = (names: string[]) => Object.fromEntries(names.map((name) => [name, true]))
+  const Technician = Object.fromEntries(Object.entries(rights).map(([about, names]) => [about, allowed(names)]))
+  await owner.from('business_settings').update({ role_prefs: { Technician } }).eq('business_id', 'demo').throwOnError()
+}
+
+/** A sheet of the Team app for the job of a customer. */
+const onPhone = (customer: string, entry: string, title = entry) => ({
+  as: 'tech',
+  prepare: letTechniciansEdit,
+  open: async (page: Page) => {
+    await jobCard(page, customer).click()
+    await jobPage(page).getByText('Edit Job').click()
+    await jobPage(page).getByRole('button', { name: entry }).click()
+    return page.getByRole('dialog', { name: title, exact: true })
+  },
+  save: 'Save',
+})
 
 export const EDITED_FORMS: EditedForm[] = [
   {
@@ -64,5 +96,53 @@ export const EDITED_FORMS: EditedForm[] = [
     before: '',
     values: { one: 'Bring samples', other: 'Coating talk' },
     stored: columnsOf('events', { id: EVENT.consultation }, 'notes', 'title'),
+  },
+  {
+    name: 'a customer on the phone',
+    ...onPhone('Siobhán', 'Edit Customer'),
+    writes: /rest\/v1\/customers/,
+    fill: { one: labelled('Last Name'), other: labelled('First Name') },
+    before: "O'Keefe",
+    values: { one: 'Byrne', other: 'Aoife' },
+    stored: async (owner) => {
+      const [name, last] = await columnsOf('customers', { id: CUSTOMER.siobhan }, 'full_name', 'last_name')(owner)
+      return [last, name.replace(` ${last}`, '')]
+    },
+  },
+  {
+    name: 'the place of a job on the phone',
+    ...onPhone('Nora', 'Edit Customer'),
+    writes: /rest\/v1\/jobs/,
+    fill: { one: labelled('Service Address'), other: labelled('Notes') },
+    before: PLACES.nora.address,
+    values: { one: '77 Pier Road', other: 'Ring twice' },
+    stored: columnsOf('jobs', { id: JOB.todayConfirmed }, 'service_address', 'notes'),
+  },
+  {
+    name: 'the day of a job on the phone',
+    ...onPhone('Bayline', 'Edit Date/Time', 'Edit Date & Time'),
+    writes: /rest\/v1\/jobs/,
+    fill: { one: chosen('Time'), other: labelled('Date') },
+    before: '3:00 PM',
+    values: { one: '4:00 PM', other: addDays(today(), 1) },
+    stored: columnsOf('jobs', { id: JOB.todayCompany }, 'service_time', 'service_date'),
+  },
+  {
+    name: 'the agreed price of a job on the phone',
+    ...onPhone('Owen', 'Edit Price'),
+    prepare: async (owner) => {
+      await letTechniciansEdit(owner)
+      // From before lines existed.
+      const people = { assigned_to: EMPLOYEE.tech, assigned_employee_ids: [EMPLOYEE.tech] }
+      const price = { subtotal: 200, price_override: 150, price_override_reason: 'Loyalty discount' }
+      const when = { status: 'Confirmed', service_date: today(), service_time: '5:00 PM' }
+      const job = { id: OLD_JOB, customer_id: CUSTOMER.owen, category: 'Full Detail', ...people, ...price, ...when }
+      await owner.from('jobs').upsert(job).throwOnError()
+    },
+    writes: /rest\/v1\/jobs/,
+    fill: { one: labelled('Override Price'), other: chosen('Reason') },
+    before: '150',
+    values: { one: '175.5', other: 'Promotional offer' },
+    stored: columnsOf('jobs', { id: OLD_JOB }, 'price_override', 'price_override_reason'),
   },
 ]

@@ -3,8 +3,9 @@ import { expect, signIn, test } from './fixtures.ts'
 
 /** Whatever form it is: what one person changes doesn't undo what another one changed, nor what was put right. */
 
-for (const { name, as = 'owner', open, save, writes, fill, before, values, stored } of EDITED_FORMS) {
+for (const { name, as = 'owner', prepare, open, save, writes, fill, before, values, stored } of EDITED_FORMS) {
   test(`a wrong value of ${name} is put back after its answer got lost`, async ({ page, owner }) => {
+    await prepare?.(owner)
     await signIn(page, as)
     const form = await open(page)
     const [value] = await stored(owner)
@@ -28,6 +29,7 @@ for (const { name, as = 'owner', open, save, writes, fill, before, values, store
   })
 
   test(`two people change ${name}, and both changes stand`, async ({ page, otherDevice, owner }) => {
+    await prepare?.(owner)
     const colleague = await otherDevice()
     await Promise.all([signIn(page, as), signIn(colleague, as)])
     const [early, late] = [await open(page), await open(colleague)]

@@ -51,14 +51,16 @@ export const visitOf = ({ address, notes }: Pick<JobRecord, 'address' | 'notes'>
   notes: textOf(notes),
 })
 
-/** Without an address of its own the job follows its customer's. */
-export const visitColumns = (
+/** Without an address of its own the job follows its customer's. `found` is the one that it had. */
+export function visitColumns(
   { address, notes }: ReturnType<typeof visitOf>,
   customer?: Pick<CustomerRecord, 'address'>,
-) => ({
-  service_address: address.trim() === textOf(customer?.address) ? null : address.trim(),
-  notes: notes.trim() || null,
-})
+  found?: string | null,
+) {
+  const own = address.trim()
+  const follows = own === textOf(customer?.address) && own !== textOf(found)
+  return { service_address: (!follows && own) || null, notes: notes.trim() || null }
+}
 
 /**
  * Companies may be reached through their contacts alone, and a job at a shop has no address of its own. Without a customer

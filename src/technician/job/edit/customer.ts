@@ -26,6 +26,7 @@ const { field } = TovrenaEditSheet
 export function openCustomerSheet(job: JobRecord): void {
   // The sheet has the notes as well, and both must not hold a text of their own.
   leaveNotes()
+  const { serviceAddress } = job
   const customer = () => findCustomer(job.customerId)
   const [vehicle] = job.vehicleRows
   const redraw = () => sheet.redraw()
@@ -44,7 +45,7 @@ export function openCustomerSheet(job: JobRecord): void {
   const visit = new RecordForm({
     find: () => findJob(job.id),
     form: (stored = job) => visitOf(stored),
-    columns: (form) => visitColumns(form, customer()),
+    columns: (form) => visitColumns(form, customer(), serviceAddress),
     notes: ['notes'],
     // With the job come its customer and their vehicles.
     read: () => loadJob(job.id),

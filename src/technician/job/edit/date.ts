@@ -1,6 +1,8 @@
 import { html } from 'lit-html'
-import { changeJob } from '../../../shared/business/jobs.ts'
+import { changeStoredJob, loadJob } from '../../../shared/business/jobs.ts'
+import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { findJob } from '../../../shared/business/store.ts'
 import { minutesOf } from '../../../shared/rules/clock.ts'
 import { dateOfDay } from '../../../shared/rules/days.ts'
 import { scheduleOf } from '../../../shared/schedule/job-schedule.ts'
@@ -15,23 +17,36 @@ import { movedTo } from './move.ts'
 const TIMES = ['8:00 AM', '10:00 AM', '12:00 PM', '2:00 PM', '3:00 PM', '4:00 PM']
 const ALL_DAY = 'All day'
 
+const formOf = (job: JobRecord) => {
+  const { date, time } = scheduleOf(job)
+  return { date, time }
+}
+
 /** Moves a job to another day or time; how long it takes stays. */
 export function openDateSheet(job: JobRecord): void {
-  const before = scheduleOf(job)
-  let { date, time } = before
-  const choices = [...new Set([...TIMES, ...(time ? [time] : [])])].sort((a, b) => minutesOf(a)! - minutesOf(b)!)
+  const edit = new RecordForm({
+    find: () => findJob(job.id),
+    form: (stored = job) => formOf(stored),
+    read: () => loadJob(job.id),
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
+  const opened = { ...form }
+  const choices = () =>
+    [...new Set([...TIMES, opened.time, form.time])].filter(Boolean).sort((a, b) => minutesOf(a)! - minutesOf(b)!)
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Date & Time',
-    isDirty: () => date !== before.date || time !== before.time,
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
     body: () => html`
       ${labelled(
         { id: 'edt-date', label: 'Date' },
         datePicker({
           id: 'edt-date',
-          value: date,
+          value: form.date,
           onPick: (day) => {
-            date = day
+            form.date = day
             sheet.redraw()
           },
         }),
@@ -40,26 +55,29 @@ export function openDateSheet(job: JobRecord): void {
         { id: 'edt-time', label: 'Time' },
         timePicker({
           id: 'edt-time',
-          value: time,
-          choices,
+          value: form.time,
+          choices: choices(),
           placeholder: ALL_DAY,
-          emptyChoice: time ? undefined : ALL_DAY,
+          emptyChoice: form.time ? undefined : ALL_DAY,
           onPick: (chosen) => {
-            time = chosen
+            form.time = chosen
             sheet.redraw()
           },
         }),
       )}
     `,
-    validate: () => ({ 'edt-date': date ? '' : 'Please pick a date.' }),
+    validate: () => ({ 'edt-date': form.date ? '' : 'Please pick a date.' }),
     onSave: async () => {
-      const change = scheduleChange(job, before, movedTo(before, date, time))
-      if (!change) return
-      await changeJob(job, change.columns)
+      await changeStoredJob(job.id, (stored) => {
+        edit.columnsOver(stored)
+        const schedule = scheduleOf(stored)
+        return scheduleChange(stored, schedule, movedTo(schedule, form.date, form.time))
+      })
+      const isOther = (key: keyof typeof form) => edit.writes(key) && form[key] !== opened[key]
       const dayText = (day: string) => (day ? formatShortDate(dateOfDay(day)!) : 'none')
       logChanges(job, [
-        date !== before.date && `Date: ${dayText(before.date)} → ${dayText(date)}`,
-        time !== before.time && `Time: ${before.time || ALL_DAY} → ${time || ALL_DAY}`,
+        isOther('date') && `Date: ${dayText(opened.date)} → ${dayText(form.date)}`,
+        isOther('time') && `Time: ${opened.time || ALL_DAY} → ${form.time || ALL_DAY}`,
       ])
     },
   })

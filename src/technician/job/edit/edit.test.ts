@@ -24,6 +24,7 @@ it('stores no address where the job is at its customer', () => {
   const form = { address: '9 Pier ', notes: '' }
   expect(visitColumns(form, { address: '9 Pier' })).toEqual({ service_address: null, notes: null })
   expect(visitColumns(form, { address: '1 Pier' }).service_address).toBe('9 Pier')
+  expect(visitColumns(form, { address: '9 Pier' }, '9 Pier').service_address).toBe('9 Pier')
 })
 
 it('asks a company for no more than its name and a place', () => {

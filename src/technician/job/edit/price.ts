@@ -36,6 +36,7 @@ export function openPriceSheet(job: JobRecord): void {
     redraw: () => sheet.redraw(),
   })
   const { form } = edit
+  const { total } = job
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Price',
@@ -77,14 +78,13 @@ export function openPriceSheet(job: JobRecord): void {
     onClose: edit.close,
     validate: () => ({ 'ep-price': Number(form.cents) > 0 ? '' : 'Please enter a valid override price.' }),
     onSave: async () => {
-      const before = job.total
       // A reason means nothing without its price, which somebody may have changed meanwhile.
       const change = await changeStoredJob(job.id, (stored) =>
         Object.keys(edit.columnsOver(stored)).length ? { columns: columnsOf(form) } : null,
       )
       if (!change) return
       const { price_override: price, price_override_reason: why } = change.columns
-      logChanges(job, [`Price: ${formatCurrency(before)} → ${formatCurrency(price)} (override: ${why})`])
+      logChanges(job, [`Price: ${formatCurrency(total)} → ${formatCurrency(price)} (override: ${why})`])
     },
   })
 }
