@@ -16,6 +16,7 @@ test('a job started and completed without a signal counts from when it was, once
 }) => {
   await openTeamApp(page)
   await jobCard(page, 'Nora Whitfield').click()
+  await expect(jobPage(page)).toContainText('Nora Whitfield')
   await context.setOffline(true)
   const job = jobPage(page)
   await job.getByRole('button', { name: 'Start Job' }).dblclick()
@@ -46,6 +47,7 @@ test('a job started and completed without a signal counts from when it was, once
 test('a step is dropped, and the person told, when the office was faster', async ({ page, context, owner }) => {
   await openTeamApp(page)
   await jobCard(page, 'Bayline Rentals').click()
+  await expect(jobPage(page)).toContainText('Bayline Rentals')
   await context.setOffline(true)
   await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
   await owner.from('jobs').update({ status: 'Cancelled' }).eq('id', JOB.todayCompany)

@@ -6,14 +6,12 @@ import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob, records } from '../shared/business/store.ts'
 import type { Row } from '../shared/platform/database.ts'
 import { onReturn } from '../shared/platform/page-person.ts'
-import { num } from '../shared/rules/cents.ts'
-import { balanceDue } from '../shared/rules/job-balance.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { loadWeek, loadWeekAgain } from './load.ts'
 
 type JobChange = Row<'jobs'>
 
-/** Follows the jobs live. Their day and their people are taken from the next reload. */
+/** Follows the jobs live. */
 export function followJobs(): void {
   onRows('technician-jobs', 'jobs', { INSERT: added, UPDATE: changedElsewhere }, () => void loadWeek())
   onReturn(loadWeekAgain)
@@ -34,17 +32,15 @@ function isForMe({ assigned_to, assigned_employee_ids }: JobChange): boolean {
   return me !== undefined && (!seesOnlyAssigned() || assigned_to === me || assigned_employee_ids.includes(me))
 }
 
+/** A row says nothing of the job's lines, money and customer, so that the whole job is read after it. */
 function changedElsewhere(row: JobChange): void {
   const job = findJob(row.id)
-  if (job) takeChange(job, row)
-  if (fresh.has(row.id) || (job && hasOtherMoney(job, row))) readSoon(row.id)
-}
-
-function takeChange(job: JobRecord, row: JobChange): void {
-  const asked = now()
-  const [current] = records.jobs.take([{ ...job, ...followed(job, row) }], asked)
-  if (current) layOver(current, asked)
-  changed()
+  if (job) {
+    const current = records.jobs.patch(row.id, followed(job, row))
+    if (current) layOver(current, now())
+    changed()
+  }
+  if (job || fresh.has(row.id)) readSoon(row.id)
 }
 
 const followed = (job: JobRecord, row: JobChange): Partial<JobRecord> => ({
@@ -56,9 +52,6 @@ const followed = (job: JobRecord, row: JobChange): Partial<JobRecord> => ({
   dropoffDate: row.dropoff_date || null,
   dropoffTime: row.dropoff_time || null,
 })
-
-const hasOtherMoney = (job: JobRecord, row: JobChange) =>
-  num(row.total) !== job.total || num(row.balance_due) !== balanceDue(job)
 
 /** One payment changes a job several times. */
 const PAUSE_MS = 300

@@ -55,6 +55,15 @@ export class Records<T extends { id: string }> {
     return current
   }
 
+  /**
+   * Shows what is known of some fields before the record is read again. It isn't a read: answers that are on their way
+   * still count.
+   */
+  patch(id: string, fields: Partial<T>): T | undefined {
+    const record = this.byId.get(id)
+    return record && !this.beingWritten.has(id) ? Object.assign(record, fields) : undefined
+  }
+
   /** For what was deleted, or what the answer of a read lacks. */
   remove(id: string, asked: Moment = now()): void {
     if (this.isNewer(id, asked)) return
