@@ -183,7 +183,8 @@ test('what waits on a phone is joined with what was stored meanwhile, here or el
   await expect.poll(() => storedRow(owner)).toMatchObject({ completed_at: null })
   await fillIn(first)
   await page.goto('about:blank')
-  const elsewhere = { marks: [{ id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: 'Roof', photo: null }] }
+  const marks = [{ id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: 'Roof', photo: null }]
+  const elsewhere = { marks, saving: crypto.randomUUID() }
   expect((await owner.from('job_inspections').update(elsewhere).eq('job_id', JOB.todayConfirmed)).error).toBeNull()
   await page.unroute(/job_inspections/)
   await page.goto('/technician/?b=demo')
@@ -191,6 +192,35 @@ test('what waits on a phone is joined with what was stored meanwhile, here or el
   await expect(sheet.getByRole('radio', { name: 'OK', checked: true })).toHaveCount(6)
   await expect(sheet.getByRole('button', { name: /^Photo \d$/ })).toHaveCount(1)
   await expect(sheet.getByText('Roof')).toBeVisible()
+})
+
+test('two technicians fill in one inspection, and nothing of either is lost', async ({ page, otherDevice, owner }) => {
+  const colleague = await otherDevice()
+  await Promise.all([openTeamApp(page), openTeamApp(colleague, 'tech2')])
+  for (const each of [page, colleague]) {
+    await jobCard(each, 'Siobhán').click()
+    await jobPage(each).getByRole('button', { name: 'Complete Job' }).click()
+    await expect(sheetOf(each).getByRole('heading', { name: 'Damage' })).toBeVisible()
+  }
+  const stored = async () => {
+    const rows = owner
+      .from('job_inspections')
+      .select('photos,checklist')
+      .match({ job_id: JOB.todayInProgress, phase: 'after' })
+    return (await rows).data?.[0]
+  }
+  await sheetOf(page).locator('#insp-photos').setInputFiles(photo())
+  const uploaded = [expect.stringMatching(/\.jpg$/)]
+  await expect.poll(stored).toEqual({ photos: uploaded, checklist: {} })
+  await answerAll(sheetOf(colleague))
+  await sheetOf(colleague).getByRole('button', { name: 'Save and close' }).click()
+  await expect(sheetOf(colleague)).toBeHidden()
+  const odor = sheetOf(page).getByRole('radiogroup', { name: 'Odor' })
+  await odor.getByRole('radio', { name: 'Issue' }).click()
+  await sheetOf(page).getByRole('button', { name: 'Save and close' }).click()
+  await expect(sheetOf(page)).toBeHidden()
+  const checklist = expect.objectContaining({ paint: { ok: true }, odor: { ok: false, note: '' } })
+  expect(await stored()).toEqual({ photos: uploaded, checklist })
 })
 
 test('photos that another device never sent have to be taken again', async ({ page, owner }) => {

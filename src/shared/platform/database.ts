@@ -730,6 +730,7 @@ export type Database = {
           signed_name: string | null
           completed_by: string | null
           completed_at: string | null
+          saving: string
         },
         'job_id' | 'phase',
         [

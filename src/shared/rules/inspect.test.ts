@@ -54,3 +54,37 @@ it('draws unknown mark types as "other"', () => {
     '#4e8cff',
   ])
 })
+
+describe('a record that two devices went on with', () => {
+  const { empty, joined } = TovrenaInspect
+  const mark = (id: string, note = '') => ({ id, x: 0, y: 0, type: 'dent', note, photo: `${id}.jpg` })
+  const found = {
+    ...empty('before'),
+    marks: [mark('a'), mark('b')],
+    photos: ['1', '2'],
+    checklist: { odor: { ok: true } },
+  }
+
+  it('keeps what each of them added, changed and took out', () => {
+    const own = { ...found, marks: [mark('b', 'Deep'), mark('own')], photos: ['2', '3'], signed_name: 'Nora' }
+    const stored = {
+      ...found,
+      marks: [mark('a'), { ...mark('b'), type: 'stain' }, mark('theirs')],
+      photos: ['1', '2', '4'],
+      checklist: { odor: { ok: false, note: 'Smoke' }, paint: { ok: true } },
+    }
+    expect(joined(stored, own, found)).toEqual({
+      ...stored,
+      marks: [{ ...mark('b', 'Deep'), type: 'stain' }, mark('theirs'), mark('own')],
+      photos: ['2', '4', '3'],
+      signed_name: 'Nora',
+    })
+  })
+
+  it('keeps a signature, though somebody else noted that nobody was there', () => {
+    const signed = { ...found, signature_png: 'data:' }
+    expect(joined(signed, { ...found, customer_present: false }, found)).toEqual(signed)
+    expect(joined({ ...found, customer_present: false }, signed, found)).toEqual(signed)
+    expect(joined(signed, { ...found, customer_present: false }, signed)).toMatchObject({ customer_present: false })
+  })
+})

@@ -1,3 +1,5 @@
+import { Changes } from './changes-since.ts'
+
 /** Vehicle inspections: what is recorded, what is still missing, and which job steps wait for one. */
 
 export type Phase = 'before' | 'after'
@@ -66,6 +68,8 @@ export interface InspectionRecord {
   /** Set once; a completed record never changes again. */
   completed_at: string | null
   completed_by?: string | null
+  /** The saving that it is from. */
+  saving?: string
 }
 
 export function empty(phase: Phase): InspectionRecord {
@@ -81,18 +85,30 @@ export function empty(phase: Phase): InspectionRecord {
   }
 }
 
-/** An unfinished record that went on in two places: nothing that either of them holds gets lost. */
-export function joined(stored: InspectionRecord, own: InspectionRecord): InspectionRecord {
-  const marks = new Map([...stored.marks, ...own.marks].map((mark) => [mark.id, mark]))
+/**
+ * An unfinished record that went on in two places since it was `found`: each keeps what was added, changed and taken out
+ * here, and what was done elsewhere beside that.
+ */
+export function joined(stored: InspectionRecord, own: InspectionRecord, found: InspectionRecord): InspectionRecord {
+  const changes = new Changes(partsOf(found), { lines: ['marks'], lists: ['photos'] })
+  Object.assign(changes.form, partsOf(own))
+  changes.take(partsOf(stored))
+  const { marks, photos, customer, signed_name, ...answers } = changes.form
+  const isSignedElsewhere = stored.signature_png !== found.signature_png && !own.signature_png
   return {
     ...stored,
-    marks: [...marks.values()],
-    checklist: { ...stored.checklist, ...own.checklist },
-    photos: [...new Set([...stored.photos, ...own.photos])],
-    customer_present: Boolean(own.signature_png) || (stored.customer_present && own.customer_present),
-    signature_png: own.signature_png ?? stored.signature_png,
-    signed_name: own.signed_name || stored.signed_name,
+    ...(isSignedElsewhere ? {} : customer),
+    marks,
+    photos,
+    signed_name,
+    checklist: Object.fromEntries(Object.entries(answers).filter(([, answer]) => answer)),
   }
+}
+
+function partsOf({ marks, photos, checklist, signed_name, customer_present, signature_png }: InspectionRecord) {
+  const answers = Object.fromEntries(CHECKLIST.map(({ key }) => [key, checklist[key] ?? null]))
+  // Nobody signs who isn't there.
+  return { ...answers, marks, photos, signed_name, customer: { customer_present, signature_png } }
 }
 
 export const isPlaceholder = (photo: PhotoEntry | null | undefined) => /^(pending|failed):/.test(photo ?? '')

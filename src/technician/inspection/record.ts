@@ -9,14 +9,22 @@ import { changed, findJob } from '../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { isRefusal, rowsOf } from '../../shared/platform/rows.ts'
-import { empty, type InspectionRecord, joined, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
+import {
+  empty,
+  type InspectionRecord,
+  isPlaceholder,
+  joined,
+  type Phase,
+  type PhotoEntry,
+  problems,
+} from '../../shared/rules/inspect.ts'
 import { OwnList } from '../own-list.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
- * in turn. What is not saved yet stays on the device and is gone on with; what the row got meanwhile, from another device
- * or by a saving whose answer was lost, is joined with it.
+ * in turn. What is not saved yet stays on the device and is gone on with; what the row got meanwhile from another device is
+ * joined with it.
  */
 export interface Draft {
   id: string
@@ -25,7 +33,7 @@ export interface Draft {
   record: InspectionRecord
   /** The stored row that it goes on from, as text. */
   base: string | null
-  /** When this device tried to complete it: an answer may have got lost. */
+  /** The savings that this device sent: an answer may have got lost. */
   tried: string[]
 }
 
@@ -71,10 +79,8 @@ export function saveDraft(draft: Draft): Promise<void> {
 export function completeDraft(draft: Draft): Promise<boolean> {
   return turns.run(draft.id, async () => {
     const me = myEmployee()
-    const completed_at = new Date().toISOString()
-    draft.tried.push(completed_at)
-    keepDraft(draft)
-    await save(draft, { completed_at, completed_by: (me && employeeFullName(me)) || null })
+    const completed_by = (me && employeeFullName(me)) || null
+    await save(draft, { completed_at: new Date().toISOString(), completed_by })
     return isOurs(draft)
   })
 }
@@ -94,27 +100,50 @@ async function read(jobId: string, phase: Phase): Promise<Draft> {
   // What was begun here goes on without a signal.
   if (own && answer.error && !isRefusal(answer.error)) return own
   const [row] = rowsOf(answer)
-  const base = row ? JSON.stringify(row) : null
   if (row) tellJob(row, asked)
-  if (own?.base === base) return own
+  if (own && (own.base === null || row)) {
+    if (row) goOnFrom(own, row)
+    if (!own.record.completed_at) keepDraft(own)
+    else end(own)
+    return own
+  }
   const record = row ? inspectionFromRow(row) : empty(phase)
-  const draft = { id, jobId, phase, record, base, tried: own?.tried ?? [] }
-  if (row && own && !row.completed_at) {
-    takePhotos(record)
-    takePhotos(own.record)
-    draft.record = joined(record, own.record)
-    keepDraft(draft)
-  } else end(draft)
+  const draft = { id, jobId, phase, record, base: row ? JSON.stringify(row) : null, tried: [] }
+  end(draft)
   return draft
 }
 
-async function save(draft: Draft, completion?: Pick<InspectionRow, 'completed_at' | 'completed_by'>): Promise<void> {
+/** Joins the draft with what others saved since it was read. */
+function goOnFrom(draft: Draft, row: InspectionRow): void {
+  const { record, tried, phase, base } = draft
+  const stored = inspectionFromRow(row)
+  const found = base ? inspectionFromRow(JSON.parse(base)) : empty(phase)
+  draft.base = JSON.stringify(row)
+  if (row.completed_at) Object.assign(record, stored)
+  // What this device saved itself holds nothing new, though its answer may have got lost.
+  if (row.completed_at || row.saving === found.saving || tried.includes(row.saving)) return
+  takePhotos(stored)
+  takePhotos(record)
+  // A photo that is on its way from here counts as new: where others opened the record, it was missing.
+  const isOwn = (photo: PhotoEntry | null) => isPlaceholder(photo) && photoNow(photo) !== null
+  found.photos = found.photos.filter((photo) => !isOwn(photo))
+  for (const mark of found.marks) if (isOwn(mark.photo)) mark.photo = null
+  Object.assign(record, joined(stored, record, found))
+}
+
+type Completion = Pick<InspectionRow, 'completed_at' | 'completed_by'>
+
+async function save(draft: Draft, completion?: Completion): Promise<void> {
   const { jobId, phase, record } = draft
   const photos = storedPhotos(jobId, phase)
   takePhotos(record)
   const sent = JSON.stringify(record)
-  const content = { ...columnsOf(record), ...completion }
-  const row = (draft.base ? null : await insert({ job_id: jobId, phase, ...content })) ?? (await update(draft, content))
+  const saving = crypto.randomUUID()
+  draft.tried.push(saving)
+  keepDraft(draft)
+  const content = { ...columnsOf(record), ...completion, saving }
+  const row = await (draft.base ? update(draft, content) : insert({ job_id: jobId, phase, ...content }))
+  if (!row) return saveOverOthers(draft, completion)
   draft.base = JSON.stringify(row)
   tellJob(row, now())
   if (row.completed_at) Object.assign(record, inspectionFromRow(row))
@@ -122,6 +151,18 @@ async function save(draft: Draft, completion?: Pick<InspectionRow, 'completed_at
   if (row.completed_at || JSON.stringify(record) === sent) end(draft)
   else keepDraft(draft)
   photos.forEach(forgetPhoto)
+}
+
+async function saveOverOthers(draft: Draft, completion?: Completion): Promise<void> {
+  const [row] = rowsOf(await stored(draft.jobId, draft.phase))
+  if (!row) throw new JobIsGone(GONE)
+  goOnFrom(draft, row)
+  tellJob(row, now())
+  // A completed record never changes: then that one is the answer.
+  if (row.completed_at) return end(draft)
+  const [missing] = completion ? problems(draft.record) : []
+  if (missing) throw new Error(`Somebody else works on it, too. ${missing}`)
+  return save(draft, completion)
 }
 
 /** The device has nothing more of the record than the database. */
@@ -133,7 +174,7 @@ function end(draft: Draft): void {
   if (job && isOurs(draft)) logJobActivity(job, `${draft.phase === 'before' ? 'Before' : 'After'} inspection completed`)
 }
 
-type Content = ReturnType<typeof columnsOf> & Partial<Pick<InspectionRow, 'completed_at' | 'completed_by'>>
+type Content = ReturnType<typeof columnsOf> & Partial<Completion> & Pick<InspectionRow, 'saving'>
 
 /** Nothing when there is a row already: another device began it, or only the answer to an earlier insert was lost. */
 async function insert(row: Content & Pick<InspectionRow, 'job_id' | 'phase'>): Promise<InspectionRow | undefined> {
@@ -142,13 +183,13 @@ async function insert(row: Content & Pick<InspectionRow, 'job_id' | 'phase'>): P
   return answer.error?.code === DUPLICATE ? undefined : rowsOf(answer)[0]
 }
 
-/** A completed record never changes: then that one is the answer. */
-async function update({ jobId, phase }: Draft, content: Content): Promise<InspectionRow> {
-  const change = db.from('job_inspections').update(content).eq('job_id', jobId).eq('phase', phase)
-  const [changedRow] = rowsOf(await change.is('completed_at', null).select('*').abortSignal(inTime()))
-  const row = changedRow ?? rowsOf(await stored(jobId, phase))[0]
-  if (!changedRow && !row?.completed_at) throw new JobIsGone(GONE)
-  return row!
+/** Nothing when somebody else saved or completed it since this device read it. */
+async function update({ jobId, phase, base }: Draft, content: Content): Promise<InspectionRow | undefined> {
+  const { saving } = JSON.parse(base!) as InspectionRow
+  // Drafts from before savings were told apart have none.
+  if (!saving) return undefined
+  const change = db.from('job_inspections').update(content).eq('job_id', jobId).eq('phase', phase).eq('saving', saving)
+  return rowsOf(await change.is('completed_at', null).select('*').abortSignal(inTime()))[0]
 }
 
 function columnsOf({ marks, checklist, photos, customer_present, signature_png, signed_name }: InspectionRecord) {
@@ -178,10 +219,7 @@ function dropLost({ record }: Draft): number {
   return lost
 }
 
-function isOurs({ record, tried }: Draft): boolean {
-  const completed = Date.parse(record.completed_at ?? '')
-  return tried.some((moment) => Date.parse(moment) === completed)
-}
+const isOurs = ({ record, tried }: Draft) => tried.includes(record.saving ?? '')
 
 /** The rows as last saved or read here, which jobs that were asked for before that lack. */
 const newest = new Map<string, { row: JobInspection; at: Moment }>()
