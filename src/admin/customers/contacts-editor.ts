@@ -2,17 +2,13 @@ import './contacts-editor.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { saveContacts } from '../../shared/business/customers.ts'
 import { type FieldOptions, field, typedInto } from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { type Contact, changedContacts, isUnnamed, keepOneMain, newContact, setMain } from './contact-list.ts'
+import { type Contact, type ContactsForm, isUnnamed, mainOf, newContact } from './contact-list.ts'
 
-/** The people of a company, as cards. Edits the caller's list in place. */
-export function mount(host: HTMLElement, contacts: Contact[]): void {
-  const draw = () => {
-    keepOneMain(contacts)
-    render(editor(contacts, draw), host)
-  }
+/** The people of a company, as cards. Edits the caller's form in place. */
+export function mount(host: HTMLElement, form: ContactsForm): void {
+  const draw = () => render(editor(form, draw), host)
   draw()
 }
 
@@ -25,12 +21,8 @@ export function contactErrors(contacts: readonly Contact[]): Record<string, stri
   )
 }
 
-/** Stores what was changed since the contacts were opened. Answers whether there was anything. */
-export function sync(customerId: string, opened: readonly Contact[], edited: readonly Contact[]): Promise<boolean> {
-  return saveContacts(customerId, (stored) => changedContacts(stored, opened, edited))
-}
-
-function editor(contacts: Contact[], draw: () => void): TemplateResult {
+function editor(form: ContactsForm, draw: () => void): TemplateResult {
+  const { contacts } = form
   const add = () => {
     const contact = newContact()
     contacts.push(contact)
@@ -43,7 +35,7 @@ function editor(contacts: Contact[], draw: () => void): TemplateResult {
         ? repeat(
             contacts,
             ({ id }) => id,
-            (contact) => card(contact, contacts, draw),
+            (contact) => card(contact, form, draw),
           )
         : html`<p class="fld-help">No contacts yet. Texts and emails go to the company's own phone and email.</p>`
     }
@@ -51,7 +43,8 @@ function editor(contacts: Contact[], draw: () => void): TemplateResult {
   </div>`
 }
 
-function card(contact: Contact, contacts: Contact[], draw: () => void): TemplateResult {
+function card(contact: Contact, form: ContactsForm, draw: () => void): TemplateResult {
+  const { contacts, mainId } = form
   const text = (key: 'name' | 'role' | 'phone' | 'email', options: Omit<FieldOptions, 'id'>) =>
     field({
       ...typedInto(contact, 'ce')(key),
@@ -66,7 +59,7 @@ function card(contact: Contact, contacts: Contact[], draw: () => void): Template
     list?.querySelector<HTMLElement>('.ce-add')?.focus()
   }
   const choose = () => {
-    setMain(contacts, contact.id)
+    form.mainId = contact.id
     draw()
   }
   return html`<div class="ce-card" role="group" aria-label=${contact.name.trim() || 'New contact'}>
@@ -78,7 +71,7 @@ function card(contact: Contact, contacts: Contact[], draw: () => void): Template
     </div>
     <div class="ce-choices">
       <label>
-        <input type="radio" name="ce-main" .checked=${live(contact.is_main)} @change=${choose} /> Main contact
+        <input type="radio" name="ce-main" .checked=${live(contact === mainOf(contacts, mainId))} @change=${choose} /> Main contact
       </label>
       <label>
         <input

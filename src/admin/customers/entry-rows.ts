@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { initAddressAutocomplete, pickedPlace } from '../../shared/platform/address-completion.ts'
-import type { BookKind } from '../../shared/rules/address-book.ts'
+import { type BookKind, LABELS } from '../../shared/rules/address-book.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { mapsUrl } from '../../shared/rules/place.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { type EntryRow, newEntry } from './form-state.ts'
+import { type EntryRow, entryOf, newEntry } from './form-state.ts'
 
 const ENTRY_CONFIG = {
   address: {
@@ -62,7 +62,7 @@ function entryRow({ kind, rows, redraw }: EntryRowsOptions, row: EntryRow, at: n
   const typed = ({ currentTarget }: Event) => {
     const input = currentTarget as HTMLInputElement
     row.text = input.value
-    row.place = pickedPlace(input)
+    row.picked = pickedPlace(input)
     redraw()
   }
   const tidy = () => {
@@ -74,10 +74,10 @@ function entryRow({ kind, rows, redraw }: EntryRowsOptions, row: EntryRow, at: n
     redraw()
     document.getElementById(inputId(rows[Math.min(at, rows.length - 1)]!))?.focus()
   }
-  const placeId = row.place?.place_id
+  const placeId = entryOf(kind, row).place_id
   return html`<div class="fld">
     <div class="cf-entry cf-entry-${kind}">
-      ${labelPicker(row, `${name} label`)}
+      ${labelPicker(kind, row, `${name} label`)}
       <span class="cf-input">
         <input
           id=${id}
@@ -120,11 +120,13 @@ function complete(input?: Element): void {
   if (input) void initAddressAutocomplete(input as HTMLInputElement)
 }
 
-const labelPicker = (row: EntryRow, name: string) => html`<select
-  aria-label=${name}
-  @change=${({ target }: Event) => {
+function labelPicker(kind: BookKind, row: EntryRow, name: string): TemplateResult {
+  const current = row.label || LABELS[kind][0]
+  const pick = ({ target }: Event) => {
     row.label = (target as HTMLSelectElement).value
-  }}
->
-  ${row.labels.map((label) => html`<option .selected=${label === row.label}>${label}</option>`)}
-</select>`
+  }
+  // A label from elsewhere stays a choice beside the usual ones.
+  return html`<select aria-label=${name} @change=${pick}>
+    ${[...new Set([...LABELS[kind], current])].map((label) => html`<option .selected=${label === current}>${label}</option>`)}
+  </select>`
+}

@@ -1,32 +1,31 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
-import type { NewRow, RowChange } from '../../shared/platform/database.ts'
 import {
   type BookKind,
-  changedBook,
-  changesIn,
+  bookColumns,
+  changedEntry,
+  distinct,
   type Entry,
   entriesOf,
   LABELS,
 } from '../../shared/rules/address-book.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
-import { type Contact, keepOneMain } from './contact-list.ts'
+import { type ContactsForm, cleanContacts, contactsForm } from './contact-list.ts'
+import { EntryIds } from './entry-ids.ts'
 
 /** A customer while somebody fills in or changes their form. */
 
 export interface EntryRow {
   id: string
-  /** The stored text; a new row has none. */
-  was?: string
+  /** As the customer has it; a new row has none. */
+  stored?: Entry
   label: string
-  /** A label from elsewhere stays a choice beside the usual ones. */
-  labels: readonly string[]
   text: string
   /** What the map service knows of the address; it ends with the first letter that is typed. */
-  place: Pick<Entry, 'place_id' | 'lat' | 'lng'> | null
+  picked: Pick<Entry, 'place_id' | 'lat' | 'lng'> | null
 }
 
-export interface CustomerForm {
+export interface CustomerForm extends Record<BookKind, EntryRow[]>, ContactsForm {
   type: 'person' | 'business'
   first: string
   last: string
@@ -36,26 +35,41 @@ export interface CustomerForm {
   billing: string
   /** Percent; null for none, NaN while it can't be read. */
   fleet: number | null
-  entries: Record<BookKind, EntryRow[]>
-  contacts: Contact[]
 }
 
 export const KINDS = ['address', 'phone', 'email'] as const
 
-export const newEntry = (kind: BookKind, label: string = LABELS[kind][0]): EntryRow => ({
-  id: crypto.randomUUID(),
-  label,
-  labels: [...new Set([...LABELS[kind], label])],
+/** How an edit of the form is followed. */
+export const EDIT = { columns: columnsOf, lines: [...KINDS, 'contacts'] } as const
+
+export const newEntry = (kind: BookKind, id: string = crypto.randomUUID()): EntryRow => ({
+  id,
+  label: LABELS[kind][0],
   text: '',
-  place: null,
+  picked: null,
 })
 
-export function formOf(customer?: CustomerRecord): CustomerForm {
+export const entryOf = (kind: BookKind, { stored, label, text, picked }: EntryRow): Entry =>
+  changedEntry(kind, stored ?? { text: '', label: '' }, { label, text, ...picked })
+
+export function formOf(customer?: CustomerRecord, ids = new EntryIds()): CustomerForm {
   const name = (customer?.full_name || customer?.business_name || '').trim()
   const last = customer?.last_name?.trim() ?? ''
   const isBusiness = customer?.customer_type === 'business'
-  const contacts = (customer?.contacts ?? []).map((contact) => ({ ...contact }))
-  keepOneMain(contacts)
+  const rowsOf = (kind: BookKind): EntryRow[] => {
+    const entries = customer ? distinct(kind, entriesOf(kind, customer)) : []
+    const known = ids.of(
+      kind,
+      entries.map(({ text }) => text),
+    )
+    const rows = entries.map((stored, at) => ({
+      ...newEntry(kind, known[at]),
+      stored,
+      label: stored.label,
+      text: kind === 'phone' ? formatPhoneUS(stored.text) : stored.text,
+    }))
+    return rows.length ? rows : [newEntry(kind, `first-${kind}`)]
+  }
   return {
     type: isBusiness ? 'business' : 'person',
     // A name is never split by guessing.
@@ -66,80 +80,49 @@ export function formOf(customer?: CustomerRecord): CustomerForm {
     terms: customer?.payment_terms ?? '',
     billing: customer?.billing_address ?? '',
     fleet: customer?.fleet_discount_percent ?? null,
-    entries: {
-      address: rowsOf('address', customer),
-      phone: rowsOf('phone', customer),
-      email: rowsOf('email', customer),
-    },
-    contacts,
+    address: rowsOf('address'),
+    phone: rowsOf('phone'),
+    email: rowsOf('email'),
+    ...contactsForm(customer?.contacts),
   }
-}
-
-function rowsOf(kind: BookKind, customer?: CustomerRecord): EntryRow[] {
-  const rows = (customer ? entriesOf(kind, customer) : []).map(({ text, label, place_id, lat, lng }) => ({
-    ...newEntry(kind, label || undefined),
-    was: text,
-    text: kind === 'phone' ? formatPhoneUS(text) : text,
-    place: place_id ? { place_id, lat, lng } : null,
-  }))
-  return rows.length ? rows : [newEntry(kind)]
 }
 
 export const fullName = ({ type, first, last, business }: CustomerForm) =>
   type === 'business' ? business.trim() : [first.trim(), last.trim()].filter(Boolean).join(' ')
 
 export const firstText = (form: CustomerForm, kind: BookKind) =>
-  form.entries[kind].map(({ text }) => text.trim()).find(Boolean) ?? ''
+  form[kind].map(({ text }) => text.trim()).find(Boolean) ?? ''
 
-function nameColumns(form: CustomerForm) {
+/**
+ * The customer's columns and contacts. A person's form says nothing of a company: one that was a company before keeps its
+ * details for the way back.
+ */
+export function columnsOf(form: CustomerForm) {
   const isBusiness = form.type === 'business'
   const name = fullName(form)
+  const books = KINDS.map((kind) =>
+    bookColumns(
+      kind,
+      form[kind].map((row) => entryOf(kind, row)),
+    ),
+  )
   return {
     customer_type: form.type,
     full_name: name,
     business_name: isBusiness ? name : null,
     last_name: isBusiness ? null : form.last.trim() || null,
+    ...(isBusiness && companyColumns(form)),
+    ...Object.assign({}, ...books),
   }
 }
 
-const companyColumns = ({ ein, terms, billing, fleet }: CustomerForm) => ({
+const companyColumns = ({ ein, terms, billing, fleet, ...form }: CustomerForm) => ({
   ein: ein.trim() || null,
   payment_terms: terms || null,
   billing_address: billing.trim() || null,
   fleet_discount_percent: fleet === null ? null : Math.min(100, Math.max(0, round2(fleet))),
+  contacts: cleanContacts(form),
 })
-
-/** A person's row says nothing of a company: one that was a company before keeps its details for the way back. */
-const columnsOf = (form: CustomerForm) => ({
-  ...nameColumns(form),
-  ...(form.type === 'business' && companyColumns(form)),
-})
-
-export function newColumns(form: CustomerForm): Omit<NewRow<'customers'>, 'id'> {
-  const books = KINDS.map((kind) => changedBook(kind, {}, bookChanges(kind, [], form)))
-  return Object.assign(columnsOf(form), ...books)
-}
-
-/**
- * What the form changed of the customer as it was opened, applied to the customer as it is now. Whatever else was changed
- * meanwhile stays.
- */
-export function changedColumns(
-  form: CustomerForm,
-  opened: CustomerRecord,
-  now: CustomerRecord,
-): RowChange<'customers'> {
-  const old = formOf(opened)
-  const before: Record<string, unknown> = { ...nameColumns(old), ...companyColumns(old) }
-  const changed = Object.entries(columnsOf(form)).filter(([key, value]) => value !== before[key])
-  const books = KINDS.map((kind) => changedBook(kind, now, bookChanges(kind, entriesOf(kind, opened), form)))
-  return Object.assign(Object.fromEntries(changed), ...books)
-}
-
-function bookChanges(kind: BookKind, opened: readonly Entry[], form: CustomerForm) {
-  const rows = form.entries[kind].map(({ was, label, text, place }) => ({ was, label, text, ...place }))
-  return changesIn(kind, opened, rows)
-}
 
 interface KnownCustomer {
   id: string

@@ -2,8 +2,9 @@ import './form.css'
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { logActivity } from '../../shared/business/activity-log.ts'
-import { addCustomer, changeCustomer, readCustomer } from '../../shared/business/customers.ts'
+import { addCustomer, changeCustomer, readCustomer, saveContacts } from '../../shared/business/customers.ts'
 import { canDo } from '../../shared/business/person.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
@@ -13,15 +14,17 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import * as TovrenaContactsEditor from './contacts-editor.ts'
+import { EntryIds } from './entry-ids.ts'
 import { entryRows, inputId } from './entry-rows.ts'
 import {
   type CustomerForm,
-  changedColumns,
+  columnsOf,
+  EDIT,
   firstText,
   formOf,
   fullName,
   isEmailTaken,
-  newColumns,
+  KINDS,
   newEntry,
 } from './form-state.ts'
 
@@ -31,100 +34,107 @@ export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
   if (!canDo('customers', 'create')) return
   const id = crypto.randomUUID()
   const form = formOf()
-  form.entries.phone = [{ ...newEntry('phone'), text: phone }]
+  form.phone = [{ ...newEntry('phone'), text: phone }]
   let isStored = false
-  openForm({ form }, async () => {
-    const columns = newColumns(form)
-    if (isStored) await changeCustomer(id, columns)
-    else await addCustomer({ ...columns, id })
-    isStored = true
-    await saveContacts(id, form)
-    showToast(`Customer ${fullName(form)} created.`, 'success')
+  const sheet = openForm({
+    title: 'New customer',
+    initialFocus: '#cf-first',
+    body: () => body(form, () => sheet.redraw()),
+    validate: () => errorsOf(form),
+    onSave: async () => {
+      const { contacts, ...columns } = columnsOf(form)
+      if (isStored) await changeCustomer(id, columns)
+      else await addCustomer({ ...columns, id })
+      isStored = true
+      await storeContacts(id, () => contacts)
+      showToast(`Customer ${fullName(form)} created.`, 'success')
+    },
   })
 }
 
 export async function openEditCustomer(id: string): Promise<void> {
   if (!canDo('customers', 'update')) return
-  const known = findCustomer(id)
-  const newest = readCustomer(id)
   try {
-    const view = viewOf(known ?? (await newest))
-    const sheet = openForm(view, () => saveEdit(view))
-    // What a colleague changed meanwhile comes in as long as nobody has begun to edit.
-    const customer = await newest
-    if (sheet.isDirty() || JSON.stringify(customer) === JSON.stringify(view.opened)) return
-    Object.assign(view, viewOf(customer))
-    sheet.redraw()
-    sheet.markClean()
+    const isKnown = findCustomer(id) !== undefined
+    if (!isKnown) await readCustomer(id)
+    editCustomer(id, isKnown)
   } catch (error) {
-    // Saving reads the customer again.
-    if (known) console.warn('[customers] not read anew:', error)
-    else showToast(`This customer can't be edited now. ${messageOf(error)}`, 'error')
+    showToast(`This customer can't be edited now. ${messageOf(error)}`, 'error')
   }
 }
 
-interface FormView {
-  form: CustomerForm
-  /** As they were when the form was filled; the record itself goes on changing. */
-  opened?: CustomerRecord
-}
+function editCustomer(id: string, isOld: boolean): void {
+  const ids = new EntryIds()
+  const edit = new RecordForm({
+    ...EDIT,
+    find: () => findCustomer(id),
+    form: (customer) => formOf(customer, ids),
+    read: isOld ? () => readCustomer(id) : undefined,
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
+  const sheet = openForm({
+    title: 'Edit customer',
+    body: () => body(form, () => sheet.redraw()),
+    validate: () => errorsOf(form, findCustomer(id)),
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
+    onSave: save,
+  })
 
-const viewOf = (customer: CustomerRecord) => ({ form: formOf(customer), opened: structuredClone(customer) })
-
-async function saveEdit({ form, opened }: Required<FormView>): Promise<void> {
-  const { id } = opened
-  let isChanged = false
-  try {
-    isChanged = await changeCustomer(id, (now) => changedColumns(form, opened, now))
-    isChanged = (await saveContacts(id, form, opened)) || isChanged
-  } finally {
-    const name = fullName(form)
-    if (isChanged) logActivity('customer', 'updated', { id, ref: name }, `Customer ${name} updated`)
+  async function save(): Promise<void> {
+    let isChanged = false
+    try {
+      isChanged = await changeCustomer(id, (now) => {
+        const { contacts: _, ...columns } = changesOver(now)
+        return columns
+      })
+      isChanged = (await storeContacts(id, (now) => changesOver(now).contacts)) || isChanged
+    } finally {
+      const name = fullName(form)
+      if (isChanged) logActivity('customer', 'updated', { id, ref: name }, `Customer ${name} updated`)
+    }
+    if (isChanged) showToast(`Customer ${fullName(form)} updated.`, 'success')
   }
-  if (isChanged) showToast(`Customer ${fullName(form)} updated.`, 'success')
+
+  function changesOver(now: CustomerRecord) {
+    const columns = edit.columnsOver(now)
+    for (const kind of KINDS) for (const row of form[kind]) ids.remember(kind, row)
+    return columns
+  }
 }
+
+const openForm = (options: TovrenaEditSheet.SheetOptions) =>
+  TovrenaEditSheet.open({ saveLabel: 'Save customer', ...options })
 
 /** A person has none; those of a former company wait for its return. */
-async function saveContacts(id: string, { type, contacts }: CustomerForm, opened?: CustomerRecord): Promise<boolean> {
-  if (type === 'person') return false
+async function storeContacts(...change: Parameters<typeof saveContacts>): Promise<boolean> {
   try {
-    return await TovrenaContactsEditor.sync(id, opened?.contacts ?? [], contacts)
+    return await saveContacts(...change)
   } catch (error) {
     throw new Error(`The customer is saved, but the contacts are not. ${messageOf(error)}`)
   }
 }
 
-function openForm(view: FormView, onSave: () => Promise<void>): TovrenaEditSheet.SheetHandle {
-  const sheet = TovrenaEditSheet.open({
-    title: view.opened ? 'Edit customer' : 'New customer',
-    saveLabel: 'Save customer',
-    initialFocus: view.opened ? undefined : '#cf-first',
-    body: () => body(view, () => sheet.redraw()),
-    validate: () => errorsOf(view),
-    onSave,
-  })
-  return sheet
-}
-
-function errorsOf({ form, opened }: FormView): Record<string, string> {
+function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, string> {
   if (form.type === 'business') {
     return {
       'cf-business': form.business.trim() ? '' : 'Business name is required.',
       'cf-fleet': Number.isNaN(form.fleet) ? 'Enter a percentage.' : '',
       ...TovrenaContactsEditor.contactErrors(form.contacts),
-      ...emailError(form, opened),
+      ...emailError(form, known),
     }
   }
-  return { 'cf-first': form.first.trim() ? '' : 'First name is required.', ...emailError(form, opened) }
+  return { 'cf-first': form.first.trim() ? '' : 'First name is required.', ...emailError(form, known) }
 }
 
-function emailError(form: CustomerForm, opened: CustomerRecord | undefined): Record<string, string> {
-  const row = form.entries.email.find(({ text }) => text.trim())
-  const isTaken = row && isEmailTaken(form, opened, CUSTOMERS)
+function emailError(form: CustomerForm, known: CustomerRecord | undefined): Record<string, string> {
+  const row = form.email.find(({ text }) => text.trim())
+  const isTaken = row && isEmailTaken(form, known, CUSTOMERS)
   return isTaken ? { [inputId(row)]: 'A customer with this email already exists.' } : {}
 }
 
-function body({ form }: FormView, redraw: () => void): TemplateResult {
+function body(form: CustomerForm, redraw: () => void): TemplateResult {
   const isReachable = firstText(form, 'phone') || firstText(form, 'email')
   return html`
     ${segmented({
@@ -140,14 +150,14 @@ function body({ form }: FormView, redraw: () => void): TemplateResult {
       },
     })}
     ${form.type === 'business' ? companyFields(form) : personFields(form)}
-    ${entryRows({ kind: 'address', rows: form.entries.address, redraw })}
+    ${entryRows({ kind: 'address', rows: form.address, redraw })}
     ${entryRows({
       kind: 'phone',
-      rows: form.entries.phone,
+      rows: form.phone,
       help: isReachable ? undefined : 'Add at least one phone or email.',
       redraw,
     })}
-    ${entryRows({ kind: 'email', rows: form.entries.email, redraw })}
+    ${entryRows({ kind: 'email', rows: form.email, redraw })}
   `
 }
 
@@ -188,6 +198,6 @@ const companyFields = (form: CustomerForm) => html`
   </section>
   <section class="cf-part" aria-label="Contacts">
     <h3 class="card-title">Contacts</h3>
-    <div ${ref((host) => host && TovrenaContactsEditor.mount(host as HTMLElement, form.contacts))}></div>
+    <div ${ref((host) => host && TovrenaContactsEditor.mount(host as HTMLElement, form))}></div>
   </section>
 `

@@ -108,18 +108,28 @@ const ahead = new ShownAhead<CustomerRecord>((customer, fields) => {
   changed()
 })
 
-/** The people of a company, the whole list of them; null changes nothing. Answers whether there was a change. */
+type Contact = Partial<Row<'customer_contacts'>>
+
+/** The people of a company, the whole list of them; nothing changes nothing. Answers whether there was a change. */
 export function saveContacts(
   id: string,
-  change: (contacts: Row<'customer_contacts'>[]) => Partial<Row<'customer_contacts'>>[] | null,
+  change: (customer: CustomerRecord) => readonly Contact[] | undefined,
 ): Promise<boolean> {
   return writes.run(id, async () => {
-    const { contacts } = await storedCustomer(id)
-    const wanted = change(contacts)
-    if (wanted) await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: wanted }).throwOnError()
-    return wanted !== null
+    const customer = await storedCustomer(id)
+    const wanted = change(customer)
+    if (!wanted || isEqualList(wanted, customer.contacts)) return false
+    await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: wanted as Contact[] }).throwOnError()
+    return true
   })
 }
+
+const isEqualList = (wanted: readonly Contact[], stored: readonly Contact[]) =>
+  wanted.length === stored.length &&
+  wanted.every((contact, at) => {
+    const before = stored[at]!
+    return Object.entries(contact).every(([name, value]) => before[name as keyof Contact] === value)
+  })
 
 /** A new vehicle, whose id was made where the form was opened. */
 export function addVehicle(customerId: string, id: string, row: RowChange<'vehicles'>): Promise<void> {

@@ -1,4 +1,5 @@
 import { html } from 'lit-html'
+import { RecordForm } from '../business/record-form.ts'
 import type { Entry } from '../rules/address-book.ts'
 import { parseAddressLine, type SplitAddress } from '../rules/address-line.ts'
 import { formatAddressLine } from '../rules/customer-key.ts'
@@ -15,28 +16,41 @@ export interface AddressSheetData extends SplitAddress {
   addressChanged: boolean
 }
 
+type Address = { [K in keyof ProfileAddress]?: ProfileAddress[K] | null }
+
 interface AddressOptions {
-  /** None for a new one. */
-  address?: { [K in keyof ProfileAddress]?: ProfileAddress[K] | null } | null
+  /** None for a new one. Found anew each time where others may change it meanwhile. */
+  address?: Address | null | (() => Address | undefined)
   canDelete?: boolean
-  onSave: (data: AddressSheetData) => unknown
+  /** All of the address, and what was changed of its stored entry. */
+  onSave: (data: AddressSheetData, changed: Partial<Entry>) => unknown
   onDelete?: () => unknown
 }
 
 /** One of a customer's addresses. What a save or a delete changes is up to the caller. */
 export function openAddress({ address, canDelete, onSave, onDelete }: AddressOptions): SheetHandle {
-  const { isOneLine, ...place } = placeIn(address)
-  const form = { label: address?.label ?? '', ...place, notes: address?.notes ?? '' }
-  const input = fieldsOf('pa', form)
+  const find = () => (typeof address === 'function' ? address() : address) ?? undefined
+  const opened = find()
+  const edit = new RecordForm({
+    find,
+    form: formOf,
+    columns: entryOf,
+    together: [['isOneLine', 'text', ...PARTS]],
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
+  const input = fieldsOf<(typeof PARTS)[number] | 'label' | 'notes'>('pa', form)
 
-  return openEntry({
+  const sheet = openEntry({
     thing: 'address',
     prefix: 'pa',
-    entry: address,
-    fields: html`
+    isNew: !opened,
+    form,
+    wasDefault: () => Boolean(find()?.isDefault),
+    fields: () => html`
       ${input('label', 'Label', { attrs: { placeholder: 'Home, Work…', maxlength: 60 } })}
       ${
-        isOneLine
+        form.isOneLine
           ? input('street', 'Address', {
               help: 'Saved as one line. Retype it as street, city, state and ZIP if you want it split.',
             })
@@ -48,28 +62,37 @@ export function openAddress({ address, canDelete, onSave, onDelete }: AddressOpt
       }
       ${input('notes', 'Notes', { optional: true, help: 'For example: gate code 4512' })}
     `,
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
     validate: () => ({
-      'pa-street': form.street ? '' : isOneLine ? 'Enter the address.' : 'Enter the street address.',
+      'pa-street': form.street ? '' : form.isOneLine ? 'Enter the address.' : 'Enter the street address.',
       'pa-zip': !form.zip || /^\d{5}(-?\d{4})?$/.test(form.zip) ? '' : 'Enter a 5-digit ZIP (or ZIP+4).',
     }),
-    onSave: (isDefault) =>
-      onSave({
-        ...form,
-        label: form.label || 'Other',
-        isDefault,
-        addressChanged: !address || PARTS.some((part) => form[part] !== place[part]),
-      }),
-    deleteName: [address?.label, (address && formatAddressLine(address)) || address?.matchString]
+    onSave: () => {
+      const { isOneLine: _, ...data } = form
+      const changed = opened ? edit.columns() : entryOf(form)
+      return onSave({ ...data, label: data.label || NO_LABEL, addressChanged: 'text' in changed }, changed)
+    },
+    deleteName: [opened?.label, (opened && formatAddressLine(opened)) || opened?.matchString]
       .filter(Boolean)
       .join(' · '),
     onDelete: canDelete ? onDelete : undefined,
   })
+  return sheet
 }
 
+const NO_LABEL = 'Other'
 const PARTS = ['street', 'city', 'state', 'zip'] as const
 
+const formOf = (address?: Address) => ({
+  label: address?.label ?? '',
+  ...placeIn(address),
+  notes: address?.notes ?? '',
+  isDefault: Boolean(address?.isDefault),
+})
+
 /** The parts to edit. An address that is stored as one line stays one when it can't be split with certainty. */
-function placeIn(address: AddressOptions['address']): SplitAddress & { isOneLine: boolean } {
+function placeIn(address: Address | undefined): SplitAddress & { isOneLine: boolean } {
   const [street = '', city = '', state = '', zip = ''] = PARTS.map((part) => address?.[part]?.trim())
   if (!address || city || state || zip) return { street, city, state, zip, isOneLine: false }
   const line = street || (address.matchString ?? '').trim()
@@ -77,13 +100,8 @@ function placeIn(address: AddressOptions['address']): SplitAddress & { isOneLine
   return split ? { ...split, isOneLine: false } : { street: line, city, state, zip, isOneLine: true }
 }
 
-/** What a save changes in the stored entry, for `changedBook`. */
-export function entryChange({ label, notes, isDefault, addressChanged, ...place }: AddressSheetData): Partial<Entry> {
+/** As it is stored. The mark of the default only comes: it goes when another address gets it. */
+function entryOf({ label, notes, isDefault, isOneLine: _, ...place }: ReturnType<typeof formOf>): Partial<Entry> {
   const parts = place.city || place.state || place.zip ? place : {}
-  return {
-    label,
-    notes,
-    ...(isDefault && { isDefault }),
-    ...(addressChanged && { ...parts, text: formatAddressLine(place) }),
-  }
+  return { label: label || NO_LABEL, notes, ...(isDefault && { isDefault }), ...parts, text: formatAddressLine(place) }
 }

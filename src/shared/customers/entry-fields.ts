@@ -3,13 +3,16 @@ import { type FieldOptions, field, switchRow } from '../ui/edit-sheet.ts'
 
 /** Makes fields that keep their trimmed text in a form, each under the key that ends its id. */
 export function fieldsOf<Key extends string>(prefix: string, form: Record<Key, string>) {
+  // A field that is redrawn while somebody types keeps the space behind the last word.
+  const typed: Partial<Record<Key, string>> = {}
   return (key: Key, label: string, options: Omit<FieldOptions, 'id' | 'label'> = {}): TemplateResult =>
     field({
       ...options,
       id: `${prefix}-${key.toLowerCase()}`,
       label,
-      value: form[key],
+      value: typed[key]?.trim() === form[key] ? typed[key] : form[key],
       onInput: (text) => {
+        typed[key] = text
         form[key] = text.trim() as (typeof form)[Key]
       },
     })

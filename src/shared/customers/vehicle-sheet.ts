@@ -45,13 +45,17 @@ export function openVehicle(options: VehicleOptions): SheetHandle {
     vehicleType: ownType || types?.[0] || '',
     notes: textOf('notes'),
   }
+  const wasDefault = Boolean(vehicle?.isDefault)
+  const mark = { isDefault: wasDefault }
   const input = fieldsOf('pv', form)
 
   return openEntry({
     thing: 'vehicle',
     prefix: 'pv',
-    entry: vehicle,
-    fields: html`
+    isNew: !vehicle,
+    form: mark,
+    wasDefault: () => wasDefault,
+    fields: () => html`
       <div class="es-grid2">
         ${input('year', 'Year', { attrs: { inputmode: 'numeric', maxlength: 4 } })} ${input('make', 'Make')}
       </div>
@@ -67,11 +71,11 @@ export function openVehicle(options: VehicleOptions): SheetHandle {
       'pv-make': form.make ? '' : 'Enter the make.',
       'pv-model': form.model ? '' : 'Enter the model.',
     }),
-    onSave: (isDefault) => {
+    onSave: () => {
       const { vehicleType, notes, ...always } = form
       return onSave({
         ...always,
-        isDefault,
+        ...mark,
         ...(types?.length && { vehicleType }),
         ...(withNotes && { notes }),
       })

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type BookRow, changedBook, changesIn, defaultAddress, entriesOf, type FormEntry } from './address-book.ts'
+import { type BookRow, changedBook, defaultAddress, type EntryChange, entriesOf } from './address-book.ts'
 import { parseAddressLine } from './address-line.ts'
 
 const home = { label: 'Home', address: '1 Main St', notes: 'Gate 5', place_id: 'p1', lat: 40.1, lng: -74.2 }
@@ -37,34 +37,43 @@ describe('reading', () => {
 })
 
 describe('writing', () => {
-  const written = (...changes: Parameters<typeof changedBook>[2]) => changedBook('address', row, changes)
+  const written = (change: EntryChange) => changedBook('address', row, change)
 
   it.each([
-    ['the same text and label', { was: '1 Main St', to: { text: ' 1 Main St ', label: 'Home' } }],
-    ['a new entry that is there', { to: { text: '1 Main St' } }],
-    ['the removal of one that is gone', { was: '3 Oak St', to: null }],
-    ['a blank new entry', { to: { text: ' ' } }],
-    ['marking the marked one', { was: '2 Elm St, Salem', to: { isDefault: true } }],
+    ['the same text and label', { was: ['1 Main St'], to: { text: ' 1 Main St ', label: 'Home' } }],
+    ['a new entry that is there', { was: [], to: { text: '1 Main St' } }],
+    ['the removal of one that is gone', { was: ['3 Oak St'], to: null }],
+    ['a blank new entry', { was: [], to: { text: ' ' } }],
+    ['marking the marked one', { was: ['2 Elm St, Salem'], to: { isDefault: true } }],
   ])('writes nothing for %s', (_, change) => expect(written(change)).toEqual({}))
 
   it('keeps what belongs to an address with its text', () => {
-    expect(written({ was: '1 Main St', to: { label: 'Cabin' } })).toEqual({
+    expect(written({ was: ['1 Main St'], to: { label: 'Cabin' } })).toEqual({
       address: '1 Main St',
       addresses: [{ ...home, label: 'Cabin' }, work],
     })
-    expect(written({ was: '1 Main St', to: { text: '1 Main Street' } })).toEqual({
+    expect(written({ was: ['1 Main St'], to: { text: '1 Main Street' } })).toEqual({
       address: '1 Main Street',
       addresses: [{ label: 'Home', address: '1 Main Street', notes: 'Gate 5' }, work],
     })
     const picked = { text: '7 Bay Ave', place_id: 'p7', lat: 41, lng: -75 }
-    expect(written({ was: '1 Main St', to: picked }).addresses).toEqual([
+    expect(written({ was: ['1 Main St'], to: picked }).addresses).toEqual([
       { label: 'Home', address: '7 Bay Ave', notes: 'Gate 5', place_id: 'p7', lat: 41, lng: -75 },
       work,
     ])
   })
 
+  it('finds an entry under the text of an earlier try, whose answer got lost', () => {
+    const change = { was: ['1 Main St', '1 Maim St'], to: { text: '1 Main St' } }
+    const now = { address: '1 Maim St', addresses: [{ ...home, address: '1 Maim St' }, work] }
+    expect(changedBook('address', now, change)).toMatchObject({
+      address: '1 Main St',
+      addresses: [{ notes: 'Gate 5' }, work],
+    })
+  })
+
   it('moves the default mark and no entry', () => {
-    expect(written({ was: '1 Main St', to: { isDefault: true } })).toEqual({
+    expect(written({ was: ['1 Main St'], to: { isDefault: true } })).toEqual({
       address: '1 Main St',
       addresses: [
         { ...home, isDefault: true },
@@ -74,7 +83,7 @@ describe('writing', () => {
   })
 
   it('makes one of two entries that get the same text', () => {
-    expect(written({ was: '1 Main St', to: { text: '2 Elm St, Salem' } }).addresses).toEqual([
+    expect(written({ was: ['1 Main St'], to: { text: '2 Elm St, Salem' } }).addresses).toEqual([
       {
         label: 'Home',
         address: '2 Elm St, Salem',
@@ -87,54 +96,7 @@ describe('writing', () => {
   })
 
   it('empties the own column with the list', () => {
-    const changes = [{ was: 'ann@x.test', to: null }]
-    expect(changedBook('email', row, changes)).toEqual({ emails: [], email: null })
-  })
-})
-
-describe('a form', () => {
-  const saved = (rows: (opened: FormEntry[]) => FormEntry[], now: BookRow = row) => {
-    const opened = entriesOf('phone', row)
-    const changes = changesIn('phone', opened, rows(opened.map((entry) => ({ ...entry, was: entry.text }))))
-    return changedBook('phone', now, changes)
-  }
-
-  it('changes nothing when only the way a number is written differs', () => {
-    expect(saved((rows) => rows.map((each) => ({ ...each, text: `1 555 010 010${each.text!.at(-1)}` })))).toEqual({})
-  })
-
-  it('saves over what others changed meanwhile only what was changed in it', () => {
-    const now = {
-      phone: '(555) 010-0177',
-      phones: [
-        { label: 'Mobile', number: '(555) 010-0177' },
-        { label: 'Office', number: '(555) 010-0102' },
-        { label: 'Other', number: '(555) 010-0103' },
-      ],
-    }
-    const result = saved(([first, second]) => [first!, { ...second, text: '5550100188' }, { text: '5550100199' }], now)
-    expect(result).toEqual({
-      phone: '(555) 010-0177',
-      phones: [
-        { label: 'Mobile', number: '(555) 010-0177' },
-        { label: 'Office', number: '(555) 010-0188' },
-        { label: 'Other', number: '(555) 010-0103' },
-        { label: null, number: '(555) 010-0199' },
-      ],
-    })
-  })
-
-  it('removes an emptied row, and the next number leads', () => {
-    expect(saved(([first, second]) => [{ ...first, text: ' ' }, second!])).toEqual({
-      phone: '(555) 010-0102',
-      phones: [{ label: 'Work', number: '(555) 010-0102' }],
-    })
-  })
-
-  it('takes the label it had to show for an entry without one as no change', () => {
-    const opened = entriesOf('email', row)
-    const rows = [{ was: 'ann@x.test', text: 'ann@x.test', label: 'Home' }]
-    expect(changesIn('email', opened, rows)).toEqual([])
+    expect(changedBook('email', row, { was: ['ann@x.test'], to: null })).toEqual({ emails: [], email: null })
   })
 })
 

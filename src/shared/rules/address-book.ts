@@ -67,86 +67,62 @@ export function defaultAddress(entries: readonly Entry[]): Entry | undefined {
 }
 
 export interface EntryChange {
-  /** The text that the entry had; none for a new one. */
-  was?: string
+  /** The texts under which it may be stored: the first one, and those that earlier tries gave it. None for a new one. */
+  was: readonly string[]
   /** What changes in it; null removes it. */
   to: Partial<Entry> | null
 }
 
 /**
- * The columns to write after changes of a list, none when they change nothing. They apply to the row as it is now: what
+ * The columns to write after a change of one entry, none when it changes nothing. It applies to the row as it is now: what
  * was changed elsewhere meanwhile stays.
  */
-export function changedBook(kind: BookKind, row: BookRow, changes: readonly EntryChange[]): BookRow {
+export function changedBook(kind: BookKind, row: BookRow, { was, to }: EntryChange): BookRow {
   const before = entriesOf(kind, row)
-  const after = changes.reduce((entries, change) => applied(kind, entries, change), before)
-  if (after.length === before.length && after.every((entry, at) => entry === before[at])) return {}
+  const at = [...was, to?.text].reduce((found, text) => (found < 0 ? indexOf(kind, before, text) : found), -1)
+  const others = before.map((entry) => (to?.isDefault && entry.isDefault ? { ...entry, isDefault: false } : entry))
+  const changed = to && changedEntry(kind, before[at] ?? { text: was[0] ?? '', label: '' }, to)
+  const after = !changed ? without(others, at) : at < 0 ? [...others, changed] : others.with(at, changed)
+  const columns = bookColumns(kind, after)
+  return saying(columns) === saying(bookColumns(kind, before)) ? {} : columns
+}
+
+/** Another text is another place. */
+export function changedEntry(kind: BookKind, entry: Entry, to: Partial<Entry>): Entry {
+  if (to.text === undefined || isSame(kind, entry.text, to.text)) return { ...entry, ...to, text: entry.text }
+  const noPlace = Object.fromEntries(PLACE.map((key) => [key, undefined]))
+  return { ...entry, ...noPlace, ...to, text: cleaned(kind, to.text) }
+}
+
+/** How entries are stored. Blank ones are left out, and of two with the same text one stays. */
+export function bookColumns(kind: BookKind, entries: readonly Entry[]): BookRow {
   const { list, text: key } = STORED[kind]
+  const stored = distinct(kind, entries)
   return {
-    [list]: after.map(({ text, label, ...more }) => ({ ...more, label: label || null, [key]: text })),
-    [kind]: after[0]?.text ?? null,
+    [list]: stored.map(({ text, label, ...more }) => ({ ...more, label: label || null, [key]: text })),
+    [kind]: stored[0]?.text ?? null,
   }
 }
 
-/** A row of a form with the entry's text when the form opened; a new row has none. */
-export type FormEntry = Partial<Entry> & { was?: string }
-
-/** What somebody changed in a form. Emptied rows count as removed. */
-export function changesIn(kind: BookKind, opened: readonly Entry[], rows: readonly FormEntry[]): EntryChange[] {
-  const filled = rows.filter(({ text }) => text?.trim())
-  const removed = opened.filter((entry) => !filled.some(({ was }) => was === entry.text))
-  const changed = filled.flatMap(({ was, ...row }): EntryChange[] => {
-    const old = opened.find((entry) => entry.text === was)
-    if (!old) return [{ to: row }]
-    const to = difference(kind, old, row)
-    return Object.keys(to).length ? [{ was, to }] : []
-  })
-  return [...removed.map(({ text }) => ({ was: text, to: null })), ...changed]
-}
-
-function difference(kind: BookKind, old: Entry, row: Partial<Entry>): Partial<Entry> {
-  const known: Entry = { ...old, label: old.label || LABELS[kind][0] }
-  const changed = Object.entries(row).filter(([key, value]) => {
-    if (key === 'text') return !isSame(kind, old.text, row.text)
-    return value !== undefined && !isEqual(value, known[key as keyof Entry])
-  })
-  return Object.fromEntries(changed)
-}
-
-function applied(kind: BookKind, entries: Entry[], { was, to }: EntryChange): Entry[] {
-  const old = indexOf(kind, entries, was)
-  const text = cleaned(kind, to?.text ?? was)
-  if (!to || !text) return without(entries, old)
-
-  // Where another entry has the new text already, the two become one.
-  const same = indexOf(kind, entries, text)
-  const at = old < 0 ? same : old
-  const before = entries[at]
-  const entry: Entry = {
-    label: '',
-    ...before,
-    ...Object.fromEntries(PLACE.map((key) => [key, entries[same]?.[key]])),
-    ...(entries[same]?.isDefault && { isDefault: true }),
-    ...to,
-    text: entries[same]?.text ?? text,
+export function distinct(kind: BookKind, entries: readonly Entry[]): Entry[] {
+  const known = new Map<string, Entry>()
+  for (const entry of entries) {
+    const text = cleaned(kind, entry.text)
+    if (text) known.set(text, { ...entry, ...filled(known.get(text)) })
   }
-  if (before && same === at && keysOf(entry).every((key) => isEqual(entry[key], before[key]))) return entries
-
-  const others = entries.map((each) => (to.isDefault && each.isDefault ? { ...each, isDefault: false } : each))
-  if (at < 0) return [...others, entry]
-  others[at] = entry
-  return same === at ? others : without(others, same)
+  return [...known.values()]
 }
+
+const filled = (entry: Entry | undefined) =>
+  Object.fromEntries(Object.entries(entry ?? {}).filter(([, value]) => value))
+
+/** A blank value and a missing one say the same. */
+const saying = (columns: BookRow) => JSON.stringify(columns, (_, value) => value || undefined)
 
 function entryFrom(kind: BookKind, stored: unknown): Entry[] {
   const { [STORED[kind].text]: text, ...more } = objectOf(stored)
   return textOf(text).trim() ? [{ ...more, text: textOf(text), label: textOf(more.label) }] : []
 }
-
-const keysOf = (entry: Entry) => Object.keys(entry) as (keyof Entry)[]
-
-/** A blank value and a missing one say the same. */
-const isEqual = (a: unknown, b: unknown) => (a || null) === (b || null)
 
 function indexOf(kind: BookKind, entries: readonly Entry[], text: string | undefined): number {
   return entries.findIndex((entry) => isSame(kind, entry.text, text))
@@ -154,7 +130,8 @@ function indexOf(kind: BookKind, entries: readonly Entry[], text: string | undef
 
 const isSame = (kind: BookKind, a: string | undefined, b: string | undefined) => cleaned(kind, a) === cleaned(kind, b)
 
-function cleaned(kind: BookKind, text: string | undefined): string {
+/** As it is stored. */
+export function cleaned(kind: BookKind, text: string | undefined): string {
   return kind === 'phone' ? formatPhoneUS(text) : (text ?? '').trim()
 }
 

@@ -1,9 +1,10 @@
 import type { TemplateResult } from 'lit-html'
 import { changeCustomer } from '../../../shared/business/customers.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import { entryChange, openAddress } from '../../../shared/customers/address-sheet.ts'
+import { findCustomer } from '../../../shared/business/store.ts'
+import { openAddress } from '../../../shared/customers/address-sheet.ts'
 import type { RowChange } from '../../../shared/platform/database.ts'
-import { changedBook, type EntryChange } from '../../../shared/rules/address-book.ts'
+import { changedBook, defaultAddress, type EntryChange, entriesOf } from '../../../shared/rules/address-book.ts'
 import { type KnownAddress, profileOf } from '../../../shared/rules/profile-of.ts'
 import { entryList } from './entries.ts'
 import type { Profile } from './state.ts'
@@ -24,17 +25,25 @@ export function addresses({ customer, jobs }: Profile): TemplateResult {
   })
 }
 
-function edit(customerId: string, address?: KnownAddress): void {
+function edit(customerId: string, opened?: KnownAddress): void {
+  /** Under which it may be stored: nobody knows that when the answer to another text got lost. */
+  const texts = opened ? [opened.entry.text] : []
+  const find = ({ entry, isDefault }: KnownAddress) => {
+    const stored = entriesOf('address', findCustomer(customerId) ?? {})
+    const now = stored.find(({ text }) => texts.includes(text))
+    const address = now ?? entry
+    return { ...address, matchString: address.text, isDefault: now ? now === defaultAddress(stored) : isDefault }
+  }
   const write = (to: EntryChange['to']) =>
-    changeCustomer(
-      customerId,
-      (now) => changedBook('address', now, [{ was: address?.entry.text, to }]) as RowChange<'customers'>,
-    )
+    changeCustomer(customerId, (now) => {
+      const columns = changedBook('address', now, { was: [...texts], to }) as RowChange<'customers'>
+      if (to?.text) texts.push(to.text)
+      return columns
+    })
   openAddress({
-    address: address && { ...address.entry, matchString: address.entry.text, isDefault: address.isDefault },
-    canDelete: address?.isStored && canDo('customers', 'update'),
-    // Somebody else may have marked another address since: only a new choice takes the mark.
-    onSave: (data) => write(entryChange({ ...data, isDefault: data.isDefault && !address?.isDefault })),
+    address: opened && (() => find(opened)),
+    canDelete: opened?.isStored && canDo('customers', 'update'),
+    onSave: (_, changed) => write(changed),
     onDelete: () => write(null),
   })
 }
