@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CUSTOMER, EMPLOYEE, EVENT, JOB } from '../backend/seed/ids.ts'
+import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/days.ts'
 import { openPane } from './console.ts'
@@ -65,6 +65,22 @@ const onPhone = (customer: string, entry: string, title = entry) => ({
   },
   save: 'Save',
 })
+
+const textbox = (name: string) => async (form: Locator, text: string) => form.getByRole('textbox', { name }).fill(text)
+
+async function openCustomer(page: Page, name: string, section?: string): Promise<void> {
+  await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
+  await page.getByRole('rowheader').getByRole('button', { name }).click()
+  if (!section) return
+  await page.locator('#pf-section-btn').click()
+  await page.getByRole('menuitem', { name: section, exact: true }).click()
+}
+
+async function editCustomer(page: Page, name: string): Promise<Locator> {
+  await openCustomer(page, name)
+  await page.getByRole('button', { name: 'Edit customer' }).click()
+  return page.getByRole('dialog', { name: 'Edit customer' })
+}
 
 export const EDITED_FORMS: EditedForm[] = [
   {
@@ -144,5 +160,95 @@ export const EDITED_FORMS: EditedForm[] = [
     before: '150',
     values: { one: '175.5', other: 'Promotional offer' },
     stored: columnsOf('jobs', { id: OLD_JOB }, 'price_override', 'price_override_reason'),
+  },
+  {
+    name: 'a customer',
+    open: (page) => editCustomer(page, 'Walt Jernigan'),
+    save: 'Save customer',
+    writes: /rest\/v1\/customers/,
+    fill: { one: labelled('First Name'), other: labelled('Last Name') },
+    before: 'Walt',
+    values: { one: 'Walter', other: 'Jernigan-Bell' },
+    stored: async (owner) => {
+      const { data } = await owner.from('customers').select().eq('id', CUSTOMER.walt).single().throwOnError()
+      return data.full_name.split(' ')
+    },
+  },
+  {
+    name: "a customer's phones",
+    open: (page) => editCustomer(page, 'Nora Whitfield'),
+    save: 'Save customer',
+    writes: /rest\/v1\/customers/,
+    fill: { one: textbox('Phone 1'), other: textbox('Phone 2') },
+    before: '(732) 555-0121',
+    values: { one: '(732) 555-0100', other: '(732) 555-0199' },
+    stored: async (owner) => {
+      const { data } = await owner.from('customers').select().eq('id', CUSTOMER.nora).single().throwOnError()
+      return data.phones.map(({ number }: { number: string }) => number)
+    },
+  },
+  {
+    name: 'the people of a company',
+    open: (page) => editCustomer(page, 'Bayline Rentals'),
+    save: 'Save customer',
+    writes: /rpc\/customer_contacts_save/,
+    fill: {
+      one: async (form, text) => form.getByRole('group', { name: 'Carla Munoz' }).getByLabel('Role').fill(text),
+      other: async (form, text) => form.getByRole('group', { name: 'Carla Munoz' }).getByLabel('Phone').fill(text),
+    },
+    before: 'Fleet manager',
+    values: { one: 'Owner', other: '555 0100' },
+    stored: columnsOf('customer_contacts', { id: CONTACT.carla }, 'role', 'phone'),
+  },
+  {
+    name: 'an address',
+    open: async (page) => {
+      await openCustomer(page, 'Nora Whitfield', 'Addresses')
+      await page.getByRole('button', { name: /^Office/ }).click()
+      return page.getByRole('dialog', { name: 'Edit address' })
+    },
+    save: 'Save address',
+    writes: /rest\/v1\/customers/,
+    fill: { one: labelled('Street'), other: labelled('Notes') },
+    before: '910 Commerce Parkway',
+    values: { one: '1 New Plaza', other: 'Bay 4' },
+    stored: async (owner) => {
+      const { data } = await owner.from('customers').select().eq('id', CUSTOMER.nora).single().throwOnError()
+      const [, office] = data.addresses
+      return [office.address.split(',')[0], office.notes]
+    },
+  },
+  {
+    name: 'a vehicle',
+    open: async (page) => {
+      await openCustomer(page, 'Grace Delgado', 'Vehicles')
+      await page.getByRole('button', { name: /^2021 Honda Odyssey/ }).click()
+      return page.getByRole('dialog', { name: 'Edit vehicle' })
+    },
+    save: 'Save vehicle',
+    writes: /rest\/v1\/vehicles/,
+    fill: { one: labelled('Notes'), other: labelled('License plate 1') },
+    before: 'Two child seats.',
+    values: { one: 'Three child seats.', other: 'GRC 1' },
+    stored: columnsOf('vehicles', { id: VEHICLE.graceVan }, 'notes', 'license_plate'),
+  },
+  {
+    name: 'an estimate',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Proposals', exact: true }).click()
+      await page.getByRole('article').filter({ hasText: 'Walt Jernigan' }).getByRole('button').click()
+      await page.getByRole('button', { name: 'Edit', exact: true }).click()
+      return page.getByRole('dialog', { name: /^Edit EST-/ })
+    },
+    save: 'Save draft',
+    writes: /rest\/v1\/proposals/,
+    fill: { one: labelled('Qty'), other: labelled('Description') },
+    before: '1',
+    values: { one: '3', other: 'Inside and out' },
+    stored: async (owner) => {
+      const { data } = await owner.from('proposals').select().eq('id', ESTIMATE.draft).single().throwOnError()
+      const [line] = data.items
+      return [String(line.qty), line.description ?? '']
+    },
   },
 ]

@@ -133,6 +133,40 @@ test('what the customer approved meanwhile is neither changed nor sent again', a
   expect(data).toEqual({ notes: null, status: 'Accepted' })
 })
 
+test('whoever converts an estimate hears first that its customer declined it meanwhile', async ({
+  page,
+  local,
+  owner,
+}) => {
+  const token = crypto.randomUUID()
+  const offer = {
+    customer_name: 'Rosa Diaz',
+    price: 90,
+    status: 'Sent',
+    public_token: token,
+    proposal_number: 'EST-900',
+  }
+  const sent = { ...offer, service_description: 'Hand wash', sent_at: new Date().toISOString() }
+  const { data: estimate } = await owner.from('proposals').insert(sent).select('id').single().throwOnError()
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Rosa Diaz')
+  const view = dialog(page, /^Estimate EST-/)
+  await page.waitForLoadState('networkidle')
+  await local('estimate', { token, decision: 'decline' })
+  const convert = async () => {
+    await view.getByRole('button', { name: 'Convert to Job' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Convert' }).click()
+  }
+  await convert()
+  await expect(page.getByText('The customer declined this estimate meanwhile.')).toBeVisible()
+  await expect(view.getByText(/^Declined /)).toBeVisible()
+  const jobs = async () => (await owner.from('jobs').select('id').eq('id', estimate.id)).data
+  expect(await jobs()).toEqual([])
+  await convert()
+  await expect.poll(jobs).toHaveLength(1)
+})
+
 test('two consoles that convert an estimate make one job and one customer', async ({ page, otherDevice, owner }) => {
   const { data } = await owner
     .from('proposals')

@@ -95,6 +95,17 @@ describe('an edit writes only what was changed in the form', () => {
     })
   })
 
+  it('beside the first entry that somebody else made meanwhile', () => {
+    const walt = customer({ full_name: 'Walt' })
+    const edit = editOf(walt)
+    edit.form.phone[0]!.text = '7325550199'
+    const own = { label: 'Mobile', number: '(732) 555-0199' }
+    expect(edit.save({ ...walt, phone: mobile.number, phones: [mobile] })).toMatchObject({ phones: [mobile, own] })
+    // The answer got lost, and the number was no good idea.
+    edit.form.phone = edit.form.phone.filter(({ text }) => text === mobile.number)
+    expect(edit.save({ ...walt, phone: mobile.number, phones: [mobile, own] })).toMatchObject({ phones: [mobile] })
+  })
+
   it('and puts right what a lost save may have stored', () => {
     const edit = editOf(nora)
     edit.form.phone[0]!.text = '1'

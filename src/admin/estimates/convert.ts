@@ -1,6 +1,6 @@
 import { logActivity, logJobActivity } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
-import { changeOpenEstimate, readEstimate } from '../../shared/business/estimates.ts'
+import { changeOpenEstimate, DECLINED, readEstimate } from '../../shared/business/estimates.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
@@ -19,8 +19,13 @@ import { timeSlots } from '../../shared/rules/prefs.ts'
  */
 export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?: JobRecord; wasDone: boolean }> {
   const { id, proposalNumber: ref, customer } = estimate
+  const isDeclined = estimate.row.status === 'Declined'
   const change = (status: string) =>
-    changeOpenEstimate(id, { status }, (unconverted) => unconverted.is('converted_to_job_id', null))
+    changeOpenEstimate(id, { status }, (open) => {
+      const unconverted = open.is('converted_to_job_id', null)
+      // Whoever converts it all the same has to know of the answer.
+      return isDeclined ? unconverted : unconverted.neq('status', 'Declined')
+    })
   const giveBack = () => change(unacceptedStatus(estimate))
   // Accepting it first keeps the customer from approving it online at the same time.
   const isClaimed = await change('Accepted').catch(async (error) => {
@@ -29,8 +34,9 @@ export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?:
     throw error
   })
   if (!isClaimed) {
-    const { convertedToJobId } = await readEstimate(id)
-    if (!convertedToJobId) throw new Error('You may not change this estimate.')
+    const { convertedToJobId, row } = await readEstimate(id)
+    if (!convertedToJobId)
+      throw new Error(row.status === 'Declined' && !isDeclined ? DECLINED : 'You may not change this estimate.')
     return { job: await read(convertedToJobId), wasDone: true }
   }
   let isNew: boolean

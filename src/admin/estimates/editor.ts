@@ -5,24 +5,25 @@ import { addEstimate, changeEstimate, readEstimate } from '../../shared/business
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, onChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
-import { type EstimateRow, items, money, state } from '../../shared/rules/estimates.ts'
+import { money, state } from '../../shared/rules/estimates.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
-import { confirmReplace } from '../../shared/ui/confirm-replace.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import {
-  changesOf,
+  changesOver,
   chooseCustomer,
   chooseVehicle,
   columnsOf,
+  EDIT,
   emptyForm,
   errorsOf,
   formOf,
@@ -36,12 +37,16 @@ const { field, typedInto } = TovrenaEditSheet
 /** Writes a new estimate, or changes one. */
 export function openEditor(estimate?: ProposalRecord): void {
   if (!canDo('proposals', estimate ? 'update' : 'create')) return
-  // Compared with what is stored when saving, whatever is read meanwhile.
-  const opened = estimate?.row
-  const form = opened ? formOf(opened, vehicleTypeOf(opened)) : emptyForm(dayOfDate(today()), currentPrefs.proposal)
+  const edit = new RecordForm({
+    ...EDIT,
+    find: () => estimate?.row,
+    form: (row) => (row ? formOf(row, vehicleTypeOf(row)) : emptyForm(dayOfDate(today()), currentPrefs.proposal)),
+    read: estimate && (() => readEstimate(estimate.id)),
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
   const entry = typedInto(form, 'est')
-  const untouched = JSON.stringify(form)
-  const mayBeSent = !opened || !['accepted', 'declined'].includes(state(opened, new Date()))
+  const mayBeSent = () => !estimate || !['accepted', 'declined'].includes(state(estimate.row, new Date()))
   let next: 'show' | 'send' = 'show'
 
   const sheet = TovrenaEditSheet.open({
@@ -67,15 +72,16 @@ export function openEditor(estimate?: ProposalRecord): void {
     foot: () => html`
       <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
       ${
-        mayBeSent
+        mayBeSent()
           ? html`${saveButton('Save draft', 'show')} ${saveButton('Save & send', 'send', 'btn-primary')}`
           : saveButton('Save', 'show', 'btn-primary')
       }
     `,
     validate: () => errorsOf(form, !mayNotSeePrices()),
-    isDirty: () => JSON.stringify(form) !== untouched,
+    isDirty: () => edit.isDirty,
     onClose: (reason) => {
       stop()
+      edit.close()
       if (reason !== 'saved') return
       if (next === 'send') openSend(form.id)
       else screens.openEstimate?.(form.id)
@@ -94,10 +100,12 @@ export function openEditor(estimate?: ProposalRecord): void {
   async function save(): Promise<unknown> {
     let saved: ProposalRecord
     try {
-      if (opened) {
-        const changes = changesOf(opened, form)
+      if (estimate) {
+        const changes = changesOver(edit, (await readEstimate(form.id)).row)
+        // Two people together may have taken off the last item.
+        const wrong = Object.values(errorsOf(form, !mayNotSeePrices())).find(Boolean)
+        if (wrong) throw new Error(wrong)
         if (!Object.keys(changes).length) return true
-        if (changes.items && (await areLinesChanged(opened, changes)) && !(await confirmReplace('items'))) return false
         saved = await changeEstimate(form.id, changes)
       } else {
         saved = await addEstimate({ ...columnsOf(form), id: form.id })
@@ -106,8 +114,8 @@ export function openEditor(estimate?: ProposalRecord): void {
       throw new Error(`Couldn't save: ${messageOf(error)}`)
     }
     const { proposalNumber: ref, customer, price } = saved
-    const line = opened ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
-    logActivity('proposal', opened ? 'edited' : 'created', { id: form.id, ref }, line)
+    const line = estimate ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
+    logActivity('proposal', estimate ? 'edited' : 'created', { id: form.id, ref }, line)
     showToast(`Estimate ${ref} saved`, 'success')
     return true
   }
@@ -180,13 +188,6 @@ export function openEditor(estimate?: ProposalRecord): void {
       ],
     })
   }
-}
-
-/** Whether somebody else stored other lines since the estimate was opened. */
-async function areLinesChanged(opened: ProposalRecord['row'], mine: Pick<EstimateRow, 'items'>): Promise<boolean> {
-  const linesOf = (estimate: EstimateRow) => JSON.stringify(items(estimate))
-  const { row } = await readEstimate(opened.id)
-  return ![opened, mine].map(linesOf).includes(linesOf(row))
 }
 
 function vehicleTypeOf({ customer_id, vehicle_id }: ProposalRecord['row']): string {

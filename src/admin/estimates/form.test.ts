@@ -1,12 +1,14 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { Changes } from '../../shared/rules/changes-since.ts'
 import {
   addCatalogLine,
   addCustomLine,
-  changesOf,
+  changesOver,
   chooseCustomer,
   columnsOf,
+  EDIT,
   type EstimateCatalog,
   type EstimateForm,
   emptyForm,
@@ -101,30 +103,33 @@ test('a customer brings their own address and only vehicle', () => {
   expect(form).toMatchObject({ vehicle: 'Civic · Red', vehicleId: 'car', vehicleType: 'Car' })
 })
 
-test('only what was changed is written, and an estimate without lines gets real ones', () => {
-  const stored = (more: object) =>
-    ({
-      id: 'e',
-      customer_name: 'Ann',
-      customer_id: null,
-      vehicle_id: null,
-      title: null,
-      price: 5,
-      ...more,
-    }) as Row<'proposals'>
-  const base = { customer_phone: null, customer_email: null, vehicle: null, valid_until: null, notes: null }
-  const row = stored({
-    ...base,
-    items: [{ optional: false, price: 5, name: 'Wax', id: 'a' }],
-    service_description: 'Wax',
-  })
-  const form = formOf(row)
-  expect(changesOf(row, form)).toEqual({})
-  form.notes = 'Ring twice'
-  expect(changesOf(row, form)).toEqual({ notes: 'Ring twice' })
+describe('an edit', () => {
+  const wash = { id: 'a', name: 'Wash', description: null, qty: 1, price: 40, optional: false }
+  const wax = { ...wash, id: 'b', name: 'Wax', price: 60 }
+  const row = {
+    ...{ id: '1-12345678', customer_name: 'Ann', customer_id: null, vehicle_id: null, title: null, price: 100 },
+    ...{ items: [wash, wax], service_description: 'Wash + Wax' },
+  } as unknown as Row<'proposals'>
+  const editOf = (opened: Row<'proposals'>) => new Changes(formOf(opened), EDIT)
 
-  const old = stored({ ...base, items: [], service_description: 'Wax' })
-  expect(changesOf(old, formOf(old))).toEqual({
-    items: [expect.objectContaining({ name: 'Wax', price: 5, id: expect.not.stringMatching('legacy') })],
+  test('writes only what was changed', () => {
+    const edit = editOf(row)
+    expect(changesOver(edit, row)).toEqual({})
+    edit.form.notes = 'Ring twice'
+    expect(changesOver(edit, row)).toEqual({ notes: 'Ring twice' })
+  })
+
+  test('leaves the items that somebody else changed, and counts them', () => {
+    const edit = editOf(row)
+    edit.form.lines[0]!.cents = 45_00
+    const polish = { ...wash, id: 'c', name: 'Polish', price: 90 }
+    const now = { ...row, items: [{ ...wash, qty: 2 }, polish] }
+    expect(changesOver(edit, now)).toEqual({ items: [{ ...wash, qty: 2, price: 45 }, polish], price: 180 })
+  })
+
+  test('gives an estimate without lines a real one', () => {
+    const old = { ...row, items: [], service_description: 'Wax' }
+    const items = [expect.objectContaining({ name: 'Wax', price: 100, id: 'i12345678' })]
+    expect(changesOver(editOf(old), old)).toEqual({ items })
   })
 })

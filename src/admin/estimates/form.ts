@@ -2,6 +2,7 @@ import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { packageLabel } from '../../shared/rules/catalog.ts'
 import { num, toCents } from '../../shared/rules/cents.ts'
+import type { Changes } from '../../shared/rules/changes-since.ts'
 import { addDays, type Day } from '../../shared/rules/days.ts'
 import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/estimates.ts'
 import { type CatalogPick, newItem } from '../../shared/rules/job-items.ts'
@@ -59,8 +60,7 @@ export function emptyForm(today: Day, prefs: { valid_days: number; comment: stri
 
 export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
   const lines = items(row).map(({ price, ...line }) => ({ ...line, cents: toCents(price) }))
-  // An estimate from before lines existed gets a real one.
-  for (const line of lines) if (line.id === 'legacy') line.id = newLineId()
+  for (const line of lines) if (line.id === 'legacy') line.id = newLineId(row.id)
   return {
     id: row.id,
     customerId: row.customer_id,
@@ -77,7 +77,7 @@ export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
   }
 }
 
-const newLineId = () => `i${crypto.randomUUID().slice(0, 8)}`
+const newLineId = (id: string = crypto.randomUUID()) => `i${id.slice(-8)}`
 
 export function addCustomLine(form: EstimateForm): FormLine {
   const line = { id: newLineId(), name: '', description: '', qty: 1, cents: null, optional: false, regular_price: null }
@@ -188,12 +188,22 @@ function storedLine({ cents, regular_price, ...line }: FormLine) {
   }
 }
 
-/** What differs from the opened estimate, so that somebody else's change of another field stays. */
-export function changesOf(opened: Row<'proposals'>, form: EstimateForm): Partial<ReturnType<typeof columnsOf>> {
-  const columns = columnsOf(form)
-  const isSame = (name: string, value: unknown) =>
-    name === 'items'
-      ? JSON.stringify(items(opened)) === JSON.stringify(items(columns))
-      : value === opened[name as keyof typeof columns]
-  return Object.fromEntries(Object.entries(columns).filter(([name, value]) => !isSame(name, value)))
+type Columns = ReturnType<typeof columnsOf>
+
+/** How an edit is followed. */
+export const EDIT = {
+  columns: columnsOf,
+  lines: ['lines'],
+  together: [
+    ['vehicle', 'vehicleId'],
+    ['vehicle', 'vehicle_id'],
+  ],
+  aside: ['vehicleType'],
+} as const
+
+/** What to write over the row as it is now. An estimate from before lines existed gets a real one. */
+export function changesOver(edit: Changes<EstimateForm, Columns>, row: Row<'proposals'>): Partial<Columns> {
+  edit.take(formOf(row, edit.form.vehicleType))
+  const changed = edit.columns()
+  return listOf(row.items).length ? changed : { ...changed, items: columnsOf(edit.form).items }
 }

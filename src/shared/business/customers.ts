@@ -1,5 +1,5 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
-import { changedRows, readIn, rowsOf } from '../platform/rows.ts'
+import { changedRows, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
@@ -141,12 +141,24 @@ export function addVehicle(customerId: string, id: string, row: RowChange<'vehic
   })
 }
 
-export function changeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
-  return writes.run(customerId, () => storeVehicle(customerId, id, columns))
+type VehicleColumns = RowChange<'vehicles'>
+
+/** What depends on the stored row is worked out when its turn comes. */
+export function changeVehicle(
+  customerId: string,
+  id: string,
+  change: VehicleColumns | ((vehicle: Row<'vehicles'>) => VehicleColumns),
+): Promise<void> {
+  return writes.run(customerId, async () => {
+    if (typeof change !== 'function') return storeVehicle(customerId, id, change)
+    const stored = (await storedCustomer(customerId)).vehicles.find((vehicle) => vehicle.id === id)
+    if (!stored) throw new Error('This vehicle does not exist any more.')
+    return storeVehicle(customerId, id, change(stored))
+  })
 }
 
-async function storeVehicle(customerId: string, id: string, columns: RowChange<'vehicles'>): Promise<void> {
-  await changedRows(db.from('vehicles').update(columns).eq('id', id).select('id'))
+async function storeVehicle(customerId: string, id: string, columns: VehicleColumns): Promise<void> {
+  await writeChanges(columns, (changed) => db.from('vehicles').update(changed).eq('id', id).select('id'))
   if (columns.is_default) await clearOtherDefaults(customerId, id)
 }
 

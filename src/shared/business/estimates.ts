@@ -27,12 +27,17 @@ export async function addEstimate(row: NewRow<'proposals'> & { id: string }): Pr
 }
 
 export async function changeEstimate(id: string, columns: EstimateColumns): Promise<ProposalRecord> {
-  const estimate = await changeOpenEstimate(id, columns)
+  const estimate = await changeOpenEstimate(id, columns).catch((error) => {
+    // Without an answer nobody knows what is stored.
+    readEstimate(id).catch(() => undefined)
+    throw error
+  })
   if (estimate) return estimate
   const { row } = await readEstimate(id)
   throw new Error(row.accepted_at ? APPROVED : 'You may not change this estimate.')
 }
 
+export const DECLINED = 'The customer declined this estimate meanwhile.'
 const APPROVED = 'The customer approved this estimate online meanwhile, so it stays as it is.'
 
 export type SentEstimate = Row<'proposals'> & { public_token: string }
@@ -48,7 +53,7 @@ export async function publishEstimate(id: string): Promise<SentEstimate> {
   )
   const { row } = first ?? (await readEstimate(id))
   if (row.accepted_at) throw new Error(APPROVED)
-  if (row.status === 'Declined') throw new Error('The customer declined this estimate meanwhile.')
+  if (row.status === 'Declined') throw new Error(DECLINED)
   if (!row.public_token) throw new Error('You may not send this estimate.')
   return { ...row, public_token: row.public_token }
 }

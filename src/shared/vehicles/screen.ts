@@ -2,6 +2,7 @@ import './vehicles.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addVehicle, changeVehicle, customerName, deleteVehicle, readCustomer } from '../business/customers.ts'
 import { canDo } from '../business/person.ts'
+import { RecordForm } from '../business/record-form.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import type { Screens } from '../business/screens.ts'
 import { findCustomer, VEHICLE_TYPES } from '../business/store.ts'
@@ -23,9 +24,9 @@ import { vehicleForm } from './form.ts'
 import {
   blankVehicle,
   canSave,
-  changedColumns,
   chooseMode,
   chooseVehicle,
+  EDIT,
   rowOf,
   type Selection,
   takeDecoded,
@@ -60,9 +61,7 @@ export async function openVehicle({ customerId, vehicleId, another = true }: Opt
 }
 
 class VehicleScreen {
-  private state: VehicleFormState
-  /** The form as it opened, as a row. */
-  private opened
+  private edit
   private readonly saved: Saved = []
   private readonly sizes: readonly string[]
   private readonly sheet: TovrenaEditSheet.SheetHandle
@@ -83,18 +82,17 @@ class VehicleScreen {
     private readonly another: boolean,
     private readonly resolve: (saved: Saved) => void,
   ) {
-    this.state = stored ? vehicleFrom(stored) : blankVehicle({ cls: 'auto', mode: 'library' })
     const sizes = VEHICLE_TYPES.length ? VEHICLE_TYPES : DEFAULT_SIZES
-    const { size } = this.state
+    const size = stored && vehicleFrom(stored).size
     // One that the business no longer has stays a choice for the vehicle that has it.
     this.sizes = size && !sizes.includes(size) ? [...sizes, size] : sizes
-    this.opened = this.row()
+    this.edit = this.editOf(blankVehicle({ cls: 'auto', mode: 'library' }))
     this.isMoreOpen = Boolean(this.state.stock || this.state.notes)
     this.sheet = TovrenaEditSheet.open({
       className: 'vf',
       saveLabel: 'Save vehicle',
       body: () => (this.find ? this.find.view() : this.form()),
-      isDirty: () => this.isDirty(),
+      isDirty: () => this.isChanged(),
       beforeClose: (reason) => this.mayClose(reason),
       onSave: () => this.save(),
       onClose: () => this.finish(),
@@ -112,6 +110,7 @@ class VehicleScreen {
 
   private finish(): void {
     this.isClosed = true
+    this.edit.close()
     this.find?.leave()
     this.vinQuestion()
     if (current === this) current = null
@@ -126,18 +125,35 @@ class VehicleScreen {
     return false
   }
 
-  private isDirty(): boolean {
-    return Object.keys(this.changes()).length > 0
+  private editOf(blank: VehicleFormState) {
+    const { customer, stored } = this
+    const { id } = stored ?? blank
+    return new RecordForm({
+      ...EDIT,
+      find: () => this.known(id),
+      form: (row?: Row<'vehicles'>) => (row ? vehicleFrom(row) : blank),
+      columns: (state) => this.columns(state),
+      read: stored && (() => readCustomer(customer.id)),
+      redraw: () => this.draw(),
+    })
   }
 
-  private row() {
-    return rowOf(this.state, this.sizes)
+  private get state(): VehicleFormState {
+    return this.edit.form
   }
 
-  private changes() {
-    const { stored, state } = this
-    const isNewDefault = stored && state.isDefault && !stored.is_default
-    return { ...changedColumns(this.opened, this.row()), ...(isNewDefault && { is_default: true }) }
+  private known(id: string): Row<'vehicles'> | undefined {
+    return findCustomer(this.customer.id)?.vehicles.find((row) => row.id === id)
+  }
+
+  /** The mark of the default only comes: it goes when another vehicle gets it. */
+  private columns(state: VehicleFormState) {
+    return { ...rowOf(state, this.sizes), ...(state.isDefault && { is_default: true }) }
+  }
+
+  private isChanged(): boolean {
+    const columns = this.columns(this.state)
+    return this.edit.writes(...(Object.keys(columns) as (keyof typeof columns)[]))
   }
 
   // Drawing
@@ -163,7 +179,7 @@ class VehicleScreen {
         state,
         sizes,
         isNew: !stored,
-        wasDefault: Boolean(stored?.is_default),
+        wasDefault: Boolean(this.known(state.id)?.is_default),
         isMoreOpen,
         ownerWarning: owner.vin === state.vin ? owner.warning : '',
         set: (change) => this.set(change),
@@ -276,12 +292,11 @@ class VehicleScreen {
 
   private async save(): Promise<void> {
     const { customer, stored, state } = this
-    const changes = this.changes()
     this.isSaving = true
     this.draw()
     try {
-      if (!stored) await addVehicle(customer.id, state.id, { ...this.row(), is_default: this.isFirst() })
-      else if (Object.keys(changes).length) await changeVehicle(customer.id, state.id, changes)
+      if (!stored) await addVehicle(customer.id, state.id, { ...this.columns(state), is_default: this.isFirst() })
+      else if (this.isChanged()) await changeVehicle(customer.id, stored.id, (now) => this.edit.columnsOver(now))
       this.saved.push(await this.savedRow())
     } catch (error) {
       this.isClosing = false
@@ -303,8 +318,8 @@ class VehicleScreen {
       this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`
       this.problem = ''
       this.isMoreOpen = false
-      this.state = blankVehicle(state)
-      this.opened = this.row()
+      this.edit.close()
+      this.edit = this.editOf(blankVehicle(state))
       this.showForm()
     } catch (error) {
       sheet.setError(messageOf(error))
@@ -319,9 +334,9 @@ class VehicleScreen {
 
   /** While other changes of the customer wait for their turn, the store does not have the vehicle yet. */
   private async savedRow(): Promise<Row<'vehicles'>> {
-    const { customer, state } = this
-    const isIt = ({ id }: Row<'vehicles'>) => id === state.id
-    const row = findCustomer(customer.id)?.vehicles.find(isIt) ?? (await readCustomer(customer.id)).vehicles.find(isIt)
+    const { id } = this.state
+    if (!this.known(id)) await readCustomer(this.customer.id)
+    const row = this.known(id)
     if (!row) throw new Error('It is gone already.')
     return row
   }

@@ -1,13 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import type { Row } from '../platform/database.ts'
 import type { VinDecodeResult } from '../platform/vehicle-library.ts'
+import { Changes } from '../rules/changes-since.ts'
 import {
   blankVehicle,
   canSave,
-  changedColumns,
   chooseClass,
   chooseMode,
   chooseVehicle,
+  EDIT,
   rowOf,
   sizeOf,
   takeDecoded,
@@ -40,8 +41,9 @@ const blank = () => blankVehicle({ cls: 'auto', mode: 'library' })
 
 /** What a save writes after a change of a stored vehicle. */
 function writes(row: Partial<Row<'vehicles'>>, change?: (state: VehicleFormState) => Partial<VehicleFormState>) {
-  const opened = vehicleFrom(stored(row))
-  return changedColumns(rowOf(opened, SIZES), rowOf({ ...opened, ...change?.(opened) }, SIZES))
+  const edit = new Changes(vehicleFrom(stored(row)), { ...EDIT, columns: (state) => rowOf(state, SIZES) })
+  Object.assign(edit.form, change?.(edit.form))
+  return edit.columns()
 }
 
 describe('an edited vehicle', () => {

@@ -136,16 +136,16 @@ export function rowOf(state: VehicleFormState, sizes: readonly string[]): Vehicl
   })
 }
 
-/**
- * What a save of an edited vehicle writes. Compared with the form as it opened and not with the stored row, so that
- * nothing is restamped which nobody touched.
- */
-export function changedColumns(opened: VehicleRow, now: VehicleRow): Partial<VehicleRow> {
-  const changed = Object.entries(now).filter(
-    ([column, value]) => JSON.stringify(value) !== JSON.stringify(opened[column as keyof VehicleRow]),
-  )
-  return Object.fromEntries(changed)
-}
+/** How an edit is followed: who the vehicle is changes as a whole, by the names of the state and of the row. */
+export const EDIT = {
+  together: [
+    ['cls', 'mode', 'sel', 'typed', 'name'],
+    ['vehicle_class', 'display_name', 'year', 'make', 'model', 'trim'],
+    ['vin', 'decoded', 'vin_decoded'],
+    ['color', 'colorOther'],
+  ],
+  notes: ['notes'],
+} as const
 
 export function suggestedSize({ cls, kind }: VehicleFormState, sizes: readonly string[]): string {
   return (kind && suggestSize(sizes, { ...kind, cls })) || ''
