@@ -250,7 +250,7 @@ describe('gift cards', () => {
     expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 100, as_credit: false })
     expect(await desk.ask(giftCards, 'manager', back)).toBe('400 This gift card payment was already returned.')
     expect(await balance(GIFT_CARD.unused)).toBe(100)
-    expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 238.99, status: 'Refunded' })
+    expect(await desk.job(JOB.todayAllDay)).toMatchObject({ due: 238.99, status: 'Unpaid' })
   })
 
   it('pay no more than the job owes', async () => {

@@ -1,14 +1,14 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { dollars, id, text } from './lib/fields.ts'
 import type { Invoice } from './lib/invoices.ts'
 import type { Job } from './lib/jobs.ts'
 import { callerOnJob } from './lib/people.ts'
-import { rowOf } from './lib/rows.ts'
+import { type Database, rowOf } from './lib/rows.ts'
 import { moveCardMoney, refundCard, requireSquare } from './lib/square.ts'
 
-const NOT_RECORDED =
-  'The card was refunded, but the refund could not be recorded on the job. Do not refund it again; add it by hand.'
+const NOT_RECORDED = 'The card was refunded. The job will show it in a few minutes; do not refund it again.'
 const SLOW_BANK = 'The refund was made. It can take the bank a few days to show it.'
 
 interface Wanted {
@@ -48,6 +48,7 @@ const refund: ServerFunction = async (call: Call) => {
 /** Sets the amount aside first, so that two refunds at once can't give back more than was paid. */
 async function refundAndRecord(call: Call, wanted: Wanted): Promise<object> {
   const { source, amount, left, reason, mode, by, id } = wanted
+  await call.db.query('select app.record_waiting_refunds()')
   const { rows } = await call.db.query<{ id: string }>('select app.begin_card_refund($1, $2, $3, $4) as id', [
     source,
     amount,
@@ -69,9 +70,27 @@ async function refundAndRecord(call: Call, wanted: Wanted): Promise<object> {
     await call.db.query('select app.record_card_refund($1, $2, $3, $4, $5)', [begun, refund_id, mode, by, id])
   } catch (error) {
     console.error(`Card refund ${refund_id} was not recorded:`, error)
+    await recordLater(call.db, [begun, refund_id, mode, by, id])
     return { mode, recorded: false, refund_id, warning: NOT_RECORDED }
   }
   return { mode, recorded: true, refund_id, ...(outcome === 'warning' && { warning: SLOW_BANK }) }
+}
+
+const TRY_AGAIN_MS = [1_000, 10_000, 60_000, 600_000]
+
+/** It is kept, so that a server that stops meanwhile goes on with it: every refund looks for what others left. */
+async function recordLater(db: Database, refund: unknown[]): Promise<void> {
+  const columns = 'refund, refund_id, mode, by_email, payment'
+  await db
+    .query(`insert into app.refunds_to_record (${columns}) values ($1, $2, $3, $4, $5)`, refund)
+    .catch((error) => console.error('It was not kept for later either:', error))
+  void (async () => {
+    for (const pause of TRY_AGAIN_MS) {
+      await wait(pause, undefined, { ref: false })
+      const { rows } = await db.query<{ left: number }>('select app.record_waiting_refunds() as left')
+      if (!rows[0]?.left) return
+    }
+  })().catch((error) => console.error('Refunds still wait to be recorded:', error))
 }
 
 export default refund

@@ -207,7 +207,7 @@ it('follows every payment with balance and status, tips left out', async () => {
     [25, 'Deposit', 75, 'Deposit Paid'],
     [75.004, 'Balance', 0, 'Paid in Full'],
     [-60, 'Refund', 60, 'Deposit Paid'],
-    [-40, 'Refund', 100, 'Refunded'],
+    [-40, 'Refund', 100, 'Unpaid'],
   ]
   for (const [amount, type, balance_due, payment_status] of steps) {
     await pay(job, amount, type)
@@ -216,6 +216,11 @@ it('follows every payment with balance and status, tips left out', async () => {
       payment_status,
     })
   }
+  const payment_status = async (status: string) => {
+    await rows('update jobs set status = $2 where id = $1', [job, status])
+    return (await money(job)).payment_status
+  }
+  expect([await payment_status('Cancelled'), await payment_status('Quote')]).toEqual(['Refunded', 'Unpaid'])
 })
 
 describe('lines', () => {
@@ -558,7 +563,7 @@ describe('cards', () => {
     await call('app.fail_card_refund', [await begin(76.67)], SERVICE)
     await call('app.record_card_refund', [await begin(76.67), 'sqr_2', mode, null], SERVICE)
     expect(await one('select status from invoices where job_id = $1', [job])).toEqual({ status: 'Refunded' })
-    expect((await money(job)).payment_status).toBe('Refunded')
+    expect((await money(job)).payment_status).toBe(mode === 'lower_price' ? 'Refunded' : 'Unpaid')
   })
 
   it('come back to the cent where the tax jumps over the total', async () => {

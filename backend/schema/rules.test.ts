@@ -297,7 +297,8 @@ describe('money rows', () => {
         `insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
         select 'alpha', id, 'sqp_1', ${amount} from invoices where business_id = 'alpha' limit 1 returning id`,
       )
-    await pay(10, manager)
+    await expect(pay(10, manager)).rejects.toThrow("Card payments can't be written by hand.")
+    await pay(10)
     await pay(20)
     expect(await pay(9000, manager)).toEqual([])
     expect(await stored(`select count(*)::int, sum(amount)::float from invoice_payments`)).toEqual({

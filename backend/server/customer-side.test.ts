@@ -80,6 +80,20 @@ it('a conversion that broke off leaves the estimate to its customer, who makes n
   expect(await claim('Sent')).toEqual([])
 })
 
+it('nobody pays for a cancelled job', async () => {
+  const step = () => customer('pay', { token: TOKEN.invoiceOpened, step: 'pay' })
+  const { job_id: job } = (
+    await desk.rows<{ job_id: string }>('select job_id from invoices where public_token = $1', [TOKEN.invoiceOpened])
+  )[0]!
+  const [before] = await desk.rows<{ status: string }>('select status from jobs where id = $1', [job])
+  await desk.rows(`update jobs set status = 'Cancelled' where id = $1`, [job])
+  expect(await step()).toBe('400 This job was cancelled, so nothing is due on it.')
+  await expect(desk.rows(`select app.pay_invoice($1, 10, 'sqp_late')`, [TOKEN.invoiceOpened])).rejects.toThrow(
+    'This job was cancelled',
+  )
+  await desk.rows('update jobs set status = $2 where id = $1', [job, before!.status])
+})
+
 it('the pay page tells what happened and closes the invoice once all is paid', async () => {
   const step = (name: string, more = {}) => customer('pay', { token: TOKEN.invoicePastDue, step: name, ...more })
   await step('open')

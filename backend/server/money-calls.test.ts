@@ -234,7 +234,7 @@ describe('a lost answer', () => {
   })
 })
 
-it('a refund that the job does not show is not offered again, and stands in the activity log', async () => {
+it('a refund that could not be recorded is not offered again, and is recorded a moment later', async () => {
   const job = await newJob()
   await app.chargeCard(job, charge(28000))
   const { card } = await app.readRefundable(job)
@@ -242,7 +242,9 @@ it('a refund that the job does not show is not offered again, and stands in the 
   const refund = { id: randomUUID(), payment_id: card!.id, amount: 280, reason: 'Late', mode: 'lower_price' as const }
   expect(await app.refundCard(job, refund)).toMatchObject({ recorded: false, warning: expect.any(String) })
   expect((await app.readRefundable(job)).card).toMatchObject({ left: 0 })
-  expect(jobOn(job).auditLog?.at(-1)?.message).toContain('Refund — $280.00 to the card')
+  await vi.waitFor(async () => expect((await app.loadJob(job)).payments.at(-1)).toMatchObject({ amount: -280 }), 5_000)
+  const { data } = await app.db.from('activity_log').select('message').eq('entity_id', job).like('message', '%Refund%')
+  expect(data).toHaveLength(1)
 })
 
 it('a job whose money all went back is refunded, in the database and on the page', async () => {

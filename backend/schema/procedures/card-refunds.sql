@@ -16,7 +16,9 @@ begin
   select * into payment from invoice_payments where id = p_payment for update;
   if not found then
     perform app.refuse('Not found.');
-  elsif payment.square_payment_id is null then
+  elsif payment.square_payment_id is null or not exists (
+    select from invoices i join payments p on p.job_id = i.job_id
+    where i.id = payment.invoice_id and p.reference_number = payment.square_payment_id) then
     perform app.refuse('This payment was not made by card, so it can''t be refunded to one.');
   elsif coalesce(trim(p_reason), '') = '' then
     perform app.refuse('A reason is required.');
@@ -84,6 +86,27 @@ begin
     'Refund — ' || app.dollars(refund.amount) || ' to the card: ' || refund.reason, p_by_email);
 end $$;
 
+-- Records refunds whose recording failed after the card had its money back. Answers how many are left.
+create function app.record_waiting_refunds() returns int
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  waiting app.refunds_to_record;
+  missed int := 0;
+begin
+  for waiting in select * from app.refunds_to_record for update skip locked loop
+    begin
+      perform app.record_card_refund(
+        waiting.refund, waiting.refund_id, waiting.mode, waiting.by_email, waiting.payment);
+      delete from app.refunds_to_record where refund = waiting.refund;
+    exception when others then
+      missed := missed + 1;
+      raise warning 'Card refund % was not recorded: %', waiting.refund_id, sqlerrm;
+    end;
+  end loop;
+  return missed;
+end $$;
+
 -- Takes off the price what brings the total, tax included, down by `p_amount`.
 create function app.lower_price(p_job uuid, p_amount numeric, p_by_email text) returns void
 language plpgsql security definer set search_path = public, pg_temp
@@ -122,6 +145,8 @@ begin
   end if;
 end $$;
 
-revoke execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund, app.lower_price
-  from public;
-grant execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund to service;
+revoke execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund, app.lower_price,
+  app.record_waiting_refunds from public;
+grant execute on function app.begin_card_refund, app.fail_card_refund, app.record_card_refund, app.record_waiting_refunds
+  to service;
+grant select, insert on app.refunds_to_record to service;

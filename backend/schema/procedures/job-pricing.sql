@@ -180,13 +180,26 @@ begin
   update jobs set
     balance_due = greatest(total - paid, 0),
     payment_status = case
-      when paid <= 0 and money_came_in and money_went_back then 'Refunded'
+      -- What is owed again after it was given back is a debt like any other.
+      when paid <= 0 and money_came_in and money_went_back and (total <= 0.005 or status = 'Cancelled') then 'Refunded'
       when paid <= 0 then 'Unpaid'
       when paid >= total - 0.005 then 'Paid in Full'
       else 'Deposit Paid'
     end
   where id = p_job;
 end $$;
+
+create function app.jobs_settle() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.settle(new.id);
+  return null;
+end $$;
+
+create trigger settle_cancelled after update of status on jobs
+  for each row when ((old.status = 'Cancelled') is distinct from (new.status = 'Cancelled'))
+  execute function app.jobs_settle();
 
 create function app.jobs_price_new() returns trigger
 language plpgsql security definer set search_path = public, pg_temp

@@ -49,6 +49,10 @@ begin
   if amount is null or amount <= 0 then
     perform app.refuse('Enter an amount.');
   end if;
+  if exists (select from jobs where id = invoice.job_id and status = 'Cancelled')
+    and not exists (select from payments where job_id = invoice.job_id and reference_number = p_card_payment_id) then
+    perform app.refuse('This job was cancelled, so nothing is due on it.');
+  end if;
   if not app.add_card_payment(invoice.job_id, p_card_payment_id, amount) then
     return;
   end if;

@@ -154,8 +154,8 @@ create table public.invoice_refunds (
 );
 call app.allow('select', 'invoice_refunds', 'payment_id in (select id from public.invoice_payments)');
 
--- A card payment has one row. What a client writes for it never replaces the one that stands; the server's newest
--- wins, unless money was already refunded through the older one.
+-- A card payment has one row, which the server writes: money goes back through it. Older pages repeat it, which changes
+-- nothing; the server's newest wins, unless money was already refunded through the older one.
 create function app.one_row_per_card_payment() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -168,6 +168,9 @@ begin
     where business_id = new.business_id and square_payment_id = new.square_payment_id
   ) then
     return null;
+  end if;
+  if tg_argv[0] = 'first' then
+    perform app.refuse('Card payments can''t be written by hand.');
   end if;
   return new;
 end $$;

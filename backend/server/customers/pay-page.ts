@@ -5,7 +5,7 @@ import { dollars, text } from '../../functions/lib/fields.ts'
 import { type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
 import { find } from '../../functions/lib/rows.ts'
-import { payByCard } from '../../functions/lib/square.ts'
+import { payByCard, refundCard } from '../../functions/lib/square.ts'
 import { sendText } from '../../functions/lib/texts.ts'
 
 /** What a customer does on the page that an invoice's link opens. */
@@ -34,6 +34,7 @@ export async function payPage(call: Call) {
       return {}
     }
     case 'pay': {
+      if (job.status === 'Cancelled') throw new Refusal(400, 'This job was cancelled, so nothing is due on it.')
       if (amount <= 0 || invoice.status === 'Refunded') throw new Refusal(400, 'Nothing is due on this invoice.')
       let paymentId: string
       try {
@@ -43,7 +44,13 @@ export async function payPage(call: Call) {
         await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, reason])
         throw error
       }
-      await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
+      try {
+        await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
+      } catch (error) {
+        // The job was cancelled while the card was charged: what can't be taken goes back at once.
+        refundCard(undefined)
+        throw error
+      }
       if (business.sms_toggles?.payment_receipt) {
         const body = `${business.name}: we received ${moneyText(business, amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
         const message = { to: recipients.phones[0], body, action: 'payment_receipt', customerId: job.customer_id }

@@ -176,8 +176,6 @@ export function refundCard(
       return { mode, recorded: recorded !== false, ...(typeof warning === 'string' && { warning }) }
     },
     find: (job) => paymentOn(job, id) && { mode, recorded: true },
-    log: ({ recorded }) =>
-      recorded ? null : `Refund — ${formatMoney(amount)} to the card, missing among the payments`,
   })
 }
 

@@ -5,7 +5,8 @@ import { buildPayLink } from './payable-invoice.ts'
 
 /** The link to the page on which the customer pays the job's newest invoice; null before that was sent. */
 export function payLinkField(job: JobRecord, id: string): TemplateResult | null {
-  const link = buildPayLink(job)
+  // Nobody pays for a cancelled job.
+  const link = job.status === 'Cancelled' ? '' : buildPayLink(job)
   if (!link) return null
   return linkField({
     id,

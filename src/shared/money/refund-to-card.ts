@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { refreshJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
-import { surplus } from '../rules/job-balance.ts'
+import { balanceDue, surplus } from '../rules/job-balance.ts'
 import type { Refundable } from '../rules/refund.ts'
 import { moneyField, type Typed } from '../ui/amount-fields.ts'
 import { field } from '../ui/edit-sheet.ts'
@@ -52,6 +52,7 @@ export class CardRefundForm {
   draw(): TemplateResult {
     const { amount, left } = this.card
     const { money, help } = this.texts
+    const due = balanceDue(findJob(this.jobId) ?? {})
     return html`<div class="es-part">
       <p>
         Original Payment <strong>${money(amount)}</strong>${left < amount ? ` · ${money(left)} ${this.texts.left}` : ''}
@@ -78,7 +79,11 @@ export class CardRefundForm {
             this.redraw()
           },
         })}
-        <p class="fld-help" role="status">${help[this.mode]}</p>
+        <p class="fld-help" role="status">${
+          this.mode === 'lower_price' && due > 0
+            ? `Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too), and ${money(due)} stays due.`
+            : help[this.mode]
+        }</p>
         ${
           this.mode === 'lower_price' && this.overpaid > 0
             ? html`<p class="fld-help">${money(this.overpaid)} was paid above the price. It goes back first and leaves the price as it is.</p>`

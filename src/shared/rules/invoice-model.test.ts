@@ -6,6 +6,8 @@ const day = (of: number) => new Date(new Date().getFullYear(), 5, of)
 const around = { vehicles: [], place: '', people: [] }
 const invoice = { id: 'i', number: 'INV-2026-0042', status: 'Sent', issueDate: day(12), dueDate: day(19) }
 const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
+const wentBack = { ...paid, label: 'Refund', amount: -74 }
+const refunded = { ...invoice, status: 'Refunded' }
 const model = (job: Partial<JobToInvoice>, prefs?: InvoicePrefs) =>
   invoiceModel({ ...moneyExample.priced, payments: [], around, invoice, ...job }, null, prefs)
 
@@ -15,7 +17,8 @@ describe('the state of an invoice', () => {
     ['partial', { payments: [paid] }],
     ['paid', { payments: [{ ...paid, amount: 295.99 }] }],
     ['partial', { payments: [paid], invoice: { ...invoice, status: 'Paid' } }],
-    ['refunded', { invoice: { ...invoice, status: 'Refunded' } }],
+    ['refunded', { payments: [paid, wentBack], invoice: refunded, total: 0 }],
+    ['unpaid', { payments: [paid, wentBack], invoice: refunded }],
   ])('is %s with %o', (state, job) => expect(model(job).state).toBe(state))
 })
 

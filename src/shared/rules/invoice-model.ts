@@ -175,7 +175,8 @@ function stateOf(job: JobToInvoice): string {
   const status = getInvoiceStatus(job)
   if (status === 'Paid' && (balanceDue(job) === 0 || getPaymentStatus(job) === 'Paid in Full')) return 'paid'
   if (status === 'Past due') return 'past_due'
-  if (status === 'Refunded') return 'refunded'
+  // What is owed again is asked for again.
+  if (status === 'Refunded' && getPaymentStatus(job) === 'Refunded') return 'refunded'
   return totalPaid(job) > 0 ? 'partial' : 'unpaid'
 }
 

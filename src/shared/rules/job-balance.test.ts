@@ -16,7 +16,13 @@ it.each([
   ['less than half a cent missing', paid(100, 99.996), 100, 0, 'Paid in Full'],
   ['a cent missing', paid(100, 99.99), 99.99, 0.01, 'Deposit Paid'],
   ['nothing due and nothing paid', paid(0), 0, 0, 'Unpaid'],
-  ['everything refunded', paid(100, 100, [-100, 'Refund']), 0, 100, 'Refunded'],
+  ['everything refunded, and nothing due any more', paid(0, 100, [-100, 'Refund']), 0, 0, 'Refunded'],
+  ['everything refunded and owed again', paid(100, 100, [-100, 'Refund']), 0, 100, 'Unpaid'],
+  [
+    'a cancelled job whose deposit went back',
+    { ...paid(100, 40, [-40, 'Refund']), status: 'Cancelled' },
+    ...([0, 100, 'Refunded'] as const),
+  ],
   ['a payment taken back that was no refund', paid(100, 100, [-100, 'Credit']), 0, 100, 'Unpaid'],
   ['a refunded tip', paid(100, [20, 'Tip'], [-20, 'Refund']), -20, 120, 'Unpaid'],
 ])('%s', (_, job, total, due, status) => {

@@ -9,6 +9,7 @@ export interface JobPayment {
 }
 
 export interface PaidJob {
+  status?: string | null
   total?: unknown
   payments?: readonly JobPayment[] | null
 }
@@ -42,7 +43,9 @@ export function surplus(job: PaidJob): number {
 /** As the database stores it in `jobs.payment_status`. */
 export function getPaymentStatus(job: PaidJob): PaymentStatus {
   const paid = totalPaid(job)
-  if (paid <= 0) return wasRefunded(job) ? 'Refunded' : 'Unpaid'
+  // What is owed again after it was given back is a debt like any other.
+  const isOver = job.status === 'Cancelled' || balanceDue(job) === 0
+  if (paid <= 0) return isOver && wasRefunded(job) ? 'Refunded' : 'Unpaid'
   return paid >= num(job.total) - 0.005 ? 'Paid in Full' : 'Deposit Paid'
 }
 
@@ -73,7 +76,7 @@ export function expectedDepositAmount(
 }
 
 /** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */
-export function cardAmount(job: PaidJob & { status?: string | null }): {
+export function cardAmount(job: PaidJob): {
   kind: 'total' | 'due' | 'paid'
   amount: number
 } {
