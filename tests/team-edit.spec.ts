@@ -1,4 +1,4 @@
-import { CUSTOMER, EMPLOYEE, HARBOR_JOB } from '../backend/seed/ids.ts'
+import { CUSTOMER, EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { today } from './days.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
 import { jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
@@ -69,6 +69,28 @@ test.describe('at a business whose technicians may', () => {
     await page.getByRole('button', { name: 'Back', exact: true }).click()
     await expect(page.locator(`[data-job-id="${HARBOR_JOB.next}"]`)).toHaveCount(0)
   })
+})
+
+test('reassigning a job takes it from those whom the sheet showed, not from a person who was added since', async ({
+  page,
+  owner,
+}) => {
+  const Technician = { jobs: { view: true, update: true }, misc: { assigned_only: true } }
+  await owner.from('business_settings').update({ role_prefs: { Technician } }).eq('business_id', 'demo').throwOnError()
+  await openTeamApp(page)
+  await jobCard(page, 'Siobhán').click()
+  await edit(page, 'Reassign Technician')
+  const people = sheet(page, 'Reassign Technician')
+  await expect(people.getByRole('button', { name: /✓/ })).toHaveCount(2)
+  await page.waitForLoadState('networkidle')
+  await page.route(/rest\/v1\/jobs/, (route) => route.abort())
+  const added = { p_job: JOB.todayInProgress, p_add: [EMPLOYEE.contractor] }
+  await owner.rpc('job_assign', added).throwOnError()
+  await people.getByRole('searchbox').fill('marcus')
+  await people.getByRole('button', { name: /Marcus Bell/ }).click()
+  await expect(people).toBeHidden()
+  const { data } = await owner.from('jobs').select('assigned_employee_ids').eq('id', JOB.todayInProgress).single()
+  expect(data).toEqual({ assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.manager] })
 })
 
 test('a job from before lines existed gets its price, then a service from the fixed catalog', async ({

@@ -169,11 +169,15 @@ async function carryOut(write: Kept): Promise<void> {
   return write.kind === 'report' ? sendReport(write) : insert(write).then(() => undefined)
 }
 
+/** For what may change again: a request that hung must not arrive after a newer one. */
+const inTime = () => AbortSignal.timeout(LIMIT_MS)
+
 async function changeNotes({ jobId, notes, known = [] }: NotesChange): Promise<void> {
-  const [job] = rowsOf(answered(await db.from('jobs').select('notes').eq('id', jobId)))
+  const signal = inTime()
+  const [job] = rowsOf(answered(await db.from('jobs').select('notes').eq('id', jobId).abortSignal(signal)))
   const joined = job ? joinNotes(known, notes, job.notes ?? '') : notes
   const change = db.from('jobs').update({ notes: joined || null })
-  await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id'))))
+  await changedRows(Promise.resolve(answered(await change.eq('id', jobId).select('id').abortSignal(signal))))
 }
 
 async function sendReport({ id, jobId }: Report): Promise<void> {
@@ -192,7 +196,7 @@ async function sendReport({ id, jobId }: Report): Promise<void> {
 async function setTip({ row }: Tip): Promise<void> {
   if (await insert({ table: 'payments', row })) return
   const change = db.from('payments').update({ amount: row.amount })
-  await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id'))))
+  await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id').abortSignal(inTime()))))
 }
 
 /** Answers whether the row is a new one. */

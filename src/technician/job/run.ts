@@ -51,12 +51,11 @@ export async function cancel({ id, jobNumber, customer, status }: JobRecord): Pr
     danger: true,
   })
   const job = findJob(id)
-  // Somebody may have begun it meanwhile.
-  if (sure && job?.status === status) await moveTo(job, 'Cancelled', {}, 'Job cancelled')
+  if (sure && job && isStill(job, status)) await moveTo(job, 'Cancelled', {}, 'Job cancelled')
 }
 
-/** An inspection takes its time, and the office may be faster. */
-function isStill({ jobNumber, status }: JobRecord, expected: JobStatus): boolean {
+/** An inspection or a question takes its time, and somebody else may be faster. */
+function isStill({ jobNumber, status }: JobRecord, expected: string): boolean {
   if (status !== expected) showToast(`Job #${jobNumber} is ${status} now.`, 'error')
   return status === expected
 }
