@@ -105,7 +105,8 @@ begin
   perform from employees where id = person for no key update;
   select * into shift from time_entries where employee_id = person and clock_out is null;
   if p_new is not null and shift.id is distinct from p_shift then
-    return json_build_object('on', shift.id is not null, 'stale_closed', p_shift is not null and shift.id is not null);
+    return json_build_object('on', shift.id is not null,
+      'stale_closed', p_shift is not null and shift.id is not distinct from p_new);
   end if;
 
   if shift.id is not null then
@@ -161,7 +162,10 @@ begin
     where t.id = any (p_ids) and t.business_id = app.business();
 end $$;
 
-create function public.shift_approve(p_entry uuid) returns void
+-- With `p_in` and `p_out` only the shift that the person saw is approved, and not what somebody made of it meanwhile.
+create function public.shift_approve(
+  p_entry uuid, p_in timestamptz default null, p_out timestamptz default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -172,6 +176,8 @@ begin
   select * into before from time_entries where id = p_entry and business_id = app.business() for update;
   if not found then
     perform app.refuse('Not found.');
+  elsif p_in is not null and (p_in, p_out) is distinct from (before.clock_in, before.clock_out) then
+    perform app.refuse('Somebody changed its times meanwhile. Look at them again before you approve it.');
   elsif before.approved_at is null then
     update time_entries set approved_at = now() where id = p_entry returning * into after;
     perform app.log_shift('approval', 'update', before, after);
@@ -214,25 +220,37 @@ begin
 end $$;
 
 -- Reporting a week again replaces its sheet; the version tells the person that something changed. The same sheet is the
--- same request once more, after an answer got lost.
-create function public.pay_report_save(p_employee uuid, p_week_start date, p_data json) returns void
+-- same request once more, after an answer got lost. `p_version` is the report that whoever reports has seen, 0 for none:
+-- a newer one stays.
+create function public.pay_report_save(
+  p_employee uuid, p_week_start date, p_data json, p_version int default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
+declare
+  known pay_reports;
 begin
   -- Whoever sees only some jobs works out too little pay, also in a console that was opened before the right was taken.
   perform app.require(app.is_manager() and app.all_jobs());
-  if not exists (select from employees where id = p_employee and business_id = app.business()) then
+  -- Two who report the same person wait for each other.
+  perform from employees where id = p_employee and business_id = app.business() for no key update;
+  if not found then
     perform app.refuse('Not found.');
   elsif p_week_start is null or extract(isodow from p_week_start) <> 1 then
     perform app.refuse('A pay week starts on a Monday.');
   elsif json_typeof(p_data) is distinct from 'object' then
     perform app.refuse('The pay sheet is empty.');
   end if;
+  select * into known from pay_reports where employee_id = p_employee and week_start = p_week_start;
+  if known.data::text = p_data::text then
+    return;
+  elsif p_version < known.version then
+    perform app.refuse(known.reported_by || ' reported this pay meanwhile. Look at it before you report it again.');
+  end if;
   insert into pay_reports as r (business_id, employee_id, week_start, data, reported_by)
   values (app.business(), p_employee, p_week_start, p_data, app.email())
   on conflict (employee_id, week_start) do update set data = excluded.data, version = r.version + 1,
-    reported_at = now(), reported_by = excluded.reported_by
-  where r.data::text <> excluded.data::text;
+    reported_at = now(), reported_by = excluded.reported_by;
 end $$;
 
 revoke execute on function app.rate_of, app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,

@@ -19,8 +19,13 @@ sync()
 export const NO_AMOUNT = html`<span class="money">••••</span>`
 
 export function fmt(amount: unknown): TemplateResult {
+  return mayNotSeePrices() ? NO_AMOUNT : fmtPay(amount)
+}
+
+/** Pay is no price: who works on it sees it, also without the right to see prices. So is revenue where it has its own right. */
+export function fmtPay(amount: unknown): TemplateResult {
   // A real minus sign is as wide as a digit, and no line breaks after it.
-  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${formatMoney(amount).replace('-', '−')}</span>`
+  return html`<span class="money">${formatMoney(amount).replace('-', '−')}</span>`
 }
 
 /** "+$25.00" or "−$30.00": what is added to something, or taken off. */

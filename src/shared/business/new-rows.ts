@@ -15,7 +15,13 @@ export async function insertOnce(insert: PromiseLike<{ error: PostgrestError | n
 }
 
 type Deletable =
-  'discounts' | 'gift_cards' | 'gift_card_products' | 'service_categories' | 'business_services' | 'business_addons'
+  | 'discounts'
+  | 'gift_cards'
+  | 'gift_card_products'
+  | 'service_categories'
+  | 'business_services'
+  | 'business_addons'
+  | 'time_entries'
 
 /** A repeated request finds the rows gone, which is as good as deleting them. */
 export async function deleteOnce(table: Deletable, ...ids: string[]): Promise<void> {

@@ -1223,14 +1223,14 @@ export type Database = {
       my_businesses: { Args: never; Returns: { business_id: string | null; role: string | null; name: string | null; logo_url: string | null }[] }
       past_due_backlog_count: { Args: { p_first_after_days: number | null }; Returns: number }
       pay_link_base: { Args: never; Returns: string }
-      pay_report_save: { Args: { p_employee: string | null; p_week_start: string | null; p_data: unknown }; Returns: undefined }
+      pay_report_save: { Args: { p_employee: string | null; p_week_start: string | null; p_data: unknown; p_version?: number | null }; Returns: undefined }
       push_enabled: { Args: never; Returns: boolean }
       push_register: { Args: { p_platform: string | null; p_token: string | null; p_app: string | null }; Returns: undefined }
       push_set_enabled: { Args: { p_on: boolean | null }; Returns: undefined }
       push_unregister: { Args: { p_token: string | null }; Returns: undefined }
       set_active_business: { Args: { p_business: string | null }; Returns: undefined }
       set_past_due_prefs: { Args: { p: unknown }; Returns: undefined }
-      shift_approve: { Args: { p_entry: string | null }; Returns: undefined }
+      shift_approve: { Args: { p_entry: string | null; p_in?: string | null; p_out?: string | null }; Returns: undefined }
       shift_estimate_save: { Args: { p_employee: string | null; p_start: string | null; p_end: string | null; p_id?: string | null }; Returns: undefined }
       shop_set_main: { Args: { p_shop: string | null }; Returns: undefined }
       sms_mark_read: { Args: { p_thread: string | null }; Returns: undefined }

@@ -2,7 +2,7 @@ import './people.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { formatClock } from '../../../shared/business/formats.ts'
 import { employeeFace } from '../../../shared/business/job-view.ts'
-import { fmt } from '../../../shared/business/money.ts'
+import { fmtPay } from '../../../shared/business/money.ts'
 import { isOwnerRole } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
@@ -109,7 +109,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
       </div>
     </header>
     <dl>
-      ${figure('Hourly Rate', rate === null ? unknown : html`${fmt(rate)}/hr`)}
+      ${figure('Hourly Rate', rate === null ? unknown : html`${fmtPay(rate)}/hr`)}
       ${figure('Commission', percent === null ? unknown : `${percentText(percent)}%`)}
       ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours?.week ?? '—')}
     </dl>

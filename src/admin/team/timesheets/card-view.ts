@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { employeeFace } from '../../../shared/business/job-view.ts'
+import { fmtPay } from '../../../shared/business/money.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
 import { hoursOf } from '../../../shared/rules/clock.ts'
@@ -12,7 +13,6 @@ import {
   awaitsApproval,
   type CountedJob,
   type DayEstimate,
-  type Figure,
   memberName,
   type TimesheetCard,
   type WeekShift,
@@ -22,7 +22,8 @@ import { badge } from '../../../shared/ui/badge.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { redraw } from '../../core/views.ts'
-import { clock, joined, money } from './format.ts'
+import { amountOf } from './figure.ts'
+import { clock, joined } from './format.ts'
 import { reportArea } from './report.ts'
 import { openShiftSheet } from './shift-sheet.ts'
 import { state } from './week.ts'
@@ -42,7 +43,7 @@ function head(card: TimesheetCard, isOpen: boolean): TemplateResult {
   const rate = known(ep?.hourly_rate)
   const percent = known(ep?.commission_pct)
   const pay = [
-    ...(rate === null ? [] : [html`${money(rate)}/h`]),
+    ...(rate === null ? [] : [html`${fmtPay(rate)}/h`]),
     ...(percent === null ? [] : [`${percent}% commission`]),
   ]
   const toggle = () => {
@@ -87,14 +88,6 @@ function miles({ miles }: TimesheetCard): TemplateResult | typeof nothing {
   >`
 }
 
-const NOT_SET = html`<em>Not set</em>`
-
-function amount({ amount, notSet, na }: Figure): unknown {
-  if (na) return '—'
-  if (amount === null) return NOT_SET
-  return notSet ? html`${money(amount)} <em>+ not set</em>` : money(amount)
-}
-
 function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
   const figure = (label: string, value: unknown, note: unknown = nothing) =>
     html`<div><dt>${label}</dt><dd>${value}${note}</dd></div>`
@@ -102,13 +95,13 @@ function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
     <dl class="ts-figures">
       ${figure('Shift', hm(card.shiftMin))} ${figure('Lunch', hm(card.lunchMin))}
       ${figure('Driving', hm(card.driving))} ${figure('Job time', hm(card.jobMin))} ${figure('Jobs', card.jobs)}
-      ${showsRevenue ? figure('Revenue', money(card.revenue)) : nothing}
+      ${showsRevenue ? figure('Revenue', fmtPay(card.revenue)) : nothing}
     </dl>
     <dl class="ts-figures ts-pay">
-      ${figure('Hourly pay', amount(card.hourly), rateLine(card))}
-      ${card.commOn ? [figure('Commission', amount(card.commission)), figure('Sale commission', amount(card.sale))] : nothing}
-      ${figure('Tips', amount(card.tips))}
-      <div class="ts-total"><dt>Total</dt><dd>${amount(card.total)}</dd></div>
+      ${figure('Hourly pay', amountOf(card.hourly), rateLine(card))}
+      ${card.commOn ? [figure('Commission', amountOf(card.commission)), figure('Sale commission', amountOf(card.sale))] : nothing}
+      ${figure('Tips', amountOf(card.tips))}
+      <div class="ts-total"><dt>Total</dt><dd>${amountOf(card.total)}</dd></div>
     </dl>
   </div>`
 }
@@ -118,7 +111,7 @@ function rateLine({ hourlyParts, shiftRates }: TimesheetCard): TemplateResult | 
   const rank = (rate: number | null) => (rate === null ? 2 : shiftRates.includes(rate) ? 0 : 1)
   const parts = hourlyParts.filter(({ minutes }) => minutes > 0).sort((a, b) => rank(a.rate) - rank(b.rate))
   if (!parts.length) return nothing
-  const told = parts.map(({ rate, minutes }) => html`${hoursOf(minutes)} × ${rate === null ? 'not set' : money(rate)}`)
+  const told = parts.map(({ rate, minutes }) => html`${hoursOf(minutes)} × ${rate === null ? 'not set' : fmtPay(rate)}`)
   return html`<small>${joined(told)}</small>`
 }
 
@@ -189,10 +182,10 @@ function estimateRow(card: TimesheetCard, estimate: DayEstimate): TemplateResult
 function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: boolean): TemplateResult {
   const { openJob } = screens
   const earned = [
-    showsRevenue && html`Revenue ${money(job.total ?? 0)}`,
-    commission && commission.amount !== null && html`Commission ${money(commission.amount)}`,
+    showsRevenue && html`Revenue ${fmtPay(job.total ?? 0)}`,
+    commission && commission.amount !== null && html`Commission ${fmtPay(commission.amount)}`,
     commission?.reason === 'not set' && !imported && 'Commission not set',
-    tip !== null && html`Tip ${money(tip)}`,
+    tip !== null && html`Tip ${fmtPay(tip)}`,
     tip === null && !imported && 'Tip not set',
   ].filter(Boolean)
   return row({

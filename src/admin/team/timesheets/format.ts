@@ -1,7 +1,6 @@
 import { html } from 'lit-html'
 import { fieldTime, labelOf } from '../../../shared/rules/clock.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
-import { formatMoney } from '../../../shared/rules/locale.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { instantOf } from '../../../shared/rules/zones.ts'
 
@@ -36,9 +35,6 @@ export function toIso(day: Day, time: string): string {
   if (!at) throw new Error('Enter the date and the time.')
   return at.toISOString()
 }
-
-/** Pay is no price: whoever works on timesheets sees it, also without the right to see prices. */
-export const money = (amount: unknown) => html`<span class="money">${formatMoney(amount)}</span>`
 
 /** "Revenue $150.00 · Tip $12.50" */
 export const joined = (parts: readonly unknown[]) => parts.map((part, i) => (i ? html` · ${part}` : part))

@@ -6,13 +6,14 @@ import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { addDays } from '../../../shared/rules/days.ts'
 import { weekOf } from '../../../shared/rules/time.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { noticeBar } from '../../../shared/ui/notice.ts'
 import { pageHead } from '../../../shared/ui/page-head.ts'
 import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { showMore } from '../../../shared/ui/show-more.ts'
-import type { View } from '../../core/views.ts'
+import { activeView, redraw, type View } from '../../core/views.ts'
 import { timesheetCard } from './card-view.ts'
 import { weekLabel } from './format.ts'
 import { company, notSetPanel, serviceTime, stillInProgress } from './panels.ts'
@@ -25,6 +26,9 @@ export const timesheetsView: View = {
   opened: () => void refresh(),
   returned: () => void refresh(),
 }
+
+// People on the clock earn all the time, and what is reported must be what stands here.
+setInterval(() => activeView() === 'timesheets' && !document.hidden && redraw(), 60_000)
 
 function view(): TemplateResult {
   return html`${pageHead({
@@ -51,16 +55,10 @@ function view(): TemplateResult {
 }
 
 function actions(): TemplateResult {
-  return html`<button type="button" class="btn" id="ts-report-all" ?disabled=${!isShown()} @click=${reportAll}>
+  return html`<button type="button" class="btn" id="ts-report-all" ?disabled=${!isShown()} @click=${busyClick(reportAll)}>
       Report all
     </button>
-    <button
-      type="button"
-      class="btn"
-      id="ts-csv"
-      ?disabled=${!state.loaded || !(isShown() || state.failed)}
-      @click=${exportCsv}
-    >
+    <button type="button" class="btn" id="ts-csv" ?disabled=${!isShown()} @click=${busyClick(exportCsv)}>
       ${icon('download')} Export CSV
     </button>`
 }
@@ -95,7 +93,7 @@ const failure = () =>
 
 function week(): TemplateResult {
   const loaded = state.loaded!
-  const { cards, notSet } = drawnCards()
+  const { cards, notSet } = drawnCards(loaded)
   const showsRevenue = canSeeRevenue()
   // Going through a large team's work takes longer than the rest of a redraw.
   const services = guard([loaded, CATALOG_SERVICES.length], () => serviceTime(loaded))

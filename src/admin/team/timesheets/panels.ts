@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmtPay } from '../../../shared/business/money.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { packageLabel } from '../../../shared/rules/catalog-names.ts'
@@ -16,7 +17,7 @@ import { dataTable } from '../../../shared/ui/data-table.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { showMore } from '../../../shared/ui/show-more.ts'
 import { redraw } from '../../core/views.ts'
-import { clock, money } from './format.ts'
+import { clock } from './format.ts'
 import { showMoreOf, state } from './week.ts'
 import type { LoadedWeek } from './week-rows.ts'
 
@@ -62,11 +63,11 @@ export function company({ week, jobs, tips }: LoadedWeek, showsRevenue: boolean)
   const ids = new Set(done.map(({ id }) => id))
   const given = sum(tips.filter(({ job_id }) => ids.has(job_id ?? '')))
   const tipsLine = html`<p class="ts-tips">
-    Tips this week <strong>${money(given)}</strong> <span class="row-sub">Kept apart from revenue</span>
+    Tips this week <strong>${fmtPay(given)}</strong> <span class="row-sub">Kept apart from revenue</span>
   </p>`
   if (!showsRevenue) return card({ id: 'ts-company', label: 'Company' }, tipsLine)
   const on = (day: Day) => done.filter(({ service_date }) => service_date?.slice(0, 10) === day)
-  const tile = (label: string, value: number) => html`<div><dt>${label}</dt><dd>${money(value)}</dd></div>`
+  const tile = (label: string, value: number) => html`<div><dt>${label}</dt><dd>${fmtPay(value)}</dd></div>`
   return card(
     { id: 'ts-company', title: 'Revenue without tips' },
     html`<dl class="ts-figures ts-days">

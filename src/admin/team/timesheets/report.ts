@@ -7,13 +7,16 @@ import { saveFile } from '../../../shared/platform/save-file.ts'
 import { csv, reportSnapshot, sameReport } from '../../../shared/rules/pay-sheet.ts'
 import * as TovrenaPerms from '../../../shared/rules/permissions.ts'
 import { counted } from '../../../shared/rules/text.ts'
+import type { BusinessWeek } from '../../../shared/rules/time.ts'
 import { memberName, type TimesheetCard, timesheetRow } from '../../../shared/rules/timesheet-card.ts'
-import { busyClick, whileBusy } from '../../../shared/ui/busy.ts'
-import { confirm } from '../../../shared/ui/edit-sheet.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
+import { type ConfirmOptions, confirm } from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { stamp } from './format.ts'
-import { currentCards, refresh, state } from './week.ts'
+import { amountOf } from './figure.ts'
+import { joined, stamp } from './format.ts'
+import { cardsOf, refresh, state } from './week.ts'
+import type { LoadedWeek } from './week-rows.ts'
 
 /** What leaves the page: pay sheets, which people read in the Team app, and the CSV. Nothing is paid from here. */
 
@@ -26,21 +29,22 @@ const sheetOf = (card: TimesheetCard) =>
 
 const firstName = (card: TimesheetCard) => memberName(card.e).split(' ')[0]
 
-function reportState(card: TimesheetCard): 'none' | 'same' | 'changed' {
-  const report = state.loaded?.reports.get(card.e.id)
+function reportState({ reports }: LoadedWeek, card: TimesheetCard): 'none' | 'same' | 'changed' {
+  const report = reports.get(card.e.id)
   if (!report) return 'none'
   return sameReport(report.data, sheetOf(card)) ? 'same' : 'changed'
 }
 
 export function reportArea(card: TimesheetCard): TemplateResult {
-  const now = reportState(card)
-  const at = stamp(state.loaded?.reports.get(card.e.id)?.reported_at ?? card.week.start)
+  const loaded = state.loaded!
+  const now = reportState(loaded, card)
+  const at = stamp(loaded.reports.get(card.e.id)?.reported_at ?? card.week.start)
   const notes = {
     none: html`Not reported · ${firstName(card)} can't see this week's pay yet`,
     same: html`${icon('check', 'sm')} Reported ${at}`,
     changed: html`Changed since reported · ${firstName(card)} still sees the ${at} version`,
   }
-  const report = busyClick(() => reportPay([card.e.id]))
+  const report = busyClick(() => reportPay(loaded, [card.e.id]))
   return html`<footer class="ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
     ${
@@ -60,13 +64,48 @@ export function reportArea(card: TimesheetCard): TemplateResult {
   </footer>`
 }
 
-async function reportPay(people: readonly string[]): Promise<void> {
-  const cards = currentCards().cards.filter(({ e }) => people.includes(e.id))
+/**
+ * The week as it is now, for what leaves the page: it may have stood open for hours. Null when nobody can tell; the person
+ * is told.
+ */
+async function weekNow(week: BusinessWeek, undone: string): Promise<LoadedWeek | null> {
+  const read = await refresh(week)
+  if (!read) showToast(`The week could not be read again, so ${undone}. Try again.`, 'error')
+  return read
+}
+
+/** Reports what the person saw in `shown`. When somebody's pay is another one by now, they are asked first. */
+async function reportPay(shown: LoadedWeek, people: readonly string[]): Promise<void> {
+  const week = await weekNow(shown.week, 'no pay was reported')
+  if (!week) return
+  const now = new Date()
+  const cardsIn = (loaded: LoadedWeek) => cardsOf(loaded, now).cards.filter(({ e }) => people.includes(e.id))
+  const cards = cardsIn(week)
+  const seen = new Map(cardsIn(shown).map(({ e, total }) => [e.id, total.amount]))
+  const others = cards.filter(({ e, total }) => total.amount !== seen.get(e.id))
+  if (others.length) {
+    // The question may stand there for long, too.
+    if (await confirm(changedPay(others))) await reportPay(week, people)
+    return
+  }
+  await send(week, cards)
+  // The buttons stay busy until the cards tell what is reported: a second press would look like a correction.
+  await refresh()
+}
+
+const changedPay = (cards: readonly TimesheetCard[]): ConfirmOptions => ({
+  title: 'The pay changed meanwhile. Report it as it is now?',
+  message: html`${joined(cards.map(({ e, total }) => html`${memberName(e)}: ${amountOf(total)}`))}`,
+  confirmLabel: 'Report pay',
+})
+
+async function send({ reports }: LoadedWeek, cards: readonly TimesheetCard[]): Promise<void> {
   const failures: string[] = []
   for (const card of cards) {
-    const sheet = { p_employee: card.e.id, p_week_start: card.week.start, p_data: sheetOf(card) }
+    const { id } = card.e
+    const sheet = { p_employee: id, p_week_start: card.week.start, p_data: sheetOf(card) }
     try {
-      const { error } = await db.rpc('pay_report_save', sheet)
+      const { error } = await db.rpc('pay_report_save', { ...sheet, p_version: reports.get(id)?.version ?? 0 })
       if (error) throw error
     } catch (error) {
       failures.push(`${memberName(card.e)}: ${messageOf(error)}`)
@@ -76,29 +115,33 @@ async function reportPay(people: readonly string[]): Promise<void> {
   if (failures.length) showToast(`Could not report pay for ${failures.join('; ')}`, 'error')
   else if (only && cards.length === 1) showToast(`Pay reported. ${firstName(only)} sees it in the Team app.`, 'success')
   else showToast(`Pay reported for ${cards.length} people.`, 'success')
-  // The buttons stay busy until the cards tell what is reported: a second press would look like a correction.
-  await refresh()
 }
 
-export async function reportAll({ currentTarget }: Event): Promise<void> {
-  const button = currentTarget as HTMLElement
-  const open = currentCards().cards.filter((card) => reportState(card) !== 'same')
+export async function reportAll(): Promise<void> {
+  const week = state.loaded && (await weekNow(state.loaded.week, 'no pay was reported'))
+  if (!week) return
+  const open = cardsOf(week).cards.filter((card) => reportState(week, card) !== 'same')
   if (open.length === 0) return showToast("Everyone's pay for this week is already reported.", 'success')
   const isSure = await confirm({
     title: `Report this week's pay for ${counted(open.length, 'person', 'people')}?`,
     message: 'Each one sees their pay sheet in the Team app.',
     confirmLabel: 'Report pay',
   })
-  if (isSure) await whileBusy(button, () => reportPay(open.map(({ e }) => e.id)))
+  if (isSure)
+    await reportPay(
+      week,
+      open.map(({ e }) => e.id),
+    )
 }
 
 export const canSeeRevenue = () => canDo('misc', 'timesheet_revenue')
 
 export async function exportCsv(): Promise<void> {
-  const { cards } = currentCards()
-  const name = `timesheet-${state.loaded?.week.start}.csv`
+  const week = state.loaded && (await weekNow(state.loaded.week, 'nothing was exported'))
+  if (!week) return
+  const rows = cardsOf(week).cards.map(timesheetRow)
   try {
-    await saveFile(name, csv(cards.map(timesheetRow), { revenue: canSeeRevenue() }), 'text/csv')
+    await saveFile(`timesheet-${week.week.start}.csv`, csv(rows, { revenue: canSeeRevenue() }), 'text/csv')
   } catch (error) {
     showToast(`Could not save the file: ${messageOf(error)}`, 'error')
   }

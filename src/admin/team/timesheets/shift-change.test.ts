@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
-import { dayOf } from '../../../shared/rules/time.ts'
-import { changesOf, type ShiftForm } from './shift-change.ts'
+import { Changes } from '../../../shared/rules/changes-since.ts'
+import { columnsOf, formOf, type ShiftForm, TOGETHER } from './shift-change.ts'
 
 const stored = { clock_in: '2026-10-26T12:00:41Z', clock_out: '2026-10-26T20:30:07Z', hourly_rate: '18.00' }
-const opened: ShiftForm = { date: '2026-10-26', in: '08:00', out: '16:30', rate: 1800 }
 const long = { ...stored, clock_out: '2026-10-27T21:00:07Z' }
+const editOf = (shift: Parameters<typeof formOf>[0]) =>
+  new Changes(formOf(shift), { columns: columnsOf, together: TOGETHER })
 
 it.each<[string, Partial<ShiftForm>, object, typeof stored?]>([
   ['nothing', {}, {}],
@@ -37,6 +38,19 @@ it.each<[string, Partial<ShiftForm>, object, typeof stored?]>([
     { ...stored, clock_in: '2026-11-01T06:40:10Z', clock_out: '2026-11-01T09:00:00Z' },
   ],
 ])('sends %s', (_, change, expected, shift = stored) => {
-  const asOpened = { ...opened, date: dayOf(shift.clock_in) }
-  expect(changesOf({ ...asOpened, ...change }, asOpened, shift)).toEqual(expected)
+  const edit = editOf(shift)
+  Object.assign(edit.form, change)
+  expect(edit.columns()).toEqual(expected)
+})
+
+it('a new start leaves the clock-out that came meanwhile, and one that is put back is the old one to the second', () => {
+  const edit = editOf({ ...stored, clock_out: null })
+  edit.form.in = '07:45'
+  edit.take(formOf(stored))
+  const early = '2026-10-26T11:45:00.000Z'
+  expect(edit.form.out).toBe('16:30')
+  expect(edit.columns()).toEqual({ clock_in: early })
+  edit.take(formOf({ ...stored, clock_in: early }))
+  edit.form.in = '08:00'
+  expect(edit.columns()).toEqual({ clock_in: stored.clock_in })
 })

@@ -1,5 +1,6 @@
 import { addDays, type Day } from '../../../shared/rules/days.ts'
 import { known, type Numeric } from '../../../shared/rules/pay-rows.ts'
+import { dayOf } from '../../../shared/rules/time.ts'
 import { timeField, toIso } from './format.ts'
 
 /** What the form of a shift means for its row. Times are the business's. */
@@ -12,12 +13,16 @@ export interface ShiftForm {
   out: string
   /** In cents; null when not set. */
   rate: number | null
+  /** The instants that the form shows as whole minutes: a time that stays, or is put back, keeps its seconds. */
+  start: string | null
+  end: string | null
 }
 
-export interface ShiftTimes {
-  clock_in: string
-  clock_out: string | null
-}
+/** A time that was typed has left its instant behind. */
+export const TOGETHER = [
+  ['in', 'start'],
+  ['out', 'end'],
+] as const
 
 interface StoredShift {
   clock_in?: string | null
@@ -25,45 +30,43 @@ interface StoredShift {
   hourly_rate?: Numeric
 }
 
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
-const sameInstant = (a: string | null | undefined, b: string | null | undefined) =>
-  a && b ? Date.parse(a) === Date.parse(b) : !a && !b
-
-/**
- * The form shows whole minutes and one date: what the person left as it was keeps its seconds, and its own day. A
- * clock-out before the clock-in is on the next day.
- */
-export function timesOf(form: ShiftForm, opened: ShiftForm, stored: StoredShift = {}): ShiftTimes {
-  const isSameStart = form.date === opened.date && form.in === timeField(stored.clock_in)
-  const clock_in = (isSameStart && stored.clock_in) || toIso(form.date, form.in)
-  if (!form.out) return { clock_in, clock_out: null }
-  if (stored.clock_out && form.out === timeField(stored.clock_out)) {
-    const length = Date.parse(stored.clock_out) - Date.parse(clock_in)
-    if (isSameStart || (length >= 0 && length < DAY_MS)) return { clock_in, clock_out: stored.clock_out }
+export function formOf({ clock_in = null, clock_out = null, hourly_rate }: StoredShift): ShiftForm {
+  const rate = known(hourly_rate)
+  return {
+    date: dayOf(clock_in),
+    in: timeField(clock_in),
+    out: timeField(clock_out),
+    rate: rate === null ? null : Math.round(rate * 100),
+    start: clock_in,
+    end: clock_out,
   }
-  const typed = toIso(form.out < form.in ? addDays(form.date, 1) : form.date, form.out)
-  if (Date.parse(typed) >= Date.parse(clock_in)) return { clock_in, clock_out: typed }
-  // Within the minute of a clock-in that kept its seconds.
-  if (form.out === form.in) return { clock_in, clock_out: clock_in }
-  // The clocks were changed in between: the hour that they show twice, or skip, is the later one.
-  return { clock_in, clock_out: new Date(Date.parse(typed) + HOUR_MS).toISOString() }
 }
 
-/**
- * The columns that a correction changes; empty when it changes nothing. Somebody may have clocked out since the form was
- * opened, and that has to stay.
- */
-export function changesOf(
-  form: ShiftForm,
-  opened: ShiftForm,
-  stored: StoredShift,
-): Partial<ShiftTimes> & { hourly_rate?: number | null } {
-  const times = timesOf(form, opened, stored)
-  const rate = form.rate === null ? null : form.rate / 100
+export const newForm = (date: Day): ShiftForm => ({ date, in: '08:00', out: '', rate: null, start: null, end: null })
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+
+export function columnsOf(form: ShiftForm) {
+  const isSameStart = form.start !== null && form.date === dayOf(form.start) && form.in === timeField(form.start)
+  const clock_in = isSameStart ? form.start! : toIso(form.date, form.in)
   return {
-    ...(sameInstant(times.clock_in, stored.clock_in) ? {} : { clock_in: times.clock_in }),
-    ...(sameInstant(times.clock_out, stored.clock_out) ? {} : { clock_out: times.clock_out }),
-    ...(rate === known(stored.hourly_rate) ? {} : { hourly_rate: rate }),
+    clock_in,
+    clock_out: form.out ? clockOut(form, clock_in, isSameStart) : null,
+    hourly_rate: form.rate === null ? null : form.rate / 100,
   }
+}
+
+/** A clock-out before the clock-in is on the next day. */
+function clockOut({ date, in: start, out, end }: ShiftForm, clockIn: string, isSameStart: boolean): string {
+  if (end && out === timeField(end)) {
+    const length = Date.parse(end) - Date.parse(clockIn)
+    if (isSameStart || (length >= 0 && length < DAY_MS)) return end
+  }
+  const typed = toIso(out < start ? addDays(date, 1) : date, out)
+  if (Date.parse(typed) >= Date.parse(clockIn)) return typed
+  // Within the minute of a clock-in that kept its seconds.
+  if (out === start) return clockIn
+  // The clocks were changed in between: the hour that they show twice, or skip, is the later one.
+  return new Date(Date.parse(typed) + HOUR_MS).toISOString()
 }

@@ -40,7 +40,7 @@ export interface Alert {
   jobs: { job_number: number; start_time: string | null } | null
 }
 
-export type PayReport = Pick<Row<'pay_reports'>, 'employee_id' | 'week_start' | 'data' | 'reported_at'>
+export type PayReport = Pick<Row<'pay_reports'>, 'employee_id' | 'week_start' | 'data' | 'version' | 'reported_at'>
 
 export interface LoadedWeek extends WeekRows {
   /** Jobs left "In Progress", whatever their week; newest first. */
@@ -129,7 +129,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     all<PayReport>(() =>
       db
         .from('pay_reports')
-        .select('employee_id,week_start,data,reported_at')
+        .select('employee_id,week_start,data,version,reported_at')
         .eq('week_start', week.start)
         .order('employee_id'),
     ),

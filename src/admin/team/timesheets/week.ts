@@ -1,4 +1,5 @@
 import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { changed } from '../../../shared/business/store.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { type BusinessWeek, dayOf, weekOf } from '../../../shared/rules/time.ts'
 import { weekCards } from '../../../shared/rules/timesheet-card.ts'
@@ -24,16 +25,15 @@ export const state = {
 /** Whether what is known is what the person looks at. */
 export const isShown = () => !state.failed && state.loaded?.week.start === state.week?.start
 
-/** As of this moment, for what leaves the page: people on the clock earn all the time. */
-export const currentCards = () =>
-  state.loaded ? weekCards(state.loaded, currentPrefs.team, new Date().toISOString()) : { cards: [], notSet: [] }
+/** As of this moment: people on the clock earn all the time. */
+export const cardsOf = (week: LoadedWeek, now = new Date()) => weekCards(week, currentPrefs.team, now.toISOString())
 
-let drawn: { of: unknown[]; week: ReturnType<typeof currentCards> } | undefined
+let drawn: { of: unknown[]; week: ReturnType<typeof cardsOf> } | undefined
 
 /** For the screen, which is drawn often: worked out once a minute. */
-export function drawnCards() {
-  const of = [state.loaded, currentPrefs.team, Math.floor(Date.now() / 60_000)]
-  if (!drawn || of.some((value, i) => value !== drawn?.of[i])) drawn = { of, week: currentCards() }
+export function drawnCards(loaded: LoadedWeek) {
+  const of = [loaded, currentPrefs.team, Math.floor(Date.now() / 60_000)]
+  if (!drawn || of.some((value, i) => value !== drawn?.of[i])) drawn = { of, week: cardsOf(loaded) }
   return drawn.week
 }
 
@@ -41,18 +41,24 @@ export const thisWeek = () => weekOf(dayOf(new Date().toISOString()))
 
 const ask = latest()
 
-/** Reads the week on screen anew: after every change, as each moves other figures too. */
-export async function refresh(): Promise<void> {
+/**
+ * Reads a week anew, the one on screen when none is named: after every change, as each moves other figures too. Answers
+ * with what was read, or null when it could not be.
+ */
+export async function refresh(named?: BusinessWeek): Promise<LoadedWeek | null> {
   state.week ??= thisWeek()
-  const isCurrent = ask()
-  const loaded = await readWeek(state.week).catch((error) => {
+  const week = named ?? state.week
+  const isCurrent = week === state.week ? ask() : () => false
+  const loaded = await readWeek(week).catch((error) => {
     console.error('[timesheets]', error)
     return null
   })
-  if (!isCurrent()) return
-  state.loaded = loaded ?? state.loaded
-  state.failed = !loaded
-  redraw()
+  if (isCurrent()) {
+    state.loaded = loaded ?? state.loaded
+    state.failed = !loaded
+    changed()
+  }
+  return loaded
 }
 
 export function showMoreOf(what: keyof typeof FIRST): void {

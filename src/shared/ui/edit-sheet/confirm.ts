@@ -1,10 +1,10 @@
-import { html, nothing, render } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { rememberOpener } from '../focus.ts'
 import { pushLayer } from '../layers.ts'
 
 export interface ConfirmOptions {
   title?: string
-  message?: string
+  message?: string | TemplateResult
   confirmLabel?: string
   cancelLabel?: string
   danger?: boolean
