@@ -31,11 +31,15 @@ test('a day on the clock with a lunch is still there after a reload', async ({ p
   await expect(page.locator('#shell-clock-state')).toHaveText('Clocked out')
 })
 
-test('a shift left behind is closed for review and a new one begins', async ({ page, owner }) => {
+test('a shift left behind is closed for review and a new one begins, also when the answer is lost', async ({
+  page,
+  owner,
+}) => {
   const shift = { business_id: 'demo', employee_id: EMPLOYEE.manager, clock_in: hoursAgo(30) }
   const { error } = await owner.from('time_entries').insert(shift)
   expect(error).toBeNull()
   await signIn(page, 'manager')
+  await page.route('**/rpc/clock_toggle', loseAnswer)
   await press(page, 'Clock-out')
   await expect(page.getByText('Your last shift had no clock-out')).toBeVisible()
   await expect(state(page)).toContainText('Clocked in')
@@ -80,10 +84,6 @@ test('the trip back to the main shop is noted at clock-out, and nothing waits fo
 
 test('a press never does the opposite of what its button says', async ({ page, owner }) => {
   await signIn(page, 'owner')
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
   await page.route('**/rpc/clock_toggle', loseAnswer, { times: 2 })
   await press(page, 'Clock-in')
   await expect(page.getByText('Clocked in', { exact: true }).and(page.locator('.toast'))).toBeVisible()
@@ -106,5 +106,10 @@ test('a business that does not track hours has no clock', async ({ page, owner }
   await expect(page.locator('#side-emp-name')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Clock-in' })).toHaveCount(0)
 })
+
+const loseAnswer = async (route: Route) => {
+  await route.fetch()
+  await route.abort()
+}
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()

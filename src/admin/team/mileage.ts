@@ -10,6 +10,7 @@ import { MILEAGE_PERIODS, type MileagePeriod, mileagePeriod } from '../../shared
 import { logCsv, type MileageLogRow, totals } from '../../shared/rules/miles.ts'
 import { counted } from '../../shared/rules/text.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { busyClick } from '../../shared/ui/busy.ts'
 import { dataTable } from '../../shared/ui/data-table.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -28,7 +29,6 @@ export const mileageView: View = {
 }
 
 let period: MileagePeriod = 'this-month'
-/** What was shown last; the file holds the same. */
 let log: MileageLog | null = null
 let state: 'loading' | 'ready' | { failed: string } = 'loading'
 const ask = latest()
@@ -54,7 +54,7 @@ async function load(chosen: MileagePeriod): Promise<void> {
 function view(): TemplateResult {
   return html`${pageHead({
     title: 'Mileage',
-    actions: html`<button type="button" class="btn" id="mi-csv" ?disabled=${state !== 'ready'} @click=${exportCsv}>
+    actions: html`<button type="button" class="btn" id="mi-csv" ?disabled=${!log} @click=${busyClick(exportCsv)}>
       ${icon('download')}Export CSV
     </button>`,
     filters: html`${filters({
@@ -137,8 +137,11 @@ const miles = ({ miles, check }: MileageLogRow) =>
       : nothing
   }${miles === null ? '—' : milesText(miles)}`
 
+/** The page may have stood open for days, while people drove on. */
 async function exportCsv(): Promise<void> {
-  if (!log) return
+  await load(period)
+  if (!log || state !== 'ready')
+    return showToast('The trips could not be read again, so nothing was exported.', 'error')
   try {
     await saveFile(`mileage-${log.from}-to-${log.to}.csv`, logCsv(log.trips), 'text/csv')
   } catch (error) {

@@ -27,11 +27,11 @@ const KNOWN_DAYS = 8
 
 interface Press {
   running: 'busy' | 'lunchBusy'
-  /** What the button's label was chosen by. */
-  isOn: () => boolean
+  /** The button's label was chosen by whether there is one. */
+  since: () => Date | null
   change: () => Promise<void>
   /** Follows a change that was made. */
-  done: (isOn: boolean) => void
+  done: (wasOn: boolean) => void
   offline: string
   failed: string
 }
@@ -100,9 +100,9 @@ export class OwnClock {
     if (this.busy) return
     await this.press({
       running: 'busy',
-      isOn: () => this.since !== null,
+      since: () => this.since,
       change: () => this.clockInOrOut(),
-      done: (isOn) => this.clocked(isOn),
+      done: (wasOn) => this.clocked(wasOn && this.since !== null),
       offline: 'Clock in/out needs a connection.',
       failed: 'Could not update the clock',
     })
@@ -112,27 +112,29 @@ export class OwnClock {
     if (this.busy || this.lunchBusy || !this.since) return
     await this.press({
       running: 'lunchBusy',
-      isOn: () => this.lunchSince !== null,
+      since: () => this.lunchSince,
       change: () => this.startOrEndLunch(),
-      done: tellLunch,
+      done: () => tellLunch(this.lunchSince !== null),
       offline: 'Lunch needs a connection.',
       failed: 'Could not update lunch',
     })
   }
 
-  private async press({ running, isOn, change, done, offline, failed }: Press): Promise<void> {
-    const wasOn = isOn()
+  private async press({ running, since, change, done, offline, failed }: Press): Promise<void> {
+    const wasOn = since() !== null
+    let before = since()
     this[running] = true
     this.options.draw()
     try {
       // Somebody who clocked out on the phone and then presses the "Clock-out" still shown here means no new shift.
       await this.load()
-      if (isOn() === wasOn) await change()
+      before = since()
+      if ((before !== null) === wasOn) await change()
       else showToast('This was already changed on another device.')
     } catch (error) {
       // Perhaps only the answer was lost.
       await this.load()
-      if (isOn() !== wasOn) done(isOn())
+      if (since()?.getTime() !== before?.getTime()) done(wasOn)
       else showToast(navigator.onLine ? `${failed}: ${messageOf(error)}` : offline, 'error')
     } finally {
       this[running] = false
@@ -141,8 +143,7 @@ export class OwnClock {
   }
 
   private async clockInOrOut(): Promise<void> {
-    const { db, leftBehindText } = this.options
-    const { data, error } = await db.rpc('clock_toggle', {
+    const { data, error } = await this.options.db.rpc('clock_toggle', {
       p_shift: this.shiftId ?? undefined,
       p_new: crypto.randomUUID(),
     })
@@ -151,12 +152,13 @@ export class OwnClock {
     this.since = on ? new Date() : null
     this.lunchSince = null
     await this.load()
-    if (stale_closed) showToast(leftBehindText, 'error')
-    else this.clocked(on)
+    this.clocked(stale_closed)
   }
 
-  private clocked(isOn: boolean): void {
-    showToast(isOn ? 'Clocked in' : 'Clocked out', 'success')
+  private clocked(wasLeftBehind: boolean): void {
+    const isOn = this.since !== null
+    if (wasLeftBehind) showToast(this.options.leftBehindText, 'error')
+    else showToast(isOn ? 'Clocked in' : 'Clocked out', 'success')
     if (!isOn) this.options.onClockOut()
   }
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
-import { EMPLOYEES, findEmployee, onChange } from '../../../shared/business/store.ts'
+import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { busyClick } from '../../../shared/ui/busy.ts'
@@ -12,48 +12,29 @@ import { focusNext } from '../../../shared/ui/focus.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { doLogout } from '../../core/log-out.ts'
-import { errorsOf, formOf, isLastOwner, payFormOf } from './form.ts'
+import { Entry } from './entry.ts'
+import { errorsOf, isLastOwner } from './form.ts'
 import { personFields } from './person-fields.ts'
-import { payOf } from './reads.ts'
 import { noteResource, type Resource, resourceFields } from './resources.ts'
-import { type Entry, isUnsaved, savePerson, switchActive } from './writes.ts'
-
-function entryOf(person?: EmployeeRecord): Entry {
-  const pay = person && payOf(person.id)
-  const stored = formOf(person, pay)
-  return {
-    id: person?.id ?? crypto.randomUUID(),
-    form: { ...stored },
-    stored,
-    isNew: !person,
-    isPayKnown: !person || pay !== undefined,
-    password: '',
-  }
-}
-
-/** Pay that was still on its way when the form opened. */
-function takeLatePay(entry: Entry): boolean {
-  const pay = entry.isPayKnown ? undefined : payOf(entry.id)
-  if (!pay) return false
-  Object.assign(entry.form, payFormOf(pay))
-  entry.stored = { ...entry.stored, ...payFormOf(pay) }
-  entry.isPayKnown = true
-  return true
-}
+import { savePerson, switchActive } from './writes.ts'
 
 /** Adds a person, or changes a known one: details, role, usual pay and sign-in. */
 export function editPerson(person?: EmployeeRecord): void {
   if (!isOwnerRole()) return
-  let entry = entryOf(person)
+  const redraw = () => sheet.redraw()
+  let entry = new Entry(person, redraw)
   let resource: Resource | null = null
-  if (!person) entry.form.role = entry.stored.role = 'Technician'
+  if (!person) {
+    entry.details.form.role = 'Technician'
+    entry.details.stored()
+  }
 
   const sheet = TovrenaEditSheet.open({
     title: person ? 'Edit Employee' : 'Add Employee',
     initialFocus: person ? undefined : '#pe-first',
     body: () => html`
       ${entry.isNew ? kindChoice() : nothing}
-      ${keyed(resource ?? entry, resource ? resourceFields(resource) : personFields(entry, () => sheet.redraw()))}
+      ${keyed(resource ?? entry, resource ? resourceFields(resource) : personFields(entry, redraw))}
       ${wayOut()}
     `,
     foot: () => html`
@@ -64,10 +45,9 @@ export function editPerson(person?: EmployeeRecord): void {
       resource
         ? { 'pe-resource': resource.name.trim() ? '' : 'Please enter a resource name.' }
         : errorsOf(entry.form, entry.id, EMPLOYEES),
-    isDirty: () => (resource ? resource.name !== '' : isUnsaved(entry)),
-    onClose: () => stop(),
+    isDirty: () => (resource ? resource.name !== '' : entry.isDirty),
+    onClose: () => entry.close(),
   })
-  const stop = onChange(() => takeLatePay(entry) && sheet.redraw())
 
   function saveButton(label: string, onSave: () => Promise<unknown>, className = ''): TemplateResult {
     const press = busyClick(() => sheet.submit(onSave))
@@ -79,19 +59,21 @@ export function editPerson(person?: EmployeeRecord): void {
       noteResource(resource)
       return true
     }
-    const { email, role } = entry.stored
-    const isMe = entry.id === myEmployee()?.id
-    if (isMe && !sameAddress(email, entry.form.email.trim()) && !(await mayLeave(entry.form.email))) return false
+    const { email, role } = entry.form
+    const me = entry.id === myEmployee()?.id ? { ...myEmployee()! } : null
+    const isLeaving = me !== null && !sameAddress(me.email, email.trim())
+    if (isLeaving && !(await mayLeave(email))) return false
     showToast(await savePerson(entry), 'success')
     // This page still has the rights, and the session, of before.
-    if (isMe && !sameAddress(email, entry.stored.email)) doLogout()
-    else if (isMe && role !== entry.stored.role) location.reload()
+    if (isLeaving) doLogout()
+    else if (me && me.role !== role) location.reload()
     return true
   }
 
   async function another(): Promise<boolean> {
     if (await save()) {
-      entry = entryOf()
+      entry.close()
+      entry = new Entry(undefined, redraw)
       resource = null
       sheet.setTitle('Add Employee')
       sheet.redraw()

@@ -4,42 +4,38 @@ import { payFault } from '../../../shared/rules/pay-field.ts'
 import { isMailAddress } from '../../../shared/rules/text.ts'
 import type { Pay } from './reads.ts'
 
-/** The form of one person, as plain data. */
+/** The forms of one person, as plain data: each is stored by a step of its own. */
 
-export interface PersonForm extends PayForm {
-  firstName: string
-  lastName: string
-  phone: string
-  email: string
-  role: string
-  photo: string | null
+export const detailsOf = (person?: EmployeeRecord) => {
+  const { firstName = '', lastName = '', phone = '', role = '', photo = null } = person ?? {}
+  return { firstName, lastName, phone, role, photo }
 }
 
+type Details = ReturnType<typeof detailsOf>
+
+export const columnsOf = (form: Details) => ({
+  first_name: form.firstName.trim(),
+  last_name: form.lastName.trim(),
+  phone: form.phone.trim() || null,
+  role: form.role,
+  photo_url: form.photo,
+})
+
 /** What stands with somebody's pay, where the team can't read it. */
-interface PayForm {
+export interface PayForm {
+  /** Pay that nobody could read can't be changed. */
+  isKnown: boolean
   /** In cents. Null means "not set". */
   rate: number | null
   commission: number | null
   notes: string
 }
 
-export function formOf(person?: EmployeeRecord, pay?: Pay): PersonForm {
-  const { firstName = '', lastName = '', phone = '', email = '', role = '', photo = null } = person ?? {}
-  return { firstName, lastName, phone, email, role, photo, ...payFormOf(pay) }
-}
-
 export const payFormOf = (pay?: Pay): PayForm => ({
+  isKnown: pay !== undefined,
   rate: typeof pay?.hourly_rate === 'number' ? Math.round(pay.hourly_rate * 100) : null,
   commission: pay?.commission_pct ?? null,
   notes: pay?.notes ?? '',
-})
-
-export const columnsOf = (form: PersonForm) => ({
-  first_name: form.firstName.trim(),
-  last_name: form.lastName.trim(),
-  phone: form.phone.trim() || null,
-  role: form.role,
-  photo_url: form.photo,
 })
 
 export const payColumnsOf = ({ rate, commission, notes }: PayForm): Pay => ({
@@ -48,16 +44,14 @@ export const payColumnsOf = ({ rate, commission, notes }: PayForm): Pay => ({
   notes: notes.trim() || null,
 })
 
-/** Only what the person touched, so that two who edit somebody don't undo each other. Null when that is nothing. */
-export function changesOf<Columns extends object>(before: Columns, now: Columns): Partial<Columns> | null {
-  const changes = Object.entries(now).filter(([key, value]) => value !== before[key as keyof Columns])
-  return changes.length ? (Object.fromEntries(changes) as Partial<Columns>) : null
-}
-
 const INCOMPLETE = 'Please complete first name, last name, email, and role.'
 
 /** What is wrong, by the id of the field; `team` is everybody who was ever in it. */
-export function errorsOf(form: PersonForm, id: string, team: readonly EmployeeRecord[]): Record<string, string> {
+export function errorsOf(
+  form: Details & PayForm & { email: string },
+  id: string,
+  team: readonly EmployeeRecord[],
+): Record<string, string> {
   const email = form.email.trim().toLowerCase()
   const other = team.find((person) => person.id !== id && person.email.toLowerCase() === email)
   const missing = (text: string) => (text.trim() ? '' : INCOMPLETE)

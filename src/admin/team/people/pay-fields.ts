@@ -66,7 +66,7 @@ export class PayFields {
     setFieldError(input, fault)
     if (fault) return
     try {
-      await savePay(this.id, { [column]: columns[column] })
+      await savePay(this.id, () => ({ [column]: columns[column] }))
       // What was typed meanwhile is stored by its own change.
       if (this.typed[key] === value) delete this.typed[key]
     } catch (error) {

@@ -8,8 +8,8 @@ import { icon } from '../../../shared/ui/icons.ts'
 import { smallerJpeg } from '../../../shared/ui/picture.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
+import type { Entry } from './entry.ts'
 import { payInputs } from './pay-fields.ts'
-import type { Entry } from './writes.ts'
 
 const ROLES = [
   { value: 'Owner', label: 'Owner', sub: 'Full access, all features' },
@@ -18,24 +18,18 @@ const ROLES = [
   { value: 'Contractor', label: 'Contractor', sub: 'Limited access, own jobs only' },
 ]
 
-type TextKey = 'firstName' | 'lastName' | 'phone' | 'email' | 'notes'
-
 export function personFields(entry: Entry, redraw: () => void): TemplateResult {
-  const { form } = entry
-  const text = (key: TextKey, id: string, options: Omit<FieldOptions, 'id'>) =>
-    field({
-      ...typedInto(form, 'pe')(key),
-      ...options,
-      id,
-      attrs: { autocomplete: 'off', ...options.attrs },
-    })
+  const [details, address, pay] = [entry.details.form, entry.address.form, entry.pay.form]
+  const detail = typedInto(details, 'pe')
+  const text = (typed: ReturnType<typeof detail>, options: Omit<FieldOptions, 'id'> & { id?: string }) =>
+    field({ ...typed, ...options, attrs: { autocomplete: 'off', ...options.attrs } })
   return html`
     <div class="es-grid2">
-      ${text('firstName', 'pe-first', { label: 'First Name' })} ${text('lastName', 'pe-last', { label: 'Last Name' })}
+      ${text(detail('firstName'), { id: 'pe-first', label: 'First Name' })} ${text(detail('lastName'), { id: 'pe-last', label: 'Last Name' })}
     </div>
     <div class="es-grid2 pp-contact">
-      ${text('phone', 'pe-phone', { label: 'Phone Number', optional: true, type: 'tel' })}
-      ${text('email', 'pe-email', { label: 'Email', type: 'email' })}
+      ${text(detail('phone'), { label: 'Phone Number', optional: true, type: 'tel' })}
+      ${text(typedInto(address, 'pe')('email'), { label: 'Email', type: 'email' })}
     </div>
     <div class="fld">
       <span class="fld-label">Role</span>
@@ -44,9 +38,9 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
         label: 'Role',
         className: 'pp-roles',
         segments: ROLES,
-        value: form.role,
+        value: details.role,
         onPick: (role) => {
-          form.role = role
+          details.role = role
           redraw()
         },
       })}
@@ -54,18 +48,18 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
     </div>
     ${payInputs({
       id: 'pe',
-      rate: form.rate,
-      commission: form.commission,
-      disabled: !entry.isPayKnown,
+      rate: pay.rate,
+      commission: pay.commission,
+      disabled: !pay.isKnown,
       onRate: (cents) => {
-        form.rate = cents
+        pay.rate = cents
       },
       onCommission: (percent) => {
-        form.commission = percent
+        pay.commission = percent
       },
     })}
     ${passwordField(entry)} ${photoField(entry, redraw)}
-    ${text('notes', 'pe-notes', { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000, disabled: !entry.isPayKnown } })}
+    ${text(typedInto(pay, 'pe')('notes'), { label: 'Notes (internal)', tag: 'textarea', attrs: { rows: 3, maxlength: 2000, disabled: !pay.isKnown } })}
   `
 }
 
@@ -89,7 +83,8 @@ function passwordField(entry: Entry): TemplateResult {
 const PHOTO_PIXELS = 512
 
 function photoField(entry: Entry, redraw: () => void): TemplateResult {
-  const { id, form } = entry
+  const { id } = entry
+  const { form } = entry.details
   const known = findEmployee(id)
   const face = known ? employeeFace(known) : { name: '', letters: '?' }
   const pick = async (event: Event) => {

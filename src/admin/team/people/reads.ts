@@ -1,11 +1,12 @@
 import { db } from '../../../shared/business/backend.ts'
 import { now, Records } from '../../../shared/business/collections.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
-import { changed } from '../../../shared/business/store.ts'
+import { employeeFromRow } from '../../../shared/business/records/employee.ts'
+import { changed, records } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
-import { readAll } from '../../../shared/platform/rows.ts'
+import { readAll, rowsOf } from '../../../shared/platform/rows.ts'
 import { loadEmployees } from '../../core/loader.ts'
 import { type Hours, hoursRule, periodsOf, type Shift } from './figures.ts'
 
@@ -13,11 +14,11 @@ import { type Hours, hoursRule, periodsOf, type Shift } from './figures.ts'
 
 export type Pay = Pick<Row<'employee_pay'>, 'hourly_rate' | 'commission_pct' | 'notes'>
 
-export const PAY_COLUMNS = 'employee_id,hourly_rate,commission_pct,notes'
-const NOT_SET: Pay = { hourly_rate: null, commission_pct: null, notes: null }
+const PAY_COLUMNS = 'employee_id,hourly_rate,commission_pct,notes'
+export const NOT_SET: Pay = { hourly_rate: null, commission_pct: null, notes: null }
 
 export const pays = new Records<Pay & { id: string }>()
-export const payOfRow = ({ employee_id, ...pay }: Pay & { employee_id: string }) => ({ id: employee_id, ...pay })
+const payOfRow = ({ employee_id, ...pay }: Pay & { employee_id: string }) => ({ id: employee_id, ...pay })
 
 let isPayRead = false
 let shifts: readonly Shift[] | null = null
@@ -46,6 +47,23 @@ export async function readTeamFigures(): Promise<void> {
   for (const { reason } of failed) console.warn('[Team] people, pay or hours not read:', reason)
   hasFailed = failed.length > 0
   changed()
+}
+
+export async function readPerson(id: string): Promise<void> {
+  const asked = now()
+  const rows = rowsOf(await db.from('employees').select('*').eq('id', id))
+  records.employees.take(rows.map(employeeFromRow), asked)
+  changed()
+}
+
+export async function readPayOf(id: string): Promise<Pay> {
+  const asked = now()
+  const [row = { employee_id: id, ...NOT_SET }] = rowsOf(
+    await db.from('employee_pay').select(PAY_COLUMNS).eq('employee_id', id),
+  )
+  pays.take([payOfRow(row)], asked)
+  changed()
+  return row
 }
 
 async function readPay(): Promise<void> {
