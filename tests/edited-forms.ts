@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, VEHICLE } from '../backend/seed/ids.ts'
+import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, SHIFT, VEHICLE } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/days.ts'
 import { openPane } from './console.ts'
-import { today } from './days.ts'
+import { today, ZONE } from './days.ts'
 import { jobCard, jobPage } from './team.ts'
 
 /** A form that changes a stored record, as the journeys over all of them use it. */
@@ -80,6 +80,12 @@ async function editCustomer(page: Page, name: string): Promise<Locator> {
   await openCustomer(page, name)
   await page.getByRole('button', { name: 'Edit customer' }).click()
   return page.getByRole('dialog', { name: 'Edit customer' })
+}
+
+async function editTheo(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
+  await page.getByRole('article', { name: /^Theo/ }).getByRole('button', { name: 'Edit' }).click()
+  return page.getByRole('dialog', { name: 'Edit Employee' })
 }
 
 export const EDITED_FORMS: EditedForm[] = [
@@ -231,6 +237,65 @@ export const EDITED_FORMS: EditedForm[] = [
     before: 'Two child seats.',
     values: { one: 'Three child seats.', other: 'GRC 1' },
     stored: columnsOf('vehicles', { id: VEHICLE.graceVan }, 'notes', 'license_plate'),
+  },
+  {
+    name: 'a person of the team',
+    open: editTheo,
+    save: 'Save',
+    writes: /rest\/v1\/employees/,
+    fill: { one: labelled('Last Name'), other: labelled('Phone Number') },
+    before: 'Grant',
+    values: { one: 'Granton', other: '555 0100' },
+    stored: columnsOf('employees', { id: EMPLOYEE.tech2 }, 'last_name', 'phone'),
+  },
+  {
+    name: 'the usual pay of a person',
+    open: editTheo,
+    save: 'Save',
+    writes: /rest\/v1\/employee_pay/,
+    fill: { one: labelled('Commission %'), other: labelled('Hourly rate') },
+    before: '',
+    values: { one: '99', other: '25' },
+    stored: columnsOf('employee_pay', { employee_id: EMPLOYEE.tech2 }, 'commission_pct', 'hourly_rate'),
+  },
+  {
+    name: 'the address that a person signs in with',
+    open: editTheo,
+    save: 'Save',
+    writes: /manage-employee-auth/,
+    fill: { one: labelled('Email'), other: labelled('Phone Number') },
+    before: 'tech2@example.com',
+    values: { one: 'theo@example.com', other: '555 0122' },
+    stored: columnsOf('employees', { id: EMPLOYEE.tech2 }, 'email', 'phone'),
+  },
+  {
+    name: 'a shift',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Employees', exact: true }).click()
+      await page.getByRole('tab', { name: 'Timesheets' }).click()
+      await page.getByRole('button', { name: 'Previous week' }).click()
+      await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
+      await page.locator(`#ts-s-${SHIFT.corrected}`).click()
+      return page.getByRole('dialog', { name: 'Edit shift' })
+    },
+    save: 'Save shift',
+    writes: /rest\/v1\/time_entries/,
+    fill: { one: labelled('Clock out'), other: labelled('Clock in') },
+    before: '17:00',
+    values: { one: '18:15', other: '07:00' },
+    stored: async (owner) => {
+      const { data } = await owner
+        .from('time_entries')
+        .select('clock_in,clock_out')
+        .eq('id', SHIFT.corrected)
+        .single()
+        .throwOnError()
+      const time = { timeZone: ZONE, hour: '2-digit', minute: '2-digit' } as const
+      return [data.clock_out, data.clock_in].map((at) => new Date(at).toLocaleTimeString('en-GB', time)) as [
+        string,
+        string,
+      ]
+    },
   },
   {
     name: 'an estimate',

@@ -158,6 +158,94 @@ test('a week that could not be read shows no pay, and a late answer never replac
   await expect(revenue).toContainText(firstDay)
 })
 
+test('what is reported is the pay of now, and never what an older page showed', async ({
+  page,
+  owner,
+  local,
+  otherDevice,
+}) => {
+  const { data: before } = await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected).single()
+  const begun = Date.parse(before!.clock_in)
+  const endsAfter = (hours: number) =>
+    owner
+      .from('time_entries')
+      .update({ clock_out: new Date(begun + hours * 3_600_000).toISOString(), hourly_rate: 30 })
+      .eq('id', SHIFT.corrected)
+      .throwOnError()
+  const report = () => card(page, 'Tessa Ruiz').getByRole('button', { name: 'Report pay' })
+  const reported = async () => {
+    const { data } = await owner.from('pay_reports').select('data').eq('employee_id', EMPLOYEE.tech).order('week_start')
+    return data!.at(-1)!.data.total
+  }
+  await endsAfter(9)
+  await openLastWeek(page)
+  const nine = await total(page, 'Tessa Ruiz')
+
+  await endsAfter(5)
+  await local('switches', { 'rest:job_alerts': '500' })
+  const first = await reported()
+  await report().click()
+  await expect(toast(page, 'The week could not be read again, so no pay was reported.')).toBeVisible()
+  expect(await reported()).toBe(first)
+  await local('switches', undefined, 'DELETE')
+  await endsAfter(9)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => total(page, 'Tessa Ruiz')).toBe(nine)
+
+  await endsAfter(5)
+  await report().click()
+  const question = page.getByRole('alertdialog', { name: 'The pay changed meanwhile.' })
+  const five = Number((await question.innerText()).match(/Tessa Ruiz: \$([\d.,]+)/)![1]!.replace(',', ''))
+  expect(nine - five).toBeCloseTo(4 * 30)
+  await question.getByRole('button', { name: 'Report pay' }).click()
+  await expect(toast(page, 'Pay reported. Tessa sees it in the Team app.')).toBeVisible()
+  expect(await reported()).toBe(five)
+
+  // Both read the week; then the colleague is faster.
+  const colleague = await otherDevice()
+  await endsAfter(6)
+  await openLastWeek(colleague, 'manager')
+  await page.getByRole('button', { name: 'Next week' }).click()
+  await page.getByRole('button', { name: 'Previous week' }).click()
+  await page.route('**/rpc/pay_report_save', async (route) => {
+    await endsAfter(7)
+    await colleague.getByRole('button', { name: 'Report pay of Tessa Ruiz' }).click()
+    await colleague.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
+    await expect(toast(colleague, 'Pay reported.')).toBeVisible()
+    await route.continue()
+  })
+  await report().click()
+  await expect(toast(page, 'manager@example.com reported this pay meanwhile.')).toBeVisible()
+  await expect.poll(() => total(page, 'Tessa Ruiz')).toBe(five + 60)
+  await expect(report()).toBeDisabled()
+  expect(await reported()).toBe(five + 60)
+})
+
+test('a shift that a colleague deleted leaves the screen with the refusal, and an estimate is approved as it was seen', async ({
+  page,
+  owner,
+}) => {
+  await openLastWeek(page)
+  await card(page, 'Theo Grant').getByRole('button', { name: 'Shifts and jobs: Theo Grant' }).click()
+  await page.locator(`#ts-s-${SHIFT.estimated}`).click()
+  const form = sheet(page, 'Estimated shift')
+  const clockOut = form.getByLabel('Clock out')
+  await expect(clockOut).toHaveValue('16:00')
+  const { data } = await owner.from('time_entries').select('clock_out').eq('id', SHIFT.estimated).single()
+  await page.waitForLoadState('networkidle')
+  const noon = new Date(Date.parse(data!.clock_out) - 4 * 3_600_000).toISOString()
+  await owner.from('time_entries').update({ clock_out: noon }).eq('id', SHIFT.estimated).throwOnError()
+  await form.getByRole('button', { name: 'Approve shift' }).click()
+  await expect(form).toContainText('Somebody changed its times meanwhile.')
+  await expect(clockOut).toHaveValue('12:00')
+
+  await owner.from('time_entries').delete().eq('id', SHIFT.estimated).throwOnError()
+  await clockOut.fill('13:00')
+  await form.getByRole('button', { name: 'Approve shift' }).click()
+  await expect(form).toContainText('it is gone')
+  await expect(page.locator(`#ts-s-${SHIFT.estimated}`)).toHaveCount(0)
+})
+
 test('a manager who sees only some jobs reports no pay, and revenue needs its own right', async ({ page, owner }) => {
   await openLastWeek(page, 'manager')
   await expect(page.getByRole('button', { name: 'Report all' })).toBeVisible()

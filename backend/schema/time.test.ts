@@ -134,12 +134,24 @@ describe('the clock', () => {
     await expect(
       staff.value(manager, 'select shift_estimate_save($1, $2, $3, $4)', [EMPLOYEE.tech, ...late, seedId(99, 32)]),
     ).rejects.toThrow('has a shift at that time')
+    const shift = seedId(99, 31)
+    const approve = 'select shift_approve($1, $2, $3)'
+    await staff.value(manager, approve, [shift, '2026-01-06 12:30Z', '2026-01-06 21:00Z'])
+    await expect(staff.value(manager, approve, [shift, '2026-01-06 12:30Z', '2026-01-06 20:00Z'])).rejects.toThrow(
+      'changed its times',
+    )
     const report = `select pay_report_save($1, '2026-01-05', $2)`
     await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 2}'])
     for (const _ of [1, 2]) await staff.value(manager, report, [EMPLOYEE.tech, '{"week_start": 1, "a": 3}'])
     expect(await staff.rows(null, 'select version, data::text from pay_reports')).toEqual([
       { version: 2, data: '{"week_start": 1, "a": 3}' },
     ])
+    const basedOn = `select pay_report_save($1, '2026-01-05', $2, $3)`
+    await expect(staff.value(manager, basedOn, [EMPLOYEE.tech, '{"a": 4}', 1])).rejects.toThrow(
+      'reported this pay meanwhile',
+    )
+    for (const seen of [2, 2]) await staff.value(manager, basedOn, [EMPLOYEE.tech, '{"a": 5}', seen])
+    expect(await staff.value(null, 'select version from pay_reports')).toBe(3)
     await expect(staff.value(manager, report, [EMPLOYEE.harborOwner, '{}'])).rejects.toThrow('Not found.')
     await expect(staff.value(staff.who('tech'), report, [EMPLOYEE.tech, '{}'])).rejects.toThrow('You may not do this.')
     // Who sees only some jobs would report too little.
