@@ -1,28 +1,47 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { changeStoredJob, loadJob } from '../../shared/business/jobs.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { changed } from '../../shared/business/store.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
+import type { RowChange } from '../../shared/platform/database.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
+import type { ChangesOptions } from '../../shared/rules/changes-since.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 
-export interface CardEdit<State> {
+export interface CardEdit<Form extends object> {
   job: JobRecord
-  /** What the editor began with. */
-  before: Readonly<State>
-  state: State
+  form: Form
   error: string
 }
 
-interface CardEditorOptions<State> {
+interface OpenEdit<Form extends object> extends CardEdit<Form> {
+  changes: RecordForm<JobRecord, Form>
+  /** What the first save found. */
+  found?: Form
+}
+
+/** What is written, and how the activity tells it. */
+export interface JobChange {
+  columns: RowChange<'jobs'>
+  line: string
+}
+
+interface CardEditorOptions<Form extends object> {
   /** The name of the pencil that opens it, and a class by which the pencil gets the focus back. */
   label: string
   pencil: string
   /** A selector of what gets the focus first. */
   first: string
-  begin: (job: JobRecord) => State
-  content: (edit: CardEdit<State>) => unknown
-  /** False keeps the editor open, for a problem that it shows; a failed write may be thrown. */
-  save: (edit: CardEdit<State>) => Promise<boolean>
+  formOf: (job: JobRecord) => Form
+  together: ChangesOptions<Form, Form>['together']
+  content: (edit: CardEdit<Form>) => unknown
+  /** False keeps the editor open, for a problem that it shows. Asked about the job as it is when it is saved. */
+  check: (edit: CardEdit<Form>, stored: JobRecord) => boolean
+  /** What leads from one form to the other; null when they mean the same. */
+  change: (stored: JobRecord, before: Form, after: Form) => JobChange | null
+  saved?: (job: JobRecord, before: Form) => void
 }
 
 /** Closes the editor that is open and forgets what was typed. */
@@ -31,10 +50,10 @@ export let closeCardEditor = () => {}
 /**
  * A form in its place on a card of the job page, one at a time. What was typed stays over a reload of the working set.
  */
-export class CardEditor<State> {
-  private edit: CardEdit<State> | null = null
+export class CardEditor<Form extends object> {
+  private edit: OpenEdit<Form> | null = null
 
-  constructor(readonly options: CardEditorOptions<State>) {}
+  constructor(readonly options: CardEditorOptions<Form>) {}
 
   isOpen(job: JobRecord): boolean {
     return this.edit?.job === job
@@ -43,14 +62,22 @@ export class CardEditor<State> {
   open(job: JobRecord): void {
     closeCardEditor()
     closeCardEditor = () => this.close()
-    const state = this.options.begin(job)
-    this.edit = { job, before: { ...state }, state, error: '' }
+    const { formOf, together, first } = this.options
+    const changes = new RecordForm<JobRecord, Form>({
+      find: () => findJob(job.id),
+      form: (stored = job) => formOf(stored),
+      together,
+      read: () => loadJob(job.id),
+      redraw: changed,
+    })
+    this.edit = { job, changes, form: changes.form, error: '' }
     changed()
-    focusNext(this.options.first)
+    focusNext(first)
   }
 
   private close(): void {
     if (!this.edit) return
+    this.edit.changes.close()
     this.edit = null
     changed()
   }
@@ -79,14 +106,33 @@ export class CardEditor<State> {
     focusNext(`.${this.options.pencil}`)
   }
 
-  private async save(edit: CardEdit<State>): Promise<void> {
+  private async save(edit: OpenEdit<Form>): Promise<void> {
     edit.error = ''
     try {
       // Another editor may have been opened meanwhile.
-      if ((await this.options.save(edit)) && this.edit === edit) return this.leave()
+      if ((await this.store(edit)) && this.edit === edit) return this.leave()
     } catch (error) {
       edit.error = `Couldn’t save: ${messageOf(error)}`
     }
     changed()
+  }
+
+  private async store(edit: OpenEdit<Form>): Promise<boolean> {
+    const { formOf, check, change, saved } = this.options
+    const { job, changes, form } = edit
+    const answer = await changeStoredJob(job.id, (stored) => {
+      changes.columnsOver(stored)
+      if (!check(edit, stored)) return null
+      const before = formOf(stored)
+      edit.found ??= before
+      const columns = change(stored, before, form)?.columns ?? {}
+      // An earlier try may have been stored without an answer, and nobody was told of it yet.
+      return { columns, since: edit.found, told: change(stored, edit.found, form) }
+    })
+    if (answer?.told) {
+      logJobActivity(job, answer.told.line)
+      saved?.(job, answer.since)
+    }
+    return answer !== null
   }
 }

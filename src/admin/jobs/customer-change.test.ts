@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobLine } from '../../shared/business/records/job.ts'
-import { chooseCustomer, customerChange, customerProblem, type JobCustomerState } from './customer-change.ts'
+import { records } from '../../shared/business/store.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { chooseCustomer, customerChange, customerProblem, type JobCustomerForm } from './customer-change.ts'
 
 const customer = (id: string, more: Partial<CustomerRecord> = {}) =>
   ({
@@ -19,12 +21,14 @@ const contacts = [
 const company = customer('Bay', { customer_type: 'business', contacts })
 const ann = customer('Ann')
 
-const job = { items: [], dropoffDate: '2026-05-04', dropoffTime: null }
-const shops = [{ id: 's1', name: 'Main Street' }]
-const before: JobCustomerState = {
-  ...{ customer: ann, contactId: null, address: 'Ann St', locationType: 'shop', shopId: 's0' },
+records.customers.take([company, ann])
+records.shops.take([{ id: 's1', name: 'Main Street' } as Row<'shops'>])
+
+const job = { customerId: 'Ann', items: [], dropoffDate: '2026-05-04', dropoffTime: null }
+const before: JobCustomerForm = {
+  ...{ customerId: 'Ann', contactId: null, address: 'Ann St', locationType: 'shop', shopId: 's0' },
 }
-const at = (change: Partial<JobCustomerState>) => customerChange(job, before, { ...before, ...change }, shops)
+const at = (change: Partial<JobCustomerForm>) => customerChange(job, before, { ...before, ...change })
 
 it('writes what differs, and tells it', () => {
   expect(at({})).toBeNull()
@@ -44,28 +48,28 @@ it("takes another customer's address and main contact", () => {
   const state = { ...before, address: 'The park', locationType: 'field' as const, shopId: null }
   const after = { ...state }
   chooseCustomer(after, company)
-  expect(customerChange({ ...job, dropoffDate: null }, state, after, shops)).toEqual({
+  expect(customerChange({ ...job, dropoffDate: null }, state, after)).toEqual({
     columns: { customer_id: 'Bay', contact_id: 'c2', service_address: null, notify_contact_ids: [] },
     line: 'Customer changed to Bay Smith',
   })
   const other = { ...after, contactId: 'c1' }
-  expect(customerChange({ ...job, dropoffDate: null }, after, other, shops)).toEqual({
+  expect(customerChange({ ...job, dropoffDate: null }, after, other)).toEqual({
     columns: { contact_id: 'c1' },
     line: 'Contact changed to Joy',
   })
 
   // The place of a job that had nobody yet is all that is known of it.
-  const nobody = { ...state, customer: undefined }
+  const nobody = { ...state, customerId: null }
   chooseCustomer(nobody, customer('Bo', { address: null }))
   expect(nobody.address).toBe('The park')
 })
 
 it('refuses to hand vehicles to another customer, and a shop that is not chosen', () => {
-  const after = { ...before, customer: company }
+  const after = { ...before, customerId: 'Bay' }
   const line = { vehicle_id: 'v1' } as JobLine
-  expect(customerProblem({ ...job, items: [line] }, before, after)).toBe(
+  expect(customerProblem({ ...job, items: [line] }, after)).toBe(
     'This job has Ann’s vehicles. Remove them in Line items first.',
   )
-  expect(customerProblem({ ...job, items: [{ ...line, vehicle_id: null }] }, before, after)).toBe('')
-  expect(customerProblem(job, before, { ...before, shopId: null })).toBe('Choose a shop.')
+  expect(customerProblem({ ...job, items: [{ ...line, vehicle_id: null }] }, after)).toBe('')
+  expect(customerProblem(job, { ...before, shopId: null })).toBe('Choose a shop.')
 })

@@ -1,47 +1,44 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findCustomer, records } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
 import { mainContact } from '../../shared/rules/contacts.ts'
 import { firstName } from '../../shared/rules/job.ts'
 import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
+import type { JobChange } from './card-editor.ts'
 
 /** Whom a job is for and where it happens, while somebody edits it. */
-export interface JobCustomerState extends PlaceChoice {
-  customer: CustomerRecord | undefined
+export interface JobCustomerForm extends PlaceChoice {
+  customerId: string | null
   /** Null for the main one. */
   contactId: string | null
 }
 
-export function chooseCustomer(state: JobCustomerState, customer: CustomerRecord): void {
-  if (state.customer === customer) return
+export function chooseCustomer(form: JobCustomerForm, customer: CustomerRecord): void {
+  if (form.customerId === customer.id) return
   // A job without a customer may have a place already.
-  if (state.customer || customer.address) state.address = customer.address ?? ''
-  state.customer = customer
-  state.contactId = mainContact(contactsOf(customer))?.id ?? null
+  if (form.customerId || customer.address) form.address = customer.address ?? ''
+  form.customerId = customer.id
+  form.contactId = mainContact(contactsOf(customer))?.id ?? null
 }
 
 /** Persons are reached directly. */
 export const contactsOf = (customer: CustomerRecord | undefined) =>
   customer?.customer_type === 'business' ? customer.contacts : []
 
-type EditedJob = Pick<JobRecord, 'items' | 'dropoffDate' | 'dropoffTime'>
+type EditedJob = Pick<JobRecord, 'customerId' | 'items' | 'dropoffDate' | 'dropoffTime'>
 
-/** Why the change can't be made, or empty text. */
-export function customerProblem(job: EditedJob, before: JobCustomerState, after: JobCustomerState): string {
-  if (after.customer !== before.customer && job.items.some(({ vehicle_id }) => vehicle_id)) {
-    const name = firstName(before.customer?.full_name)
+/** Why the form can't be saved, or empty text. */
+export function customerProblem(job: EditedJob, form: JobCustomerForm): string {
+  if (form.customerId !== job.customerId && job.items.some(({ vehicle_id }) => vehicle_id)) {
+    const name = firstName(findCustomer(job.customerId)?.full_name)
     return `This job has ${name || 'the customer'}’s vehicles. Remove them in Line items first.`
   }
-  return after.locationType === 'shop' && !after.shopId ? 'Choose a shop.' : ''
+  return form.locationType === 'shop' && !form.shopId ? 'Choose a shop.' : ''
 }
 
 /** What the editor writes, and how the activity tells it; null when nothing was changed. */
-export function customerChange(
-  job: EditedJob,
-  before: JobCustomerState,
-  after: JobCustomerState,
-  shops: readonly { id: string; name: string }[],
-): { columns: RowChange<'jobs'>; line: string } | null {
+export function customerChange(job: EditedJob, before: JobCustomerForm, after: JobCustomerForm): JobChange | null {
   const old = columnsOf(before)
   const changed: RowChange<'jobs'> = Object.fromEntries(
     Object.entries(columnsOf(after)).filter(([key, value]) => value !== old[key as keyof typeof old]),
@@ -54,14 +51,15 @@ export function customerChange(
     ...(changed.customer_id && { notify_contact_ids: [] }),
     ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
   }
-  return { columns, line: lineOf(changed, after, shops) }
+  return { columns, line: lineOf(changed, after) }
 }
 
-function columnsOf({ customer, contactId, locationType, shopId, address }: JobCustomerState) {
+function columnsOf({ customerId, contactId, locationType, shopId, address }: JobCustomerForm) {
+  const customer = findCustomer(customerId)
   const atShop = locationType === 'shop'
   const place = address.trim()
   return {
-    customer_id: customer?.id ?? null,
+    customer_id: customerId,
     contact_id: contactsOf(customer).some(({ id }) => id === contactId) ? contactId : null,
     // Without one the job follows its customer's address.
     service_address: atShop || place === customer?.address?.trim() ? null : place || null,
@@ -70,13 +68,10 @@ function columnsOf({ customer, contactId, locationType, shopId, address }: JobCu
   }
 }
 
-function lineOf(
-  changed: RowChange<'jobs'>,
-  { customer, contactId }: JobCustomerState,
-  shops: readonly { id: string; name: string }[],
-): string {
+function lineOf(changed: RowChange<'jobs'>, { customerId, contactId }: JobCustomerForm): string {
+  const customer = findCustomer(customerId)
   if (changed.customer_id) return `Customer changed to ${customer?.full_name || 'another customer'}`
-  if (changed.shop_id) return `Moved to the shop ${shops.find(({ id }) => id === changed.shop_id)?.name ?? ''}`.trim()
+  if (changed.shop_id) return `Moved to the shop ${records.shops.get(changed.shop_id)?.name ?? ''}`.trim()
   if (changed.location_type) return "Moved to the customer's location"
   if (changed.service_address !== undefined) return 'Service address changed'
   return `Contact changed to ${contactsOf(customer).find(({ id }) => id === contactId)?.name}`

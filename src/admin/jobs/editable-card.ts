@@ -6,8 +6,8 @@ import { icon } from '../../shared/ui/icons.ts'
 import type { CardEditor } from './card-editor.ts'
 
 /** A card of the job page whose pencil puts a form in the place of its content. */
-export function editableCard<State>(
-  editor: CardEditor<State>,
+export function editableCard<Form extends object>(
+  editor: CardEditor<Form>,
   job: JobRecord,
   options: CardOptions,
   content: () => unknown,

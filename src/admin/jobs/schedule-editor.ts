@@ -1,5 +1,3 @@
-import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { changeJob, loadJob } from '../../shared/business/jobs.ts'
 import { dropoffProblem, type ScheduleState } from '../../shared/rules/schedule.ts'
 import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
@@ -12,24 +10,24 @@ export const scheduleEditor = new CardEditor<ScheduleState>({
   label: 'Edit schedule',
   pencil: 'jp-edit-schedule',
   first: '.sf-type [tabindex="0"]',
-  begin: scheduleOf,
-  content: ({ state }) => scheduleForm(state, 'jd-se', Boolean(state.shop)),
-  save,
+  formOf: scheduleOf,
+  together: [
+    ['time', 'allDay'],
+    ['dropoffDate', 'dropoffTime'],
+  ],
+  content: ({ form }) => scheduleForm(form, 'jd-se', Boolean(form.shop)),
+  check,
+  change: scheduleChange,
+  saved: (job, before) => {
+    const getsItsDay = !before.date && job.status === 'Confirmed'
+    if (getsItsDay) void confirmToCustomer(job)
+  },
 })
 
-async function save(edit: CardEdit<ScheduleState>): Promise<boolean> {
-  const { job, state } = edit
-  edit.error = state.date ? '' : 'Pick a date.'
-  state.dropoffError = state.shop ? dropoffProblem(state) : ''
-  if (state.dropoffError) document.getElementById('jd-se-dropoff-date')?.focus()
-  if (edit.error || state.dropoffError) return false
-
-  const getsItsDay = job.undated && job.status === 'Confirmed'
-  // Work may have begun elsewhere meanwhile, and its recorded times stay.
-  const change = scheduleChange(await loadJob(job.id), edit.before, state)
-  if (!change) return true
-  await changeJob(job, change.columns)
-  logJobActivity(job, change.line)
-  if (getsItsDay) void confirmToCustomer(job)
-  return true
+function check(edit: CardEdit<ScheduleState>): boolean {
+  const { form } = edit
+  edit.error = form.date ? '' : 'Pick a date.'
+  form.dropoffError = form.shop ? dropoffProblem(form) : ''
+  if (form.dropoffError) document.getElementById('jd-se-dropoff-date')?.focus()
+  return !edit.error && !form.dropoffError
 }

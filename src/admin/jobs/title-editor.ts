@@ -1,8 +1,9 @@
 import { html, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
-import { changeJob } from '../../shared/business/jobs.ts'
+import { changeJob, loadJob } from '../../shared/business/jobs.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { changed } from '../../shared/business/store.ts'
+import { changed, findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -11,18 +12,31 @@ import { showToast } from '../../shared/ui/toast.ts'
 
 const MOST_LETTERS = 120
 
-let editing: { job: JobRecord; text: string; isSaving: boolean } | null = null
+const formOf = ({ title }: JobRecord) => ({ text: title })
+const columnsOf = ({ text }: ReturnType<typeof formOf>) => ({ title: text.trim().slice(0, MOST_LETTERS) || null })
+
+type TitleForm = RecordForm<JobRecord, ReturnType<typeof formOf>, ReturnType<typeof columnsOf>>
+
+let editing: { job: JobRecord; edit: TitleForm; isSaving: boolean } | null = null
 
 export const isTitleOpen = (job: JobRecord) => editing?.job === job
 
 export function openTitleEditor(job: JobRecord): void {
-  editing = { job, text: job.title, isSaving: false }
+  const edit: TitleForm = new RecordForm({
+    find: () => findJob(job.id),
+    form: (stored = job) => formOf(stored),
+    columns: columnsOf,
+    read: () => loadJob(job.id),
+    redraw: changed,
+  })
+  editing = { job, edit, isSaving: false }
   changed()
   setTimeout(() => input()?.select())
 }
 
 export function closeTitleEditor(): void {
   if (!editing) return
+  editing.edit.close()
   editing = null
   changed()
 }
@@ -30,7 +44,7 @@ export function closeTitleEditor(): void {
 const input = () => document.querySelector<HTMLInputElement>('#jd-title-input')
 
 export function titleEditor(): TemplateResult {
-  const { text, isSaving } = editing!
+  const { edit, isSaving } = editing!
   return html`<form class="jp-editor jp-title-editor" @submit=${submit}>
     <span class="fld">
       <input
@@ -39,10 +53,10 @@ export function titleEditor(): TemplateResult {
         placeholder="Job title (empty shows the service)"
         maxlength=${MOST_LETTERS}
         autocomplete="off"
-        .value=${text}
+        .value=${edit.form.text}
         ?disabled=${isSaving}
         @input=${(event: Event) => {
-          if (editing) editing.text = (event.currentTarget as HTMLInputElement).value
+          edit.form.text = (event.currentTarget as HTMLInputElement).value
         }}
       />
     </span>
@@ -62,23 +76,24 @@ function submit(event: Event): void {
 }
 
 async function saveTitleEditor(): Promise<void> {
-  const edit = editing
-  if (!edit || edit.isSaving) return
-  const { job } = edit
-  const title = edit.text.trim().slice(0, MOST_LETTERS)
-  if (title === job.title) return leave()
-  edit.isSaving = true
+  const open = editing
+  if (!open || open.isSaving) return
+  const { job, edit } = open
+  const columns = edit.columns()
+  if (!('title' in columns)) return leave()
+  const { title } = columns
+  open.isSaving = true
   changed()
   try {
-    await changeJob(job, { title: title || null })
+    await changeJob(job, columns)
   } catch (error) {
     showToast(`Could not save the title: ${messageOf(error)}`, 'error')
-    edit.isSaving = false
+    open.isSaving = false
     changed()
     focusNext('#jd-title-input')
     return
   }
   logJobActivity(job, title ? `Title changed — ${title}` : 'Title removed')
   // Another job may be on the page by now.
-  if (editing === edit) leave()
+  if (editing === open) leave()
 }

@@ -1,5 +1,5 @@
 import type { RowChange } from '../platform/database.ts'
-import { changedRows, rowsOf } from '../platform/rows.ts'
+import { changedRows, rowsOf, writeChanges } from '../platform/rows.ts'
 import { listChange } from '../rules/changes-since.ts'
 import { normalizeStatus, statusLabel } from '../rules/job-status.ts'
 import { timeSlots } from '../rules/prefs.ts'
@@ -135,7 +135,8 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
     const [stored] = await readJob(id, now())
     if (!stored) throw new JobIsGone(GONE)
     const wanted = change(stored)
-    if (wanted) await changedRows(db.from('jobs').update(wanted.columns).eq('id', id).select('id'))
+    if (wanted)
+      await writeChanges(wanted.columns, (columns) => db.from('jobs').update(columns).eq('id', id).select('id'))
     return wanted
   })
 }
