@@ -158,7 +158,7 @@ async function deliver(write: Kept): Promise<Outcome> {
 const isMoney = (write: Kept): write is Kept & { row: Paid } =>
   write.kind === 'tip' || (write.kind === 'insert' && write.table === 'payments')
 
-async function carryOut(write: Kept): Promise<void> {
+async function carryOut(write: Kept): Promise<unknown> {
   if (write.kind === 'status') {
     const { jobId, from, to, start_time, end_time, about } = write
     const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
@@ -166,7 +166,7 @@ async function carryOut(write: Kept): Promise<void> {
   }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)
-  return write.kind === 'report' ? sendReport(write) : insert(write).then(() => undefined)
+  return write.kind === 'report' ? sendReport(write) : insert(write)
 }
 
 /** For what may change again: a request that hung must not arrive after a newer one. */
@@ -216,7 +216,7 @@ function answered<Answer extends { status: number }>(answer: Answer): Answer {
 }
 
 /** With a weak signal a request may hang for minutes. */
-function answerOf(work: Promise<void>): Promise<void> {
+function answerOf(work: Promise<unknown>): Promise<unknown> {
   const silence = new Promise<never>((_, reject) => setTimeout(reject, LIMIT_MS, new NoAnswer()))
   return Promise.race([work, silence])
 }

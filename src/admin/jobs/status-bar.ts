@@ -37,8 +37,9 @@ export function statusBar(job: JobRecord): TemplateResult {
 }
 
 async function choose(job: JobRecord, status: JobStatus): Promise<void> {
-  if (status === job.status || (status === 'Confirmed' && !(await mayTellCustomer(job)))) return
-  await updateJobStatus(job.id, status)
+  const from = job.status
+  if (status === from || (status === 'Confirmed' && !(await mayTellCustomer(job)))) return
+  await updateJobStatus(job.id, from, status)
 }
 
 const mayTellCustomer = (job: JobRecord) =>
@@ -51,11 +52,12 @@ const mayTellCustomer = (job: JobRecord) =>
   })
 
 function restore(job: JobRecord): void {
-  void updateJobStatus(job.id, 'Quote')
+  void updateJobStatus(job.id, job.status, 'Quote')
   focusNext('#jd-status [data-status="Quote"]')
 }
 
 export async function cancelJob(job: JobRecord): Promise<void> {
+  const from = job.status
   const isSure = await TovrenaEditSheet.confirm({
     title: `Cancel job #${job.jobNumber}?`,
     message: 'You can restore it later.',
@@ -64,7 +66,7 @@ export async function cancelJob(job: JobRecord): Promise<void> {
     danger: true,
   })
   if (!isSure) return
-  void updateJobStatus(job.id, 'Cancelled')
+  void updateJobStatus(job.id, from, 'Cancelled')
   focusNext('#jd-restore')
 }
 

@@ -18,16 +18,18 @@ const ABOUT: Record<JobStatus, { sign: IconName; text: string }> = {
 export function openStatusPicker(id: string): void {
   const job = findJob(id)
   if (!job || !canDo('jobs', 'update')) return
+  // Others may take the job further while this is open.
+  const from = job.status
   const sheet = TovrenaEditSheet.open({
     title: 'Update Status',
     className: 'status-picker',
-    body: html`<div class="status-choices">${STATUSES.map((status) => choice(status, status === job.status, pick))}</div>`,
+    body: html`<div class="status-choices">${STATUSES.map((status) => choice(status, status === from, pick))}</div>`,
   })
   sheet.setFooterHidden(true)
 
   function pick(status: JobStatus): void {
     sheet.close()
-    void updateJobStatus(id, status)
+    void updateJobStatus(id, from, status)
   }
 }
 

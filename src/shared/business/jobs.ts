@@ -1,5 +1,5 @@
 import type { RowChange } from '../platform/database.ts'
-import { changedRows, rowsOf, writeChanges } from '../platform/rows.ts'
+import { changedRows, NothingChanged, rowsOf, writeChanges } from '../platform/rows.ts'
 import { listChange } from '../rules/changes-since.ts'
 import { normalizeStatus, statusLabel } from '../rules/job-status.ts'
 import { timeSlots } from '../rules/prefs.ts'
@@ -141,30 +141,38 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
   })
 }
 
+/** Somebody took the job to another status meanwhile. */
+export class JobMovedOn extends Error {}
+
 /**
  * Stores a step from one status to the next, unless the job moved on elsewhere: a completed job would be worked on again.
- * `look` sees each answer before it is used.
+ * `look` sees each answer before it is used. Answers whether the step was taken by this, and not by somebody faster.
  */
 export async function storeStep(
   { id, jobNumber }: { id: string; jobNumber: string },
   from: string,
   columns: RowChange<'jobs'> & { status: string },
   look: <Answer extends { status: number }>(answer: Answer) => Answer = (answer) => answer,
-): Promise<void> {
-  const step = db.from('jobs').update(columns).eq('id', id).eq('status', normalizeStatus(from))
-  if (rowsOf(look(await step.select('id'))).length) return
+): Promise<boolean> {
+  const step = db.from('jobs').update(columns).eq('id', id).eq('status', normalizeStatus(from)).select('id')
+  const first = look(await step)
+  // Only the answer may have been lost: a step is taken once, however often it is sent.
+  const isLost = first.status === 0
+  if (rowsOf(isLost ? look(await step) : first).length) return true
   const [job] = rowsOf(look(await db.from('jobs').select('status').eq('id', id)))
-  if (job?.status === columns.status) return
+  if (job?.status === columns.status) return isLost
+  if (job?.status === normalizeStatus(from)) throw new NothingChanged()
   const found = job ? `is ${statusLabel(job.status)} now` : 'is no longer yours'
-  throw new Error(`Job #${jobNumber} ${found}, so “${statusLabel(columns.status)}” was not saved.`)
+  throw new JobMovedOn(`Job #${jobNumber} ${found}, so “${statusLabel(columns.status)}” was not saved.`)
 }
 
-export function moveJob(job: JobRecord, status: string): Promise<void> {
-  const from = job.status
+/** Takes a job to another status from the one that the person saw. Answers as `storeStep`. */
+export function moveJob(job: JobRecord, from: string, status: string): Promise<boolean> {
   return ahead.whileWriting(job, { status }, (isStored) =>
     writeJob(job.id, async () => {
-      await storeStep(job, from, { status })
+      const isOurs = await storeStep(job, from, { status })
       isStored()
+      return isOurs
     }),
   )
 }
