@@ -55,6 +55,10 @@ execute function app.follow_job_work();
 create function app.mark_corrected_session() returns trigger
 language plpgsql as $$
 begin
+  -- Two people may correct the two ends at once.
+  if new.ended_at <= new.started_at then
+    perform app.refuse('The end has to be after the start.');
+  end if;
   new.edited := true;
   return new;
 end $$;

@@ -1,6 +1,7 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import type { ListChange } from '../../shared/rules/changes-since.ts'
 import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay-rows.ts'
 import { compareText } from '../../shared/rules/text.ts'
 
@@ -54,13 +55,18 @@ export async function readJobPay(jobId: string): Promise<JobPayRows> {
   }
 }
 
-type Times = Pick<Session, 'started_at' | 'ended_at'>
+/** The end that was corrected, or both: the other one may be a colleague's by now. */
+export type Times = Partial<Pick<Session, 'started_at' | 'ended_at'>>
 
 export const storeTimes = (session: Session, times: Times) =>
   changedRows(db.from('job_work_sessions').update(times).eq('id', session.id).select('id'))
 
-export const storeJob = (jobId: string, change: { tip_mode: string } | { sold_by_ids: string[] }) =>
-  changedRows(db.from('jobs').update(change).eq('id', jobId).select('id'))
+export const storeTipMode = (jobId: string, tip_mode: string) =>
+  changedRows(db.from('jobs').update({ tip_mode }).eq('id', jobId).select('id'))
+
+export const storeSellers = async (jobId: string, { added, removed }: ListChange) => {
+  await db.rpc('job_sold_by', { p_job: jobId, p_add: added, p_remove: removed }).throwOnError()
+}
 
 /** Sends the one value alone, so that the person's others on this job stay as they are. */
 export const storePay = (jobId: string, employeeId: string, column: PayColumn, value: number | null) =>

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { fromLocalInput, toLocalInput } from '../../shared/rules/clock-input.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { setFieldError } from '../../shared/ui/edit-sheet.ts'
-import { type JobPayRows, type Session, storeTimes } from './job-pay-rows.ts'
+import { type JobPayRows, type Session, storeTimes, type Times } from './job-pay-rows.ts'
 
 type Save = (store: () => Promise<unknown>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
 
@@ -53,8 +53,11 @@ async function change(row: HTMLElement, session: Session, save: Save): Promise<v
   setFieldError(end, endFault(session, started_at, ended_at))
   if (!started_at || (!ended_at && session.ended_at)) return putBack()
   if (end.ariaInvalid === 'true') return
-  if (started_at === session.started_at && ended_at === session.ended_at) return
-  const times = { started_at, ended_at }
+  const times: Times = {
+    ...(started_at !== session.started_at && { started_at }),
+    ...(ended_at !== session.ended_at && { ended_at }),
+  }
+  if (!Object.keys(times).length) return
   const isStored = await save(
     () => storeTimes(session, times),
     (rows) => {

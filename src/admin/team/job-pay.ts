@@ -9,6 +9,7 @@ import { InTurn } from '../../shared/platform/in-turn.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { roundPay, toCents } from '../../shared/rules/cents.ts'
+import { listChange } from '../../shared/rules/changes-since.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay.ts'
 import { payFault } from '../../shared/rules/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay-rows.ts'
@@ -20,7 +21,15 @@ import { card } from '../../shared/ui/card.ts'
 import { ifRefused, setFieldError } from '../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { failureText, type JobPayRows, type PayColumn, readJobPay, storeJob, storePay } from './job-pay-rows.ts'
+import {
+  failureText,
+  type JobPayRows,
+  type PayColumn,
+  readJobPay,
+  storePay,
+  storeSellers,
+  storeTipMode,
+} from './job-pay-rows.ts'
 import { sessionFields } from './job-pay-times.ts'
 
 /** What each person earns on one job. Every change is stored at once. */
@@ -204,7 +213,7 @@ class JobPayCard {
   private tipChoice(job: PaidJob): TemplateResult {
     const choose = (tip_mode: string) =>
       this.save(
-        () => storeJob(this.job.id, { tip_mode }),
+        () => storeTipMode(this.job.id, tip_mode),
         (rows) => {
           rows.job = { ...rows.job, tip_mode }
         },
@@ -234,9 +243,9 @@ class JobPayCard {
       ...teamChoices(),
       emptyLabel: 'Choose who sold this job',
       moreLabel: 'Add another seller',
-      onChange: (sold_by_ids) =>
+      onChange: (sold_by_ids, before) =>
         this.save(
-          () => storeJob(this.job.id, { sold_by_ids }),
+          () => storeSellers(this.job.id, listChange(before, sold_by_ids)),
           (rows) => {
             rows.job = { ...rows.job, sold_by_ids }
           },
@@ -260,9 +269,10 @@ class JobPayCard {
     } catch (error) {
       if (shown === this) showToast(failureText(error, failed), 'error')
       this.say('')
-      // Perhaps only the answer was lost.
-      void this.read()
       return false
+    } finally {
+      // A colleague may have changed something, too, or only the answer was lost.
+      void this.read()
     }
   }
 

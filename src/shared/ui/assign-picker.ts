@@ -22,7 +22,8 @@ export interface AssignPickerOptions<Id extends PersonId = PersonId> {
   others?: readonly Person<Id>[]
   /** May hold people that the page does not know. They are not shown, and never taken off either. */
   selected?: readonly Id[] | null
-  onChange?: (ids: Id[]) => void
+  /** `before` is what was chosen until then: others may choose people meanwhile, too. */
+  onChange?: (ids: Id[], before: Id[]) => void
   disabled?: boolean
   emptyLabel?: string
   moreLabel?: string
@@ -102,9 +103,10 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
   }
 
   private change(selection: Id[]): void {
+    const before = this.selection
     this.selection = selection
     this.draw()
-    this.options.onChange?.(this.get())
+    this.options.onChange?.(this.get(), before)
   }
 
   private remove(id: Id): void {

@@ -4,6 +4,7 @@ import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
+import { type ListChange, listChange } from '../../../shared/rules/changes-since.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/assign-picker.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 
@@ -23,14 +24,14 @@ function mount(job: JobRecord) {
     ...teamChoices(),
     selected: job.assignedEmployeeIds,
     disabled: !canDo('jobs', 'update'),
-    onChange: (people) => assign(job, people),
+    onChange: (people, before) => assign(job, people, listChange(before, people)),
   })
   return { job, box, picker }
 }
 
-async function assign(job: JobRecord, people: string[]): Promise<void> {
+async function assign(job: JobRecord, people: string[], change: ListChange): Promise<void> {
   try {
-    await assignJob(job, people)
+    await assignJob(job, people, change)
     showToast(`Job #${job.jobNumber} assignment synced.`, 'success')
   } catch (error) {
     showToast(`The people of job #${job.jobNumber} were not changed. ${messageOf(error)}`, 'error')
