@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, SHIFT, VEHICLE } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/days.ts'
-import { openPane } from './console.ts'
+import { openJob, openPane } from './console.ts'
 import { today, ZONE } from './days.ts'
 import { jobCard, jobPage } from './team.ts'
 
@@ -88,6 +88,17 @@ async function editTheo(page: Page): Promise<Locator> {
   return page.getByRole('dialog', { name: 'Edit Employee' })
 }
 
+/** A form in its place on the job page. */
+const onJobPage = (id: string, pencil: string) => ({
+  open: async (page: Page) => {
+    await openJob(page, id)
+    await page.getByRole('button', { name: pencil }).click()
+    return page.locator('.jp-editor')
+  },
+  save: 'Save',
+  writes: /rest\/v1\/jobs/,
+})
+
 export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'a shop',
@@ -118,6 +129,26 @@ export const EDITED_FORMS: EditedForm[] = [
     before: '',
     values: { one: 'Bring samples', other: 'Coating talk' },
     stored: columnsOf('events', { id: EVENT.consultation }, 'notes', 'title'),
+  },
+  {
+    name: 'the schedule of a job',
+    ...onJobPage(JOB.daySix, 'Edit schedule'),
+    fill: { one: chosen('Start time'), other: labelled('Start date') },
+    before: '10:00 AM',
+    values: { one: '2:00 PM', other: addDays(today(), 8) },
+    stored: columnsOf('jobs', { id: JOB.daySix }, 'service_time', 'service_date'),
+  },
+  {
+    name: 'the place of a job',
+    ...onJobPage(JOB.todayCompany, 'Edit customer for this job'),
+    // It follows its customer's until it has one of its own.
+    prepare: async (owner) => {
+      await owner.from('jobs').update({ service_address: null }).eq('id', JOB.todayCompany).throwOnError()
+    },
+    fill: { one: labelled('Service address'), other: chosen('Contact') },
+    before: PLACES.bayline.address,
+    values: { one: '5 Dock Road', other: CONTACT.accounts },
+    stored: columnsOf('jobs', { id: JOB.todayCompany }, 'service_address', 'contact_id'),
   },
   {
     name: 'a customer on the phone',

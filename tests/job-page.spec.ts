@@ -153,6 +153,30 @@ test('people are assigned on the job page, and a refused choice is taken back', 
   await expect(schedule.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
 })
 
+test('a step chosen before a colleague took the job further undoes nothing', async ({ page, owner, local }) => {
+  const take = async (id: string, status: string) => owner.from('jobs').update({ status }).eq('id', id).throwOnError()
+  await signIn(page, 'owner')
+  await local('outbox', undefined, 'DELETE')
+  const badge = page.locator(`[data-status-of="${JOB.todayInProgress}"]`).first()
+  await badge.click()
+  await take(JOB.todayInProgress, 'Completed')
+  await page
+    .getByRole('dialog', { name: 'Update Status' })
+    .getByRole('button', { name: /^Scheduled/ })
+    .click()
+  await expect(page.getByText(/^Job #\d+ is Completed now, so “Scheduled” was not saved\.$/)).toBeVisible()
+  await expect(badge).toHaveText('Completed')
+
+  await openJob(page, JOB.todayUnassigned)
+  await pickMore(page, 'Cancel job')
+  await take(JOB.todayUnassigned, 'In Progress')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel job' }).click()
+  await expect(page.getByText(/is In Progress now, so “Cancelled” was not saved/)).toBeVisible()
+  await expect(step(page, 'In Progress')).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByRole('region', { name: 'Activity' })).not.toContainText('Cancelled')
+  expect(await local('outbox?kind=email', undefined, 'GET')).toEqual([])
+})
+
 test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.daySix)

@@ -113,6 +113,42 @@ test.describe('on a device in another time zone', () => {
   })
 })
 
+test('two people work on one job’s pay and team, and everything that both changed stays', async ({ page, owner }) => {
+  const session = { job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech }
+  const change = (times: object) => owner.from('job_work_sessions').update(times).match(session).throwOnError()
+  await change({ started_at: '2026-11-01T13:00:00+00:00', ended_at: null })
+  await owner.from('jobs').update({ sold_by_ids: [] }).eq('id', JOB.paidByCard).throwOnError()
+  await openPay(page)
+  await expect(tessa(page)).toContainText('Still working')
+  await change({ ended_at: '2026-11-01T15:00:00+00:00' })
+  await type(tessa(page).getByLabel('Started'), '2026-11-01T07:30')
+  await expect(tessa(page).getByLabel('Ended')).toHaveValue('2026-11-01T10:00')
+  const times = owner.from('job_work_sessions').select('started_at,ended_at').match(session)
+  expect((await times).data).toEqual([
+    { started_at: '2026-11-01T12:30:00+00:00', ended_at: '2026-11-01T15:00:00+00:00' },
+  ])
+
+  const add = { p_job: JOB.paidByCard, p_add: [EMPLOYEE.contractor], p_remove: [] }
+  const pick = async (region: string, opener: string) => {
+    const card = page.getByRole('region', { name: region, exact: true })
+    await card.getByRole('button', { name: opener }).click()
+    await owner.rpc(region === 'Pay' ? 'job_sold_by' : 'job_assign', add).throwOnError()
+    await card.getByRole('option', { name: /Marcus Bell/ }).click()
+  }
+  await pick('Pay', 'Choose who sold this job')
+  await pick('Schedule', 'Assign another')
+  const job = async () => {
+    const { data } = await owner.from('jobs').select('sold_by_ids,assigned_employee_ids').eq('id', JOB.paidByCard)
+    return data
+  }
+  await expect.poll(job).toEqual([
+    {
+      sold_by_ids: [EMPLOYEE.contractor, EMPLOYEE.manager],
+      assigned_employee_ids: [EMPLOYEE.tech, EMPLOYEE.tech2, EMPLOYEE.contractor, EMPLOYEE.manager],
+    },
+  ])
+})
+
 test('a rate typed right before the page is closed is not lost', async ({ page, owner }) => {
   await openPay(page)
   await theo(page).getByLabel('Job hourly rate').selectText()

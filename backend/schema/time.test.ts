@@ -212,6 +212,12 @@ describe('work on a job', () => {
     expect(await staff.rows(null, 'select employee_id as person from job_work_sessions where edited')).toEqual([
       { person: EMPLOYEE.tech },
     ])
+    // A colleague has corrected the other end meanwhile.
+    await expect(
+      staff.rows(staff.who('manager'), 'update job_work_sessions set started_at = now() where employee_id = $1', [
+        EMPLOYEE.tech,
+      ]),
+    ).rejects.toThrow('The end has to be after the start.')
   })
 })
 

@@ -80,7 +80,8 @@ export class TypedNotes {
   /** The page may come back, so what is sent here still counts as unsaved. */
   private readonly leavePage = (): void => {
     for (const [id, { text, known }] of this.drafts) {
-      sendLast(BUSINESS_ID, this.options.table, id, { notes: text || null })
+      const typed = { p_table: this.options.table, p_id: id, p_known: known, p_typed: text }
+      sendLast(BUSINESS_ID, 'notes_add', typed)
       known.push(text)
     }
   }

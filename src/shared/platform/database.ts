@@ -1221,6 +1221,7 @@ export type Database = {
       job_tax_set: { Args: { p_job: string | null; p_rate: number | null }; Returns: undefined }
       lunch_toggle: { Args: { p_on?: boolean | null }; Returns: unknown }
       my_businesses: { Args: never; Returns: { business_id: string | null; role: string | null; name: string | null; logo_url: string | null }[] }
+      notes_add: { Args: { p_table: string | null; p_id: string | null; p_known: string[] | null; p_typed: string | null }; Returns: undefined }
       past_due_backlog_count: { Args: { p_first_after_days: number | null }; Returns: number }
       pay_link_base: { Args: never; Returns: string }
       pay_report_save: { Args: { p_employee: string | null; p_week_start: string | null; p_data: unknown; p_version?: number | null }; Returns: undefined }

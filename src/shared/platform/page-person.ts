@@ -82,10 +82,10 @@ export const send: typeof fetch = async (input, init) => {
 }
 
 /**
- * Changes a row in the moment in which the page closes. The client library would look for the session first, and by then
- * the page is gone. Nobody hears the answer.
+ * Calls a procedure in the moment in which the page closes. The client library would look for the session first, and by
+ * then the page is gone. Nobody hears the answer.
  */
-export function sendLast(business: string, table: string, id: string, columns: object): void {
+export function sendLast(business: string, procedure: string, values: object): void {
   if (!token) return
   const headers = {
     apikey: PUBLIC_KEY,
@@ -93,8 +93,8 @@ export function sendLast(business: string, table: string, id: string, columns: o
     'Content-Type': 'application/json',
     'x-tovrena-business': business,
   }
-  const row = `${BACKEND_URL}/rest/v1/${table}?id=eq.${id}`
-  fetch(row, { method: 'PATCH', headers, body: JSON.stringify(columns), keepalive: true }).catch(() => undefined)
+  const call = `${BACKEND_URL}/rest/v1/rpc/${procedure}`
+  fetch(call, { method: 'POST', headers, body: JSON.stringify(values), keepalive: true }).catch(() => undefined)
 }
 
 async function ownToken(): Promise<string> {
