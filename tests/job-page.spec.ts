@@ -177,6 +177,60 @@ test('a step chosen before a colleague took the job further undoes nothing', asy
   expect(await local('outbox?kind=email', undefined, 'GET')).toEqual([])
 })
 
+test('what was stored without an answer is still logged, and the customer told once', async ({
+  page,
+  owner,
+  local,
+}) => {
+  await signIn(page, 'owner')
+  const job = { status: 'Quote', service_date: null, service_time: null }
+  await owner.from('jobs').update(job).eq('id', JOB.dayOne).throwOnError()
+  await openJob(page, JOB.dayOne)
+  await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
+  await local('outbox', undefined, 'DELETE')
+  let lost = 1
+  await page.route('**/rest/v1/jobs?*', async (route) => {
+    if (route.request().method() !== 'PATCH' || lost-- <= 0) return route.continue()
+    await route.fetch()
+    return route.abort()
+  })
+  await markScheduled(page)
+  await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
+  await page.getByLabel('Start date').fill('2031-05-06')
+  lost = 2
+  const save = page.locator('.jp-editor').getByRole('button', { name: 'Save' })
+  await save.click()
+  await expect(page.getByText(/^Couldn’t save/)).toBeVisible()
+  await save.click()
+  await expect(page.getByText('Confirmation email sent')).toBeVisible()
+  expect(await local('outbox?kind=email', undefined, 'GET')).toHaveLength(1)
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to.*Quote → Scheduled/s)
+})
+
+test('a new start time keeps the length and the drop-off that a colleague planned, and fits them', async ({
+  page,
+  owner,
+}) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayShop)
+  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  const job = owner
+    .from('jobs')
+    .select('service_date,dropoff_date,dropoff_time,planned_minutes')
+    .eq('id', JOB.todayShop)
+  const day = (await job.single()).data?.service_date
+  const plan = { dropoff_date: day, dropoff_time: '8:00 AM', planned_minutes: 95 }
+  await owner.from('jobs').update(plan).eq('id', JOB.todayShop).throwOnError()
+  const save = page.locator('.jp-editor').getByRole('button', { name: 'Save' })
+  await page.getByLabel('Start time').selectOption('7:00 AM')
+  await save.click()
+  await expect(page.getByText('Drop-off is after the start.')).toBeVisible()
+  await page.getByLabel('Start time').selectOption('9:00 AM')
+  await save.click()
+  await expect(save).toBeHidden()
+  expect((await job.single()).data).toEqual({ service_date: day, ...plan })
+})
+
 test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.daySix)

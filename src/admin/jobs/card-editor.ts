@@ -121,6 +121,7 @@ export class CardEditor<Form extends object> {
     const { formOf, check, change, saved } = this.options
     const { job, changes, form } = edit
     const answer = await changeStoredJob(job.id, (stored) => {
+      // What nobody touched follows the job. Its columns are made of several fields, so they are worked out below.
       changes.columnsOver(stored)
       if (!check(edit, stored)) return null
       const before = formOf(stored)
