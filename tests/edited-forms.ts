@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, SHIFT, VEHICLE } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/days.ts'
-import { openJob, openPane } from './console.ts'
+import { openJob, openLines, openPane } from './console.ts'
 import { today, ZONE } from './days.ts'
 import { jobCard, jobPage } from './team.ts'
 
@@ -345,6 +345,23 @@ export const EDITED_FORMS: EditedForm[] = [
       const { data } = await owner.from('proposals').select().eq('id', ESTIMATE.draft).single().throwOnError()
       const [line] = data.items
       return [String(line.qty), line.description ?? '']
+    },
+  },
+  {
+    name: 'the lines of a job and its agreed price',
+    open: async (page) => {
+      await openLines(page, JOB.overridden)
+      return page.getByRole('dialog', { name: 'Line items' })
+    },
+    save: 'Save line items',
+    writes: /rpc\/job_save_items/,
+    fill: { one: labelled('Price for Premium Detail'), other: labelled('Total price') },
+    before: '288.99',
+    values: { one: '310', other: '260' },
+    stored: async (owner) => {
+      const job = owner.from('jobs').select('price_override,job_items(unit_price)').eq('id', JOB.overridden)
+      const { data } = await job.single().throwOnError()
+      return [String(data.job_items[0]?.unit_price), String(data.price_override)]
     },
   },
 ]

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CONTACT, JOB, VEHICLE } from '../backend/seed/ids.ts'
+import { CONTACT, CUSTOMER, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
 import { openLines, openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
@@ -196,22 +196,46 @@ test('a company has two vans done at its own price; the lines are changed later'
   expect(await stored()).toMatchObject({ addons_total: 0, subtotal: 1598, price_override: 1500 })
 })
 
-test('lines that a colleague added meanwhile are not replaced without a question', async ({ page, owner }) => {
+test('two people work on the lines of one job: what each of them did stands', async ({ page, otherDevice, owner }) => {
+  const colleague = await otherDevice()
+  await Promise.all([signIn(page, 'owner'), signIn(colleague, 'manager')])
+  await Promise.all([page, colleague].map((each) => openLines(each, JOB.overridden)))
+  const [early, late] = [sheetOf(page, 'Line items'), sheetOf(colleague, 'Line items')]
+  await early.getByRole('button', { name: 'More', exact: true }).click()
+  await late.getByRole('button', { name: 'Add service' }).click()
+  await sheetOf(colleague, 'Add service')
+    .getByRole('button', { name: /^Fleet Wash/ })
+    .click()
+  await late.getByRole('button', { name: 'Save line items' }).click()
+  await expect(late).toBeHidden()
+  await early.getByRole('button', { name: 'Save line items' }).click()
+  await expect(early).toBeHidden()
+  const { data } = await owner.from('job_items').select('name,qty').eq('job_id', JOB.overridden).order('sort')
+  expect(data).toEqual([
+    { name: 'premium', qty: 2 },
+    { name: 'Fleet Wash', qty: 1 },
+  ])
+})
+
+test('a job from before lines existed gets them with its first edit', async ({ page, local, owner }) => {
+  const old = { customer_id: CUSTOMER.owen, package: 'Essential Detail', subtotal: 200, addons_total: 40 }
+  const { data: job } = await owner.from('jobs').insert(old).select('id').single().throwOnError()
   await signIn(page, 'owner')
-  await openLines(page, JOB.overridden)
+  await openLines(page, job.id)
   const lines = sheetOf(page, 'Line items')
-  await lines.getByRole('button', { name: 'More', exact: true }).first().click()
-  const stored = async () => (await owner.from('job_items').select().eq('job_id', JOB.overridden).order('sort')).data!
-  const [first] = await stored()
-  const p_items = [first, { ...first, name: 'Added on site' }]
-  await owner.rpc('job_save_items', { p_job: JOB.overridden, p_items })
+  await lines.getByLabel('Price for Add-ons').fill('4')
+  await local('switches', { 'rpc:job_save_items': 'lost!' })
   await lines.getByRole('button', { name: 'Save line items' }).click()
-  await page.getByRole('button', { name: 'Go back' }).click()
-  expect(await stored()).toHaveLength(2)
+  await expect(lines.getByText(/^Couldn't save the line items:/)).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await lines.getByLabel('Price for Add-ons').fill('45')
   await lines.getByRole('button', { name: 'Save line items' }).click()
-  await page.getByRole('button', { name: 'Save mine' }).click()
-  await expect(page.getByText('Line items saved')).toBeVisible()
-  expect(await stored()).toMatchObject([{ qty: 2 }])
+  await expect(lines).toBeHidden()
+  const { data } = await owner.from('job_items').select('name,unit_price').eq('job_id', job.id).order('sort')
+  expect(data).toEqual([
+    { name: 'Essential Detail', unit_price: 200 },
+    { name: 'Add-ons', unit_price: 45 },
+  ])
 })
 
 test('a Manager without prices saves only what the catalog prices, and sees no amounts', async ({ page }) => {

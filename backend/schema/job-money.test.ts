@@ -268,6 +268,77 @@ describe('lines', () => {
     expect(await money(job, 'total')).toEqual({ total: 0 })
   })
 
+  it.each([
+    ['by their ids', true],
+    ['as a list that does not name them', false],
+  ])('keep tax mark, commission and id when others are edited after the catalog changed, %s', async (_, byId) => {
+    const [coat, book] = [randomUUID(), randomUUID()]
+    await staff.db.exec(`
+      insert into business_services (id, business_id, category, package, price, taxable) values
+        ('${coat}', 'demo', 'exterior', 'Coat', 200, true), ('${book}', 'demo', 'exterior', 'Book', 50, false);
+      insert into service_commissions (business_id, service_id, commission_pct) values ('demo', '${coat}', 12);`)
+    const job = await newJob()
+    const lines: Row[] = [
+      { id: randomUUID(), ...service(coat, 200, { name: 'Coat' }) },
+      { id: randomUUID(), ...service(book, 50, { name: 'Book' }) },
+      { id: randomUUID(), ...addon(10) },
+    ]
+    await saveLines(job, lines)
+    await call('job_tax_set', [job, 10])
+    await rows(`update jobs set status = 'Completed' where id = $1`, [job], manager)
+    await staff.db.exec(`
+      delete from business_services where id = '${book}';
+      update business_services set taxable = false where id = '${coat}';
+      update service_commissions set commission_pct = 20 where service_id = '${coat}';`)
+
+    const added = service(coat, 100, { name: 'Coat', ...(byId && { id: randomUUID() }) })
+    const changed: Row = { ...lines[2], unit_price: 20 }
+    if (byId) await call('job_save_items', [job, JSON.stringify([{ id: changed.id, unit_price: 20 }, added]), []])
+    else
+      await saveLines(
+        job,
+        [...lines.slice(0, 2), changed, added].map((line) => ({ ...line, id: undefined })),
+      )
+    const stored = await rows(
+      `select id, unit_price, taxable, commission_pct from job_items left join job_item_commissions on job_item_id = id
+        where job_id = $1 order by sort`,
+      [job],
+    )
+    expect(stored).toEqual([
+      { id: lines[0]!.id, unit_price: 200, taxable: true, commission_pct: 12 },
+      { id: lines[1]!.id, unit_price: 50, taxable: false, commission_pct: null },
+      { id: lines[2]!.id, unit_price: 20, taxable: true, commission_pct: null },
+      { id: expect.any(String), unit_price: 100, taxable: false, commission_pct: 20 },
+    ])
+    expect(await money(job, 'tax_total, total')).toEqual({ tax_total: 22, total: 392 })
+  })
+
+  it('are changed, added and removed one by one, also twice; the last one takes its price along', async () => {
+    const [job, other] = [await newJob(), await newJob()]
+    const [wash, polish, wax] = [randomUUID(), randomUUID(), randomUUID()]
+    const change = (items: Row[], removed: string[] = [], of = job) =>
+      call('job_save_items', [of, JSON.stringify(items), removed])
+    const stored = () => rows('select id, qty, unit_price from job_items where job_id = $1 order by sort', [job])
+    await saveLines(job, [
+      { id: wash, ...service(WASH, 100) },
+      { id: polish, ...service(POLISH, 200) },
+    ])
+    for (let time = 0; time < 2; time++) {
+      await change([{ id: wash, qty: 2 }])
+      await change([{ id: wax, ...addon(20) }], [polish])
+      expect(await stored()).toEqual([
+        { id: wash, qty: 2, unit_price: 100 },
+        { id: wax, qty: 1, unit_price: 20 },
+      ])
+    }
+    await expect(change([{ id: polish, qty: 3 }])).rejects.toThrow('was removed meanwhile')
+    await expect(change([{ id: wash, ...service(WASH, 1) }], [], other)).rejects.toThrow('Not found.')
+    await change([], [wash], other)
+    expect(await stored()).toHaveLength(2)
+    await change([], [wash, wax])
+    expect(await money(job, 'subtotal, addons_total, total')).toEqual({ subtotal: 0, addons_total: 0, total: 0 })
+  })
+
   it('stay closed to other businesses and to people without the right', async () => {
     const job = await newJob()
     const args = [job, '[]']

@@ -1,35 +1,93 @@
--- The services and add-ons of a job, saved as a whole.
+-- The services and add-ons of a job. Each line has an id, and as long as it stays, it keeps its tax mark and its commission,
+-- whatever becomes of the catalog.
 
--- Replaces the lines of a job and takes over its vehicles, name and price from them. A line outlives its catalog row: an
--- id that is gone leaves the line with its name and price.
-create function app.write_lines(p_job jobs, p_items jsonb) returns void
+-- The line that is meant by one without an id: nothing but what it is made of can tell. A line outlives its catalog row, and
+-- is then known by its name.
+create function app.same_line(p_job uuid, p_line job_items, p_taken uuid[]) returns job_items
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select item.* from job_items item, lateral (
+    select coalesce(item.service_id, item.addon_id) as id, coalesce(p_line.service_id, p_line.addon_id) as given
+  ) catalog
+  where item.job_id = p_job and item.id <> all (p_taken)
+    and item.kind = p_line.kind and item.vehicle_id is not distinct from p_line.vehicle_id
+    and (catalog.id = catalog.given or (catalog.id is null and item.name = p_line.name))
+  order by catalog.id is null, item.sort limit 1
+$$;
+
+-- Writes lines and takes over the vehicles, name and price of the job from them. With `p_removed` the other lines stay, and
+-- a line that is there already only needs the fields that change; without it, `p_items` are all lines that the job has.
+create function app.write_lines(p_job jobs, p_items jsonb, p_removed uuid[] default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
+declare
+  item jsonb;
+  stored job_items;
+  line job_items;
+  service business_services;
+  addon business_addons;
+  is_new boolean;
+  written uuid[] := '{}';
 begin
-  delete from job_items where job_id = p_job.id;
-  insert into job_items (business_id, job_id, sort, vehicle_id, kind, service_id, addon_id, name, qty,
-    unit_price, list_price, regular_price, duration_minutes, taxable)
-  select p_job.business_id, p_job.id, item.position - 1, item.vehicle_id, item.kind, service.id, addon.id,
-    coalesce(item.name, ''), coalesce(item.qty, 1), coalesce(item.unit_price, 0), item.list_price, item.regular_price,
-    item.duration_minutes, coalesce(item.taxable, service.taxable, addon.taxable, true)
-  from rows from (jsonb_to_recordset(p_items) as (vehicle_id uuid, kind text, service_id uuid, addon_id uuid,
-      name text, qty int, unit_price numeric, list_price numeric, regular_price numeric, duration_minutes int,
-      taxable boolean))
-    with ordinality as item (vehicle_id, kind, service_id, addon_id, name, qty, unit_price, list_price, regular_price,
-      duration_minutes, taxable, position)
-    left join business_services service on service.id = item.service_id and service.business_id = p_job.business_id
-    left join business_addons addon on addon.id = item.addon_id and addon.business_id = p_job.business_id;
+  delete from job_items where job_id = p_job.id and id = any (p_removed);
+  for item in select value from jsonb_array_elements(p_items) loop
+    if item ->> 'id' is null then
+      stored := app.same_line(p_job.id, jsonb_populate_record(null::job_items, item), written);
+      item := item - 'id';
+    else
+      select * into stored from job_items where job_id = p_job.id and id = (item ->> 'id')::uuid;
+    end if;
+    line := jsonb_populate_record(stored, item);
+    if line.kind is null then
+      perform app.refuse('A line that you changed was removed meanwhile. Save again to keep it.');
+    end if;
 
-  insert into job_item_commissions (business_id, job_item_id, commission_pct)
-  select p_job.business_id, item.id, commission.commission_pct
-  from job_items item join service_commissions commission using (service_id)
-  where item.job_id = p_job.id and item.kind = 'service' and commission.commission_pct is not null;
+    select * into service from business_services where id = line.service_id and business_id = p_job.business_id;
+    select * into addon from business_addons where id = line.addon_id and business_id = p_job.business_id;
+    is_new := stored.id is null or (stored.service_id, stored.addon_id) is distinct from (service.id, addon.id);
+    if is_new then
+      line.taxable := coalesce((item ->> 'taxable')::boolean, service.taxable, addon.taxable, true);
+    end if;
+    line.id := coalesce(line.id, gen_random_uuid());
+    written := written || line.id;
+    line.sort := case
+      when p_removed is null then cardinality(written) - 1
+      else coalesce(stored.sort, (select max(sort) + 1 from job_items where job_id = p_job.id), 0)
+    end;
+
+    insert into job_items as known (id, business_id, job_id, sort, vehicle_id, kind, service_id, addon_id, name, qty,
+      unit_price, list_price, regular_price, duration_minutes, taxable)
+    values (line.id, p_job.business_id, p_job.id, line.sort, line.vehicle_id, line.kind, service.id, addon.id,
+      coalesce(line.name, ''), coalesce(line.qty, 1), coalesce(line.unit_price, 0), line.list_price, line.regular_price,
+      line.duration_minutes, line.taxable)
+    on conflict (id) do update set sort = excluded.sort, vehicle_id = excluded.vehicle_id, kind = excluded.kind,
+      service_id = excluded.service_id, addon_id = excluded.addon_id, name = excluded.name, qty = excluded.qty,
+      unit_price = excluded.unit_price, list_price = excluded.list_price, regular_price = excluded.regular_price,
+      duration_minutes = excluded.duration_minutes, taxable = excluded.taxable
+      where known.job_id = p_job.id;
+    if not found then
+      perform app.refuse('Not found.');
+    end if;
+
+    if is_new then
+      delete from job_item_commissions where job_item_id = line.id;
+      insert into job_item_commissions (business_id, job_item_id, commission_pct)
+      select p_job.business_id, line.id, commission_pct from service_commissions
+      where service_id = service.id and line.kind = 'service' and commission_pct is not null;
+    end if;
+  end loop;
+  if p_removed is null then
+    delete from job_items where job_id = p_job.id and id <> all (written);
+  end if;
 
   perform app.job_vehicles_from_lines(p_job);
   delete from job_addons where job_id = p_job.id;
   update jobs set (package, service_id) = (
     select name, service_id from job_items where job_id = p_job.id order by kind = 'addon', sort limit 1
   ) where id = p_job.id;
+  if not exists (select from job_items where job_id = p_job.id) then
+    update jobs set subtotal = 0, addons_total = 0 where id = p_job.id;
+  end if;
   perform app.reprice(p_job.id);
 end $$;
 
@@ -51,7 +109,7 @@ begin
   end if;
 end $$;
 
-create function public.job_save_items(p_job uuid, p_items jsonb) returns void
+create function public.job_save_items(p_job uuid, p_items jsonb, p_removed uuid[] default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -69,11 +127,9 @@ begin
     return;
   end if;
 
-  if jsonb_array_length(p_items) = 0 then
-    update jobs set subtotal = 0, addons_total = 0 where id = p_job;
-  end if;
   -- Whether a line is taxed is for the catalog to say.
-  perform app.write_lines(job, (select coalesce(jsonb_agg(item - 'taxable'), '[]') from jsonb_array_elements(p_items) item));
+  perform app.write_lines(
+    job, (select coalesce(jsonb_agg(item - 'taxable'), '[]') from jsonb_array_elements(p_items) item), p_removed);
   if not had_lines and job.source = 'team' and job.created_at > now() - interval '1 day' then
     perform app.apply_auto_discounts(p_job);
     perform app.reward_referrer(p_job);
@@ -106,6 +162,6 @@ as $$
     and not exists (select from job_inspections where job_id = p_job)
 $$;
 
-revoke execute on function app.write_lines, app.hold_vehicles, app.is_discardable from public;
+revoke execute on function app.same_line, app.write_lines, app.hold_vehicles, app.is_discardable from public;
 revoke execute on function job_save_items, job_discard_new from public;
 grant execute on function job_save_items, job_discard_new to authenticated;

@@ -62,7 +62,7 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
     row.business_id,
     lines.map((line) => line.service_id),
   ])
-  const serviceOf = (line: EstimateLine) => catalog.find(({ id }) => id === line.service_id)
+  const serviceOf = (line: Pick<EstimateLine, 'service_id'>) => catalog.find(({ id }) => id === line.service_id)
   const main = lines.map(serviceOf).find(Boolean)
   await tx.query(
     `insert into jobs (id, business_id, customer_id, title, category, notes, source)
@@ -72,7 +72,8 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
   await tx.query('select app.write_lines(jobs, $2) from jobs where id = $1', [
     row.id,
     JSON.stringify(
-      lines.map((line) => ({
+      // The ids of an estimate's lines are its own.
+      lines.map(({ id, ...line }) => ({
         ...line,
         kind: line.addon_id ? 'addon' : 'service',
         vehicle_id: row.vehicle_id,

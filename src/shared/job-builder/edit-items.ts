@@ -1,75 +1,76 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
-import { loadJob, writeJob } from '../business/jobs.ts'
+import { changeJob, loadJob, writeJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
-import type { JobRecord } from '../business/records/job.ts'
-import { findCustomer } from '../business/store.ts'
-import { changedRows, messageOf } from '../platform/rows.ts'
+import { RecordForm } from '../business/record-form.ts'
+import { findCustomer, findJob } from '../business/store.ts'
+import { messageOf } from '../platform/rows.ts'
 import { toCents } from '../rules/cents.ts'
 import { moneyField } from '../ui/amount-fields.ts'
-import { confirmReplace } from '../ui/confirm-replace.ts'
 import { field, switchRow } from '../ui/edit-sheet.ts'
-import { placeholderRows } from '../ui/placeholder.ts'
 import { rows } from '../ui/row.ts'
 import { showToast } from '../ui/toast.ts'
 import { customerRow } from './customer-card.ts'
 import { linesOf, totalOf } from './lines.ts'
 import { linesCard } from './lines-card.ts'
-import { linesKey, overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
+import { overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
 
-/** Edits the lines of a saved job; answers whether any were written. */
+/** Edits the lines of a saved job; answers whether anything was written. */
 export function editItems(jobId: string): Promise<boolean> {
+  const known = findJob(jobId)
+  if (!known) return Promise.resolve(false)
   return new Promise((resolve) => {
-    let edit: { job: JobRecord; state: SavedLines; opened: string; stored: string } | null = null
     let isWritten = false
+    const edit = new RecordForm({
+      find: () => findJob(jobId),
+      form: (job = known) => savedLines(job),
+      columns: overrideColumns,
+      together: [['price_override', 'price_override_reason']],
+      lists: ['vehicles'],
+      lines: ['items'],
+      aside: ['customerId', 'vehicles'],
+      read: () => loadJob(jobId),
+      redraw: () => sheet.redraw(),
+    })
+    const state = edit.form
     const sheet = openSheet({
       title: 'Line items',
       saveLabel: 'Save line items',
-      body: (refresh) => (edit ? form({ state: edit.state, refresh }) : placeholderRows('Loading line items…', 3)),
-      validate: () => edit && savedProblems(edit.state, !mayNotSeePrices()),
-      isDirty: () => edit !== null && JSON.stringify(edit.state) !== edit.opened,
+      body: (refresh) => form({ state, refresh }),
+      validate: () => savedProblems(state, !mayNotSeePrices()),
+      isDirty: () => edit.isDirty,
       async save() {
-        if (!edit || JSON.stringify(edit.state) === edit.opened) return
-        const { job, state, stored } = edit
         try {
-          const now = linesKey(savedLines(await loadJob(jobId)))
-          if (now !== stored && now !== linesKey(state) && !(await confirmReplace('line items'))) return false
-          const lines = { p_job: jobId, p_items: linesOf(state) }
-          await writeJob(jobId, () => db.rpc('job_save_items', lines).throwOnError())
-          isWritten = true
-          await savePrice(job, state)
+          const job = await loadJob(jobId)
+          const { changed, removed } = edit.lineChange('items')
+          if (changed.length || removed.length) {
+            // The first edit of a job from before lines existed stores all of them.
+            const p_items = job.items.length ? changed : linesOf(state)
+            await writeJob(jobId, () =>
+              db.rpc('job_save_items', { p_job: jobId, p_items, p_removed: removed }).throwOnError(),
+            )
+            isWritten = true
+          }
+          const price = edit.columns()
+          if (Object.keys(price).length) {
+            await changeJob(job, price)
+            isWritten = true
+          }
         } catch (error) {
           throw new Error(`Couldn't save the line items: ${messageOf(error)}`)
         }
-        logJobActivity(job, 'Line items changed')
+        if (!isWritten) return
+        logJobActivity(known, 'Line items changed')
         showToast('Line items saved', 'success')
       },
-      onClose: () => resolve(isWritten),
+      onClose() {
+        edit.close()
+        resolve(isWritten)
+      },
     })
-    sheet.setSaveDisabled(true)
-    // A save replaces all lines, so they have to be the ones that are stored now.
-    loadJob(jobId).then(
-      (job) => {
-        const state = savedLines(job)
-        edit = { job, state, opened: JSON.stringify(state), stored: linesKey(state) }
-        sheet.setSaveDisabled(false)
-        sheet.redraw()
-      },
-      (error) => {
-        sheet.close()
-        showToast(messageOf(error), 'error')
-      },
-    )
   })
-}
-
-async function savePrice(job: JobRecord, state: SavedLines): Promise<void> {
-  const columns = overrideColumns(state)
-  const stored = overrideColumns(savedLines(job))
-  if (JSON.stringify(columns) === JSON.stringify(stored)) return
-  await writeJob(job.id, () => changedRows(db.from('jobs').update(columns).eq('id', job.id).select('id')))
 }
 
 function form(view: BuilderView<SavedLines>): TemplateResult {

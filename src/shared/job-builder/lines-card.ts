@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
 import { screens } from '../business/screens.ts'
 import { packageLabel } from '../rules/catalog-names.ts'
@@ -11,6 +12,7 @@ import { icon } from '../ui/icons.ts'
 import { vehicleIcon } from '../ui/vehicle-icon.ts'
 import {
   addLine,
+  type BuilderLine,
   chooseVehicles,
   type LinesState,
   MOST,
@@ -32,12 +34,16 @@ export function linesCard(view: View): TemplateResult {
   const { state } = view
   const loose = state.items.filter(({ vehicle_id }) => !vehicle_id || !state.vehicles.includes(vehicle_id))
   return html`
-    ${state.vehicles.map((id, at) => vehicleGroup(view, id, at === 0))}
+    ${repeat(
+      state.vehicles,
+      (id) => id,
+      (id, at) => vehicleGroup(view, id, at === 0),
+    )}
     ${
       loose.length
         ? html`<section class="jb-group" aria-label="No vehicle">
             ${state.vehicles.length ? html`<h4 class="jb-vehicle">No vehicle</h4>` : nothing}
-            ${loose.map((item) => line(view, item))}
+            ${lines(view, loose)}
           </section>`
         : nothing
     }
@@ -60,7 +66,10 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
   const about = [vehicle?.license_plate, vehicle?.vehicle_type].filter(Boolean).join(' · ')
   return html`<section class="jb-group" aria-label="${name} ${about}">
     <h4 class="jb-vehicle">${icon(vehicleIcon(vehicle))} <span>${name} <small>${about}</small></span></h4>
-    ${view.state.items.filter(({ vehicle_id }) => vehicle_id === id).map((item) => line(view, item))}
+    ${lines(
+      view,
+      view.state.items.filter(({ vehicle_id }) => vehicle_id === id),
+    )}
     ${addButton(view, id, 'Add service', isFirst)}
   </section>`
 }
@@ -74,7 +83,7 @@ function addButton({ state, refresh }: View, vehicleId: string | null, text: str
     if (!pick) return
     const item = addLine(state, pick, vehicleId)
     // A price that has to be asked for is the next thing to type.
-    refresh(item.unit_price === null ? priceId(state.items.indexOf(item)) : undefined)
+    refresh(item.unit_price === null ? priceId(item) : undefined)
   }
   return html`<div class="fld">
     <button type="button" id=${isFirst ? 'jb-add-service' : nothing} class="btn btn-text jb-add" @click=${add}>
@@ -98,10 +107,18 @@ function vehiclesButton({ state, refresh }: View): TemplateResult | typeof nothi
   </button>`
 }
 
-function line({ state, refresh }: View, item: JobLineItem): TemplateResult {
+/** Colleagues may add and remove some while somebody types the price of one. */
+const lines = (view: View, items: readonly BuilderLine[]) =>
+  repeat(
+    items,
+    ({ id }) => id,
+    (item) => line(view, item),
+  )
+
+function line({ state, refresh }: View, item: BuilderLine): TemplateResult {
   const name = packageLabel(item.name)
   const price = moneyField({
-    id: priceId(state.items.indexOf(item)),
+    id: priceId(item),
     label: `Price for ${name}`,
     hiddenLabel: true,
     cents: item.unit_price === null ? null : toCents(item.unit_price),

@@ -9,8 +9,11 @@ export interface LinesState {
   customerId: string | null
   /** The chosen vehicles in the order in which they are shown. */
   vehicles: string[]
-  items: JobLineItem[]
+  items: BuilderLine[]
 }
+
+/** New lines get their ids here, so that a save that is tried again makes no second ones. */
+export type BuilderLine = JobLineItem & { id: string }
 
 const HIGHEST_PRICE = 100_000
 /** Of one service on one line. */
@@ -19,16 +22,16 @@ export const MOST = 99
 export const vehiclesOf = (state: LinesState): Row<'vehicles'>[] => findCustomer(state.customerId)?.vehicles ?? []
 
 /** The catalog's price holds as it is today; no later sale or change of it moves the line. */
-export function addLine(state: LinesState, pick: CatalogPick, vehicleId: string | null): JobLineItem {
+export function addLine(state: LinesState, pick: CatalogPick, vehicleId: string | null): BuilderLine {
   const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
   const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
-  const item = { ...newItem(catalog, pick, vehicle), vehicle_id: vehicleId }
+  const item = { ...newItem(catalog, pick, vehicle), id: crypto.randomUUID(), vehicle_id: vehicleId }
   state.items.push(item)
   return item
 }
 
-export function removeLine(state: LinesState, item: JobLineItem): void {
-  state.items = state.items.filter((other) => other !== item)
+export function removeLine(state: LinesState, { id }: BuilderLine): void {
+  state.items = state.items.filter((other) => other.id !== id)
 }
 
 /** Cents as a money field hands them on: null while it is empty, NaN while nobody can tell. */
@@ -57,15 +60,15 @@ export function totalOf({ items }: LinesState): number {
 export function lineProblems({ items }: LinesState, seesPrices: boolean): Record<string, string> {
   if (!items.length) return { 'jb-add-service': 'Add a service.' }
   const wrong = items.filter(({ unit_price: price }) => price === null || !(price >= 0 && price <= HIGHEST_PRICE))
-  if (seesPrices) return Object.fromEntries(wrong.map((item) => [priceId(items.indexOf(item)), 'Set a price.']))
+  if (seesPrices) return Object.fromEntries(wrong.map((item) => [priceId(item), 'Set a price.']))
   // Without price fields only another service, or somebody else, can help.
   const [first] = wrong
   return first ? { 'jb-add-service': `${packageLabel(first.name)} has no price for this vehicle.` } : {}
 }
 
-export const priceId = (at: number) => `jb-price-${at}`
+export const priceId = ({ id }: BuilderLine) => `jb-price-${id}`
 
 /** What the back end stores. Whether a line is taxed is for its catalog to say. */
 export function linesOf({ items }: LinesState) {
-  return items.map(({ id, taxable, legacy, ...line }) => line)
+  return items.map(({ taxable, legacy, ...line }) => line)
 }

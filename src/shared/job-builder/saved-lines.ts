@@ -1,5 +1,4 @@
 import type { JobRecord } from '../business/records/job.ts'
-import { packageLabel } from '../rules/catalog-names.ts'
 import { toCents } from '../rules/cents.ts'
 import { legacyItems } from '../rules/job-items.ts'
 import { type LinesState, lineProblems } from './lines.ts'
@@ -16,7 +15,7 @@ interface Override {
 }
 
 export function savedLines(job: JobRecord): SavedLines {
-  const items = job.items.length ? job.items.map((line) => ({ ...line })) : legacyLines(job)
+  const items = (job.items.length ? job.items : legacyLines(job)).map((line) => ({ ...line }))
   const { priceOverride } = job
   return {
     customerId: job.customerId,
@@ -29,6 +28,7 @@ export function savedLines(job: JobRecord): SavedLines {
   }
 }
 
+/** Their ids follow from the job's, so that two people who edit it first make the same lines of it. */
 const legacyLines = (job: JobRecord) =>
   legacyItems({
     package: job.service,
@@ -38,11 +38,7 @@ const legacyLines = (job: JobRecord) =>
     job_addons: job.addons,
     service_id: job.serviceId,
     vehicle_id: job.vehicleIds[0],
-  })
-
-/** Tells whether lines are still the same. Their rows get new ids with every save. */
-export const linesKey = ({ items }: LinesState) =>
-  JSON.stringify(items.map((item) => [item.vehicle_id, item.kind, packageLabel(item.name), item.qty, item.unit_price]))
+  }).map((line, at) => ({ ...line, id: at.toString(16).padStart(8, '0') + job.id.slice(8) }))
 
 export function savedProblems(state: SavedLines, seesPrices: boolean): Record<string, string> {
   const { override } = state

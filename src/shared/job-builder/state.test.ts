@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, records, SHOPS } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
-import { addLine, chooseVehicles, linesOf, setPrice, setQty, totalOf } from './lines.ts'
+import { addLine, chooseVehicles, linesOf, priceId, setPrice, setQty, totalOf } from './lines.ts'
 import {
   type BuilderState,
   chooseCustomer,
@@ -85,8 +85,9 @@ test.each([
   [0, true],
   [10_000_000, true],
 ])('a price of %j cents counts: %j', (cents, counts) => {
-  setPrice(addLine(state, hair, null), cents)
-  expect(problems(state, true)).toEqual(counts ? {} : { 'jb-price-0': 'Set a price.' })
+  const line = addLine(state, hair, null)
+  setPrice(line, cents)
+  expect(problems(state, true)).toEqual(counts ? {} : { [priceId(line)]: 'Set a price.' })
   // Who sees no price field must still not save a job without a price.
   expect(problems(state, false)).toEqual(counts ? {} : { 'jb-add-service': 'Pet hair has no price for this vehicle.' })
 })

@@ -82,6 +82,7 @@ describe('lines', () => {
     changes.take({ lines: [{ ...wash, name: 'Hand wash' }, wax, seal] })
     const merged = [{ id: 'a', name: 'Hand wash', price: 45 }, seal, polish]
     expect(changes.columns()).toEqual({ lines: merged })
+    expect(changes.lineChange('lines')).toEqual({ changed: [{ id: 'a', price: 45 }, polish], removed: ['b'] })
   })
 
   it('stay away when somebody else removed them, unless they were changed here', () => {

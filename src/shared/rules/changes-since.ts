@@ -85,6 +85,11 @@ export class Changes<Form extends object, Columns extends object = Form> {
     return (this.parts.get(key) as ListChanges).of(this.form[key] as Entry[])
   }
 
+  /** What to write of a field with lines, where each of them is a row. */
+  lineChange(key: keyof Form & string): LineChange {
+    return (this.parts.get(key) as LineChanges).of(this.form[key] as Line[])
+  }
+
   /** For a form that stays open after a save: what it shows is stored. */
   stored(): void {
     this.before = structuredClone(this.form)
@@ -167,6 +172,12 @@ interface Line {
   id: string
 }
 
+export interface LineChange {
+  /** New lines as a whole, of the others the fields that were changed. */
+  changed: Line[]
+  removed: string[]
+}
+
 /** The same for lines with fields of their own, each of them followed field by field. */
 class LineChanges {
   private before: ReadonlyMap<string, Line>
@@ -174,6 +185,19 @@ class LineChanges {
 
   constructor(before: readonly Line[]) {
     this.before = byId(structuredClone(before))
+  }
+
+  of(now: readonly Line[]): LineChange {
+    this.write(now)
+    const shown = byId(now)
+    return {
+      changed: now.flatMap((line) => {
+        const touched = this.touched(line.id, line)
+        if (!touched.size) return []
+        return [this.before.has(line.id) ? { ...only(line, touched), id: line.id } : line]
+      }),
+      removed: [...this.written.keys()].filter((id) => !shown.has(id)),
+    }
   }
 
   write(now: readonly Line[]): void {
@@ -191,7 +215,7 @@ class LineChanges {
         const own = shown.get(line.id)
         const touched = this.touched(line.id, own)
         if (!own) return touched.size ? [] : [line]
-        return [{ ...line, ...Object.fromEntries(Object.entries(own).filter(([name]) => touched.has(name))) }]
+        return [{ ...line, ...only(own, touched) }]
       }),
       // One that somebody else removed comes back only if it was changed here.
       ...now.filter((line) => !known.has(line.id) && this.touched(line.id, line).size),
@@ -206,6 +230,9 @@ class LineChanges {
     return new Set([...(this.written.get(id) ?? []), ...(now ? differing(before, now) : Object.keys(before))])
   }
 }
+
+const only = <Fields extends object>(fields: Fields, names: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => names.has(name))) as Partial<Fields>
 
 const byId = (lines: readonly Line[]) => new Map(lines.map((line) => [line.id, line]))
 
