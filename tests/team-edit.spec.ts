@@ -95,6 +95,7 @@ test('reassigning a job takes it from those whom the sheet showed, not from a pe
 
 test('a job from before lines existed gets its price, then a service from the fixed catalog', async ({
   page,
+  local,
   owner,
 }) => {
   const { data: settings } = await owner.from('business_settings').select('role_prefs').eq('business_id', 'demo')
@@ -131,6 +132,10 @@ test('a job from before lines existed gets its price, then a service from the fi
   await edit(page, 'Edit Service')
   const service = sheet(page, 'Edit Service')
   await service.getByRole('radio', { name: 'Interior Only' }).click()
+  await local('switches', { 'rpc:job_save_items': 'lost!' })
+  await service.getByRole('button', { name: 'Save' }).click()
+  await expect(service.getByRole('alert').filter({ hasText: /\S/ })).toBeVisible()
+  await local('switches', undefined, 'DELETE')
   await service.getByRole('switch', { name: 'Machine Wax' }).click()
   await service.getByRole('button', { name: 'Save' }).click()
   await expect(service).toBeHidden()

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../business/records/job.ts'
 import { toCents } from '../rules/cents.ts'
-import { legacyItems } from '../rules/job-items.ts'
+import { firstLineId, legacyItems } from '../rules/job-items.ts'
 import { type LinesState, lineProblems } from './lines.ts'
 
 /** The lines of a saved job while they are edited, and the price that may hold in place of their total. */
@@ -28,7 +28,6 @@ export function savedLines(job: JobRecord): SavedLines {
   }
 }
 
-/** Their ids follow from the job's, so that two people who edit it first make the same lines of it. */
 const legacyLines = (job: JobRecord) =>
   legacyItems({
     package: job.service,
@@ -38,7 +37,7 @@ const legacyLines = (job: JobRecord) =>
     job_addons: job.addons,
     service_id: job.serviceId,
     vehicle_id: job.vehicleIds[0],
-  }).map((line, at) => ({ ...line, id: at.toString(16).padStart(8, '0') + job.id.slice(8) }))
+  }).map((line, at) => ({ ...line, id: firstLineId(job.id, at) }))
 
 export function savedProblems(state: SavedLines, seesPrices: boolean): Record<string, string> {
   const { override } = state

@@ -141,6 +141,12 @@ export function legacyItems(job: LegacyJob): JobLineItem[] {
   return items
 }
 
+/**
+ * The ids that such a job's lines get when they are stored. They follow from the job's own, so that two people who edit it
+ * at the same time make the same lines of it.
+ */
+export const firstLineId = (jobId: string, at: number) => at.toString(16).padStart(8, '0') + jobId.slice(8)
+
 export interface BookedJob {
   service_id?: Text
   package?: Text

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { changeStoredJob, loadJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { firstLineId } from '../../../shared/rules/job-items.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
@@ -29,6 +30,8 @@ export function openServiceSheet(job: JobRecord): void {
   /** The price that goes with the old service. One that somebody sets meanwhile stays. */
   const agreed = job.priceOverride
   let choice = choiceOf(job)
+  const opened = JSON.stringify(choiceLines(choice, null))
+  const isChanged = () => JSON.stringify(choiceLines(choice, null)) !== opened
   let wasTried = false
   const choose = (change: Partial<ServiceChoice>) => {
     choice = withVehicle({ ...choice, ...change })
@@ -57,7 +60,7 @@ export function openServiceSheet(job: JobRecord): void {
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Service',
-    isDirty: () => JSON.stringify(choiceLines(choice, null)) !== opened,
+    isDirty: isChanged,
     body: () => html`
       ${segmented({
         label: 'Category',
@@ -95,11 +98,13 @@ export function openServiceSheet(job: JobRecord): void {
     `,
     onSave: async () => {
       const { service, vehicleType, total } = job
+      if (!wasTried && !isChanged()) return
       // Lines that are there already may be those of a try whose answer got lost.
       if (!wasTried && (await loadJob(job.id)).items.length) throw new Error(HAS_LINES)
       wasTried = true
-      const lines = { p_job: job.id, p_items: choiceLines(choice, job.vehicleIds[0] ?? null) }
-      await writeJob(job.id, () => db.rpc('job_save_items', lines).throwOnError())
+      const lines = choiceLines(choice, job.vehicleIds[0] ?? null)
+      const p_items = lines.map((line, at) => ({ ...line, id: firstLineId(job.id, at) }))
+      await writeJob(job.id, () => db.rpc('job_save_items', { p_job: job.id, p_items }).throwOnError())
       if (agreed) {
         const isSame = ({ priceOverride }: JobRecord) => priceOverride?.overridePrice === agreed.overridePrice
         await changeStoredJob(job.id, (stored) => (isSame(stored) ? { columns: NO_AGREED_PRICE } : null))
@@ -112,5 +117,4 @@ export function openServiceSheet(job: JobRecord): void {
       ])
     },
   })
-  const opened = JSON.stringify(choiceLines(choice, null))
 }
