@@ -225,25 +225,35 @@ test('a shift that a colleague deleted leaves the screen with the refusal, and a
   page,
   owner,
 }) => {
+  const id = crypto.randomUUID()
+  const { data } = await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected).single()
+  const hoursLater = (hours: number) => new Date(Date.parse(data!.clock_in) + hours * 3_600_000).toISOString()
+  const whose = { business_id: 'demo', employee_id: EMPLOYEE.both, estimated: true }
+  await owner
+    .from('time_entries')
+    .insert({ id, ...whose, clock_in: data!.clock_in, clock_out: hoursLater(8) })
+    .throwOnError()
   await openLastWeek(page)
-  await card(page, 'Theo Grant').getByRole('button', { name: 'Shifts and jobs: Theo Grant' }).click()
-  await page.locator(`#ts-s-${SHIFT.estimated}`).click()
+  await page.getByRole('button', { name: 'Shifts and jobs: Bea Sandoval' }).click()
+  await page.locator(`#ts-s-${id}`).click()
   const form = sheet(page, 'Estimated shift')
   const clockOut = form.getByLabel('Clock out')
-  await expect(clockOut).toHaveValue('16:00')
-  const { data } = await owner.from('time_entries').select('clock_out').eq('id', SHIFT.estimated).single()
+  await expect(clockOut).toHaveValue('15:45')
   await page.waitForLoadState('networkidle')
-  const noon = new Date(Date.parse(data!.clock_out) - 4 * 3_600_000).toISOString()
-  await owner.from('time_entries').update({ clock_out: noon }).eq('id', SHIFT.estimated).throwOnError()
+  await owner
+    .from('time_entries')
+    .update({ clock_out: hoursLater(4) })
+    .eq('id', id)
+    .throwOnError()
   await form.getByRole('button', { name: 'Approve shift' }).click()
   await expect(form).toContainText('Somebody changed its times meanwhile.')
-  await expect(clockOut).toHaveValue('12:00')
+  await expect(clockOut).toHaveValue('11:45')
 
-  await owner.from('time_entries').delete().eq('id', SHIFT.estimated).throwOnError()
+  await owner.from('time_entries').delete().eq('id', id).throwOnError()
   await clockOut.fill('13:00')
   await form.getByRole('button', { name: 'Approve shift' }).click()
   await expect(form).toContainText('it is gone')
-  await expect(page.locator(`#ts-s-${SHIFT.estimated}`)).toHaveCount(0)
+  await expect(page.locator(`#ts-s-${id}`)).toHaveCount(0)
 })
 
 test('a manager who sees only some jobs reports no pay, and revenue needs its own right', async ({ page, owner }) => {
@@ -251,12 +261,14 @@ test('a manager who sees only some jobs reports no pay, and revenue needs its ow
   await expect(page.getByRole('button', { name: 'Report all' })).toBeVisible()
   await expect(page.locator('#ts-company')).toContainText('Tips this week')
   await expect(page.locator('#view-timesheets')).not.toContainText('Revenue')
-  const role_prefs = { Manager: { misc: { assigned_only: true, timesheet_revenue: true } } }
+  const role_prefs = { Manager: { misc: { assigned_only: true, timesheet_revenue: true, pricing: false } } }
   await owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo')
   await page.reload()
   await expect(page.locator('#view-timesheets')).toContainText("You can't see every job")
   await expect(page.locator('#ts-company')).toContainText('Revenue without tips')
   await expect(page.getByRole('button', { name: /^(Report all|Report pay|Export CSV)/ })).toHaveCount(0)
+  // Pay is no price.
+  await expect(card(page, 'Tessa Ruiz')).toContainText('$22.00/h')
 })
 
 test('what is set on the job counts as soon as the job is left', async ({ page, owner }) => {

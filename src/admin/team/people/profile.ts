@@ -26,7 +26,7 @@ import { isOpenable, switchView } from '../../core/views.ts'
 import { editPerson } from './editor.ts'
 import { contactLine, jobsOfWeek, jobsPerWeek } from './figures.ts'
 import { PayFields } from './pay-fields.ts'
-import { hoursNow } from './reads.ts'
+import { hoursNow, readPayOf } from './reads.ts'
 
 /** One person: how much they work, their jobs in a week and their usual pay. */
 
@@ -40,6 +40,7 @@ export function openPerson(id: string): void {
   if (!findEmployee(id)) return
   Object.assign(shown, { id, tab: 'overview' })
   payFields = new PayFields(id)
+  readPayOf(id).catch((error) => console.warn('[Team] pay not read anew:', error))
   page ??= openFullPage({
     className: 'pp-profile',
     titleId: 'pp-title',

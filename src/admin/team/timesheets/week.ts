@@ -1,6 +1,8 @@
-import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { currentPrefs, storePrefs } from '../../../shared/business/preferences.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { latest } from '../../../shared/platform/latest.ts'
+import { rowsOf } from '../../../shared/platform/rows.ts'
 import { type BusinessWeek, dayOf, weekOf } from '../../../shared/rules/time.ts'
 import { weekCards } from '../../../shared/rules/timesheet-card.ts'
 import { redraw } from '../../core/views.ts'
@@ -41,6 +43,14 @@ export const thisWeek = () => weekOf(dayOf(new Date().toISOString()))
 
 const ask = latest()
 
+/** Whether commissions are paid, and who sees revenue, may have been changed at another desk, too. */
+async function readNow(week: BusinessWeek): Promise<LoadedWeek> {
+  const settings = db.from('business_settings').select('team_prefs,role_prefs').eq('business_id', BUSINESS_ID)
+  const [loaded, answer] = await Promise.all([readWeek(week), settings])
+  for (const row of rowsOf(answer)) storePrefs(row)
+  return loaded
+}
+
 /**
  * Reads a week anew, the one on screen when none is named: after every change, as each moves other figures too. Answers
  * with what was read, or null when it could not be.
@@ -49,7 +59,7 @@ export async function refresh(named?: BusinessWeek): Promise<LoadedWeek | null> 
   state.week ??= thisWeek()
   const week = named ?? state.week
   const isCurrent = week === state.week ? ask() : () => false
-  const loaded = await readWeek(week).catch((error) => {
+  const loaded = await readNow(week).catch((error) => {
     console.error('[timesheets]', error)
     return null
   })
