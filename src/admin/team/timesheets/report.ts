@@ -76,12 +76,13 @@ async function weekNow(week: BusinessWeek, undone: string): Promise<LoadedWeek |
 
 /** Reports what the person saw in `shown`. When somebody's pay is another one by now, they are asked first. */
 async function reportPay(shown: LoadedWeek, people: readonly string[]): Promise<void> {
+  const { team } = currentPrefs
   const week = await weekNow(shown.week, 'no pay was reported')
   if (!week) return
+  // At the same moment: that people on the clock earn all the time is no change.
   const now = new Date()
-  const cardsIn = (loaded: LoadedWeek) => cardsOf(loaded, now).cards.filter(({ e }) => people.includes(e.id))
-  const cards = cardsIn(week)
-  const seen = new Map(cardsIn(shown).map(({ e, total }) => [e.id, total.amount]))
+  const seen = new Map(cardsOf(shown, now, team).cards.map(({ e, total }) => [e.id, total.amount]))
+  const cards = cardsOf(week, now).cards.filter(({ e }) => people.includes(e.id))
   const others = cards.filter(({ e, total }) => total.amount !== seen.get(e.id))
   if (others.length) {
     // The question may stand there for long, too.
@@ -114,7 +115,7 @@ async function send({ reports }: LoadedWeek, cards: readonly TimesheetCard[]): P
   const [only] = cards
   if (failures.length) showToast(`Could not report pay for ${failures.join('; ')}`, 'error')
   else if (only && cards.length === 1) showToast(`Pay reported. ${firstName(only)} sees it in the Team app.`, 'success')
-  else showToast(`Pay reported for ${cards.length} people.`, 'success')
+  else if (cards.length) showToast(`Pay reported for ${cards.length} people.`, 'success')
 }
 
 export async function reportAll(): Promise<void> {

@@ -28,7 +28,8 @@ export const state = {
 export const isShown = () => !state.failed && state.loaded?.week.start === state.week?.start
 
 /** As of this moment: people on the clock earn all the time. */
-export const cardsOf = (week: LoadedWeek, now = new Date()) => weekCards(week, currentPrefs.team, now.toISOString())
+export const cardsOf = (week: LoadedWeek, now = new Date(), prefs = currentPrefs.team) =>
+  weekCards(week, prefs, now.toISOString())
 
 let drawn: { of: unknown[]; week: ReturnType<typeof cardsOf> } | undefined
 
