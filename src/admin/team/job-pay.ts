@@ -1,7 +1,7 @@
 import './job-pay.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { employeeFace, teamChoices } from '../../shared/business/job-view.ts'
-import { fmt } from '../../shared/business/money.ts'
+import { fmtPay } from '../../shared/business/money.ts'
 import { isManagerRole } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findEmployee } from '../../shared/business/store.ts'
@@ -122,7 +122,7 @@ class JobPayCard {
       ${isShared ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}
       <div class="jpay-tips">
         <h4>Tips</h4>
-        <strong>${fmt(jobTipTotal(job, rows.tips))}</strong>
+        <strong>${fmtPay(jobTipTotal(job, rows.tips))}</strong>
         ${isShared ? this.tipChoice(job) : nothing}
       </div>
       <div>
@@ -294,7 +294,7 @@ function person(id: string): TemplateResult {
 
 function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {
   const rate = known(usual.find(({ employee_id }) => employee_id === id)?.hourly_rate)
-  return rate === null ? 'No normal rate set.' : html`Normal: ${fmt(rate)}/h. Blank uses it.`
+  return rate === null ? 'No normal rate set.' : html`Normal: ${fmtPay(rate)}/h. Blank uses it.`
 }
 
 function usualHelp({ pct, amount }: Commission): string | undefined {
@@ -304,7 +304,7 @@ function usualHelp({ pct, amount }: Commission): string | undefined {
 
 const NOT_SET = html`<span class="jp-quiet">Not set</span>`
 
-const amountText = (amount: number | null) => (amount === null ? NOT_SET : fmt(amount))
+const amountText = (amount: number | null) => (amount === null ? NOT_SET : fmtPay(amount))
 
 const commissionText = ({ amount, pct }: Commission) =>
   html`${amountText(amount)}${amount === null || pct === null ? nothing : html` <small>${percentText(pct)}%</small>`}`
