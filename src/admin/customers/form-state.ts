@@ -1,4 +1,5 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import type { RowChange } from '../../shared/platform/database.ts'
 import {
   type BookKind,
   bookColumns,
@@ -31,7 +32,7 @@ export interface CustomerForm extends Record<BookKind, EntryRow[]>, ContactsForm
   last: string
   business: string
   ein: string
-  terms: string
+  terms: NonNullable<CustomerRecord['payment_terms']> | ''
   billing: string
   /** Percent; null for none, NaN while it can't be read. */
   fleet: number | null
@@ -58,10 +59,8 @@ export function formOf(customer?: CustomerRecord, ids = new EntryIds()): Custome
   const isBusiness = customer?.customer_type === 'business'
   const rowsOf = (kind: BookKind): EntryRow[] => {
     const entries = customer ? distinct(kind, entriesOf(kind, customer)) : []
-    const known = ids.of(
-      kind,
-      entries.map(({ text }) => text),
-    )
+    const texts = entries.map(({ text }) => text)
+    const known = ids.of(kind, texts)
     const rows = entries.map((stored, at) => ({
       ...newEntry(kind, known[at]),
       stored,
@@ -100,19 +99,19 @@ export const firstText = (form: CustomerForm, kind: BookKind) =>
 export function columnsOf(form: CustomerForm) {
   const isBusiness = form.type === 'business'
   const name = fullName(form)
-  const books = KINDS.map((kind) =>
-    bookColumns(
-      kind,
-      form[kind].map((row) => entryOf(kind, row)),
-    ),
-  )
+  const book = (kind: BookKind) => {
+    const entries = form[kind].map((row) => entryOf(kind, row))
+    return bookColumns(kind, entries) as RowChange<'customers'>
+  }
   return {
     customer_type: form.type,
     full_name: name,
     business_name: isBusiness ? name : null,
     last_name: isBusiness ? null : form.last.trim() || null,
     ...(isBusiness && companyColumns(form)),
-    ...Object.assign({}, ...books),
+    ...book('address'),
+    ...book('phone'),
+    ...book('email'),
   }
 }
 
