@@ -47,6 +47,14 @@ test('an account without a business is signed out and told whom to ask', async (
   await expect(page.getByRole('textbox', { name: 'Email' })).toBeVisible()
 })
 
+test('somebody who has not confirmed their address is told so', async ({ page }) => {
+  await page.goto('/app/')
+  const json = { code: 400, error_code: 'email_not_confirmed', msg: 'Email not confirmed' }
+  await page.route('**/auth/v1/token**', (route) => route.fulfill({ status: 400, json }))
+  await fillSignIn(page, 'owner')
+  await expect(page.getByRole('alert')).toHaveText(/^Confirm your email address first/)
+})
+
 for (const address of ['/app/', '/admin/?b=demo', '/technician/?b=demo']) {
   test(`no connection is told apart from a wrong password at ${address}`, async ({ page }) => {
     await page.goto(address)

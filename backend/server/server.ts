@@ -45,6 +45,8 @@ interface Service {
   answer: (backend: Backend, req: IncomingMessage, path: string, url: URL) => Promise<Answer>
   /** The service's own form of an error. */
   error: (failure: Failure) => object
+  /** Where one status stands for all errors. */
+  status?: number
 }
 
 const plainError = ({ message }: Failure) => ({ error: message })
@@ -58,6 +60,7 @@ const SERVICES: Record<string, Service> = {
   },
   '/storage/v1/': {
     answer: storage,
+    status: 400,
     error: ({ status, code, message }) => ({ statusCode: String(status), error: code, message }),
   },
   '/functions/v1/': { answer: functions, error: plainError },
@@ -131,7 +134,7 @@ function addressOf(req: IncomingMessage): URL | undefined {
 async function sendFailure(res: ServerResponse, service: Service, error: unknown): Promise<void> {
   const failure = error instanceof Failure ? error : failureOf(error)
   if (res.headersSent) res.destroy()
-  else await send(res, { status: failure.status, body: service.error(failure) })
+  else await send(res, { status: service.status ?? failure.status, body: service.error(failure) })
 }
 
 function failureOf(error: unknown): Failure {

@@ -67,7 +67,7 @@ describe('a public photo', () => {
     expect((await fetch(bucket.getPublicUrl('demo/wash.jpg').data.publicUrl)).status).toBe(200)
     expect((await contractor.storage.from('catalog-photos').remove(['demo/wash.jpg'])).data).toEqual([])
     expect((await bucket.remove(['demo/wash.jpg'])).data).toHaveLength(1)
-    expect((await fetch(bucket.getPublicUrl('demo/wash.jpg').data.publicUrl)).status).toBe(404)
+    expect((await fetch(bucket.getPublicUrl('demo/wash.jpg').data.publicUrl)).status).toBe(400)
   })
 
   it.each([

@@ -2,6 +2,7 @@ import { BUSINESS_ID, db } from '../business/backend.ts'
 import { myEmployee } from '../business/person.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { messageOf } from '../platform/rows.ts'
+import { isTaken } from '../platform/storage-errors.ts'
 import { answerIn } from '../platform/within.ts'
 import { withoutSent } from '../rules/conversations.ts'
 import { smallerJpeg } from '../ui/picture.ts'
@@ -93,8 +94,7 @@ async function store(photo: Attached): Promise<void> {
   if (photo.isStored) return
   const options = { contentType: 'image/jpeg', upsert: false }
   const { error } = await db.storage.from(BUCKET).upload(photo.path, photo.jpeg, options)
-  // The path is this photo's own: when it is taken, only the first answer was lost.
-  if (error && !/already exists/i.test(error.message)) {
+  if (error && !isTaken(error)) {
     throw new Error(`Could not upload the photo: ${messageOf(error)}`)
   }
   photo.isStored = true

@@ -21,6 +21,8 @@ export const WRONG = 'Invalid email or password'
 
 /** What people read after a failed try. Only the server's own refusal is about the password. */
 export function failureText(error: unknown, wrong = WRONG): string {
+  if ((error as { code?: unknown } | null)?.code === 'email_not_confirmed')
+    return 'Confirm your email address first: open the link in the email that we sent you.'
   if (/invalid|credentials/i.test(messageOf(error))) return wrong
   return 'Could not sign in. Check your connection and try again.'
 }

@@ -4,6 +4,7 @@ import { changed } from '../../shared/business/store.ts'
 import { BUCKET, photoLinks } from '../../shared/inspection/photo-links.ts'
 import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files.ts'
 import { isRefusal } from '../../shared/platform/rows.ts'
+import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
 import type { Photo } from '../../shared/ui/photo-grid.ts'
@@ -120,9 +121,8 @@ async function store(path: string, jpeg: Blob): Promise<void> {
   const options = { contentType: 'image/jpeg' }
   const answer = await within(LIMIT_MS, () => db.storage.from(BUCKET).upload(path, jpeg, options))
   const error = answer ? answer.error : new Error('no answer')
-  // The path is this photo's own: when it is taken, only the answer was lost.
-  if (!error || /already exists/i.test(error.message)) return
-  if (!('status' in error) || !error.status || Number(error.status) >= 500) tryAgain()
+  if (!error || isTaken(error)) return
+  if (!isRefused(error)) tryAgain()
   throw error
 }
 

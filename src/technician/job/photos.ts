@@ -3,6 +3,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
+import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import type { Phase } from '../../shared/rules/inspect.ts'
 import type { Photo } from '../../shared/ui/photo-grid.ts'
@@ -113,13 +114,11 @@ async function store({ id, jobNumber, phase, at }: JobPhoto, file: Blob): Promis
     if (!error) return bucket.getPublicUrl(path).data.publicUrl
     // Businesses share the job numbers, and a first answer may have got lost: no photo overwrites another.
     if (isTaken(error)) continue
-    if (error.status && error.status < 500) refused.add(id)
+    if (isRefused(error)) refused.add(id)
     console.error('[photos] not stored:', error)
     return null
   }
 }
-
-const isTaken = (error: { message: string }) => /already exists/i.test(error.message)
 
 window.addEventListener('online', () => void sendPhotos())
 void sendPhotos()
