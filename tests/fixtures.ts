@@ -83,7 +83,7 @@ export function listening(page: Page, channel: string): Promise<void> {
     page.on('websocket', (socket) =>
       socket.on('framereceived', ({ payload }) => {
         const text = String(payload)
-        if (text.includes(`"realtime:${channel}"`) && text.includes('"status":"ok"')) resolve()
+        if (text.includes(`"realtime:${channel}"`) && text.includes('"extension":"postgres_changes"')) resolve()
       }),
     )
   })

@@ -1,6 +1,6 @@
 import { CUSTOMER, EMPLOYEE, EVENT, JOB, SHOP } from '../backend/seed/ids.ts'
 import { today } from './days.ts'
-import { expect, test } from './fixtures.ts'
+import { expect, listening, test } from './fixtures.ts'
 import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** What a technician sees of their day and their week. */
@@ -92,10 +92,12 @@ test('a new job arrives with its lines while another one is open, and a job give
   page,
   owner,
 }) => {
+  const hears = listening(page, 'tovrena-records')
   await openTeamApp(page)
   await jobCard(page, 'Siobhán').click()
   const open = jobPage(page)
   await expect(open).toContainText("Siobhán O'Keefe")
+  await hears
 
   const assigned = { assigned_to: EMPLOYEE.tech, assigned_employee_ids: [EMPLOYEE.tech] }
   const place = { location_type: 'shop', shop_id: SHOP.main, service_date: today(), service_time: '11:00 AM' }
@@ -116,7 +118,6 @@ test('a new job arrives with its lines while another one is open, and a job give
   await jobCard(page, 'Owen').click()
   const others = { assigned_to: EMPLOYEE.tech2, assigned_employee_ids: [EMPLOYEE.tech2] }
   await owner.from('jobs').update(others).eq('id', id)
-  await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await expect(page.getByRole('dialog')).toContainText('You are no longer on this job.')
 })
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { demoService } from '../seed/catalog.ts'
 import { CUSTOMER, EMPLOYEE, JOB } from '../seed/ids.ts'
 import { type Client, type TestServer, testServer } from './test-server.ts'
 
@@ -10,14 +11,16 @@ afterAll(() => server.close())
 
 type Heard = { eventType: string; new: Record<string, unknown> }
 
-async function listen(client: Client, business: string, table = 'jobs'): Promise<Heard[]> {
+/** Settled once the client hears the database's changes, which is later than its channel stands. */
+async function listen(client: Client, business: string, table = 'changed_records'): Promise<Heard[]> {
   const heard: Heard[] = []
   const options = { event: '*', schema: 'public', table, filter: `business_id=eq.${business}` } as const
   await new Promise<void>((ready, refused) => {
     client
-      .channel(`test-${business}`)
+      .channel(`test-${business}-${table}`)
       .on('postgres_changes', options, (change) => heard.push(change as unknown as Heard))
-      .subscribe((state, error) => (state === 'SUBSCRIBED' ? ready() : error && refused(error)))
+      .on('system', {}, ({ extension, status }) => extension === 'postgres_changes' && status === 'ok' && ready())
+      .subscribe((_, error) => error && refused(error))
   })
   return heard
 }
@@ -27,27 +30,70 @@ async function until(done: () => boolean): Promise<void> {
   expect(done()).toBe(true)
 }
 
-it('tells of new and changed rows, but only to people who may read them', async () => {
-  const clients = await Promise.all(['owner', 'tech', 'contractor', 'harbor.owner'].map((name) => server.signIn(name)))
-  const [owner, tech, contractor, stranger] = await Promise.all(clients.map((client) => listen(client, 'demo')))
-  const guest = await listen(server.client(), 'demo')
+it('tells of new rows, but only to people who may read them', async () => {
+  const clients = await Promise.all(['owner', 'tech', 'harbor.owner'].map((name) => server.signIn(name)))
+  const [owner, tech, stranger] = await Promise.all(clients.map((client) => listen(client, 'demo', 'bookings')))
+  const guest = await listen(server.client(), 'demo', 'bookings')
+  const service_id = demoService('premium', 'Cars/Sedans').id
+  const booking = {
+    businessId: 'demo',
+    full_name: 'Ann',
+    phone: '(732) 555-0177',
+    email: 'ann@example.com',
+    service_id,
+  }
+  const when = { service_date: '2031-05-06', service_time: '10:00 AM', vehicle_type: 'Cars/Sedans' }
+  expect((await server.control('booking', { ...booking, ...when })).status).toBe(200)
+  await until(() => owner!.length > 0)
+  expect(owner![0]).toMatchObject({ eventType: 'INSERT', new: { full_name: 'Ann', business_id: 'demo' } })
+  expect([...tech!, ...stranger!, ...guest]).toEqual([])
+  await Promise.all(clients.map((client) => client.removeAllChannels()))
+})
 
-  const writer = await server.signIn('manager', 'demo')
-  const job = { customer_id: CUSTOMER.nora, title: 'New one', assigned_to: EMPLOYEE.tech }
-  const { data } = await writer.from('jobs').insert(job).select('id').single()
-  await until(() => owner!.length > 0 && tech!.length > 0)
-  expect(owner![0]).toMatchObject({ eventType: 'INSERT', new: { id: data!.id, title: 'New one', business_id: 'demo' } })
+it('names each record that is made, changed, given away or deleted, once a transaction and nothing else of it', async () => {
+  const clients = await Promise.all(['tech', 'harbor.owner'].map((name) => server.signIn(name)))
+  const [tech, stranger] = await Promise.all(clients.map((client) => listen(client, 'demo')))
+  const seen = () => tech!.splice(0).map(({ eventType, new: { kind, id } }) => `${eventType} ${kind} ${id}`)
+  const after = async (write: PromiseLike<{ error: unknown }>) => {
+    expect((await write).error).toBeNull()
+    await until(() => tech!.length > 0)
+    // What is told once is not told again a moment later.
+    await new Promise((next) => setTimeout(next, 100))
+    return seen()
+  }
 
-  await writer.from('jobs').update({ title: 'Renamed' }).eq('id', data!.id)
-  await until(() => owner!.some((change) => change.eventType === 'UPDATE' && change.new.title === 'Renamed'))
-  expect([...contractor!, ...stranger!, ...guest]).toEqual([])
+  const writer = await server.signIn('owner', 'demo')
+  const [id, contact] = [crypto.randomUUID(), crypto.randomUUID()]
+  const made = after(writer.from('jobs').insert({ id, customer_id: CUSTOMER.nora, assigned_to: EMPLOYEE.tech }))
+  expect(await made).toEqual([`INSERT jobs ${id}`])
+  const lines = [1, 2].map((n) => ({ kind: 'addon', name: `Line ${n}`, qty: 1, unit_price: n }))
+  const jobChanged = [`UPDATE jobs ${id}`]
+  expect(await after(writer.rpc('job_save_items', { p_job: id, p_items: lines }))).toEqual(jobChanged)
+  const payment = { job_id: id, amount: 1, payment_method: 'Cash' }
+  expect(await after(writer.from('payments').insert(payment))).toEqual(jobChanged)
+  const others = { assigned_to: null, assigned_employee_ids: [] }
+  expect(await after(writer.from('jobs').update(others).eq('id', id))).toEqual(jobChanged)
+  const people = { p_customer: CUSTOMER.nora, p_contacts: [{ id: contact, name: 'Ann' }] }
+  expect(await after(writer.rpc('customer_contacts_save', people))).toEqual([`UPDATE customers ${CUSTOMER.nora}`])
+
+  const event = { new_id: crypto.randomUUID(), title: 'Secret', event_type: 'Other', event_date: '2031-05-06' }
+  expect(await after(writer.rpc('event_save', { p_event: event, p_scope: 'one' }))).toEqual([
+    `INSERT events ${event.new_id}`,
+  ])
+  expect(await after(writer.rpc('event_delete', { p_id: event.new_id, p_scope: 'one' }))).toEqual([
+    `UPDATE events ${event.new_id}`,
+  ])
 
   // A refused change was never there.
-  const before = owner!.length
   await writer.from('jobs').update({ price_override: -1 }).eq('id', JOB.quote)
-  await writer.from('jobs').update({ title: 'Last' }).eq('id', data!.id)
-  await until(() => owner!.length > before)
-  expect(owner!.slice(before).every((change) => change.new.id === data!.id)).toBe(true)
+  expect(await after(writer.from('jobs').update({ title: 'Last' }).eq('id', id))).toEqual(jobChanged)
+  expect(stranger).toEqual([])
+
+  const { data } = await writer.rpc('changed_lately', { p_seconds: 600 })
+  expect(data).toMatchObject({ events: expect.arrayContaining([event.new_id]), jobs: expect.arrayContaining([id]) })
+  expect((await clients[1]!.rpc('changed_lately', { p_seconds: 600 })).data).not.toMatchObject({
+    jobs: expect.arrayContaining([id]),
+  })
   await Promise.all(clients.map((client) => client.removeAllChannels()))
 })
 
@@ -58,6 +104,6 @@ it('goes on after a reset', async () => {
   expect(
     (await client.from('jobs').update({ title: 'After' }).eq('id', JOB.todayConfirmed).select('id')).data,
   ).toHaveLength(1)
-  await until(() => heard.some((change) => change.new.title === 'After'))
+  await until(() => heard.some((change) => change.new.id === JOB.todayConfirmed))
   await client.removeAllChannels()
 })

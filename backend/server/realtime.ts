@@ -84,6 +84,9 @@ function hears(listener: Listener, change: Change, row: Row | undefined): boolea
   return column !== undefined && Object.hasOwn(row, column) && String(row[column]) === value
 }
 
+/** The hosted service confirms a channel at once, and hears the database's changes only some time later. */
+const HEARS_AFTER_MS = 1000
+
 /** `/realtime/v1/websocket`: tells pages about rows that were added, changed or deleted. */
 export class Realtime {
   private readonly server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
@@ -140,8 +143,15 @@ export class Realtime {
         return
       }
       const listeners = listenersOf(payload)
-      connection.channels.set(topic, { joinRef: join_ref, listeners, who })
+      const channel: Channel = { joinRef: join_ref, listeners: [], who }
+      connection.channels.set(topic, channel)
       connection.reply(message, { postgres_changes: listeners })
+      setTimeout(() => {
+        if (connection.channels.get(topic) !== channel) return
+        channel.listeners = listeners
+        const stands = { extension: 'postgres_changes', status: 'ok', message: 'Subscribed to PostgreSQL' }
+        connection.send(join_ref, null, topic, 'system', { ...stands, channel: topic.replace(/^realtime:/, '') })
+      }, HEARS_AFTER_MS).unref()
     } else if (event === 'phx_leave') {
       connection.channels.delete(topic)
       connection.reply(message, {})

@@ -2,11 +2,13 @@ import { isMine, JobIsGone, jobsFromRows, loadJob, takeTheirCustomers } from '..
 import { canDo, myEmployee } from '../shared/business/person.ts'
 import { loadBusinessPrefs } from '../shared/business/preferences.ts'
 import * as reads from '../shared/business/reads.ts'
-import { type EventRow, eventFromRow } from '../shared/business/records/event.ts'
+import { type CalendarEvent, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
+import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
 import * as taking from '../shared/business/taking.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
+import { dayOfDate } from '../shared/rules/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { dayWindow } from './day.ts'
@@ -23,7 +25,6 @@ const NO_EVENTS = 'Could not load your calendar events. Check your connection an
 function ask() {
   const { first, last } = dayWindow()
   return {
-    at: Date.now(),
     jobs: inTime(reads.readWholeJobs(first, last)),
     employees: inTime(reads.readEmployees()),
     events: inTime(reads.readEventsBetween(first, last)),
@@ -34,7 +35,6 @@ function ask() {
 type Asked = ReturnType<typeof ask>
 
 let early: { email: string; asked: Asked } | null = null
-let lastAsked = 0
 
 /** Asks ahead of the first load, in the name of the person who is about to enter. */
 export function askEarly(email: string): Asked {
@@ -86,7 +86,6 @@ export const loadWeek = oneAtATime(async () => {
   if (!isFirst) await sendUnsent()
   const asked = early?.asked ?? ask()
   early = null
-  lastAsked = asked.at
   await within(LIMIT_MS, loadBusinessPrefs)
   await taking.take('employees', asked.employees, taking.takeEmployees)
   await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
@@ -100,13 +99,6 @@ export const loadWeek = oneAtATime(async () => {
   if (noJobs) showToast(NO_JOBS, 'error')
   else if (noEvents) showToast(NO_EVENTS, 'error')
 })
-
-const REST_MS = 60_000
-
-/** For the person who comes back to the app, which may be every few seconds. */
-export function loadWeekAgain(): void {
-  if (dataState.now === 'ready' && Date.now() - lastAsked >= REST_MS) void loadWeek()
-}
 
 function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {
   const jobs = canDo('jobs', 'view') ? jobsFromRows(rows, asked) : []
@@ -134,6 +126,20 @@ async function readHeld(id: string): Promise<void> {
 export function takeEvents(rows: EventRow[], asked: number): void {
   takeTheirCustomers(rows, asked)
   records.events.replace(rows.filter(eventIsMine).map(eventFromRow), asked)
+}
+
+/** Of jobs and events that changed: whether they are the person's and in the coming days, or on the page already. */
+export function isShownJob(job: JobRecord): boolean {
+  const { first, last } = dayWindow()
+  const day = job.undated ? '' : dayOfDate(job.date)
+  const isInDays = (day >= first && day <= last) || (day < first && job.status === 'In Progress')
+  return isMine(job) && (isInDays || findJob(job.id) !== undefined)
+}
+
+export function isShownEvent({ id, row, date, endDate }: CalendarEvent): boolean {
+  const { first, last } = dayWindow()
+  const isInDays = dayOfDate(date) <= last && dayOfDate(endDate) >= first
+  return eventIsMine(row) && (isInDays || records.events.get(id) !== undefined)
 }
 
 /** An event that names nobody is for the whole team, unless it is private. */

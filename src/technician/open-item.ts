@@ -1,9 +1,7 @@
-import { BUSINESS_ID, db } from '../shared/business/backend.ts'
 import { isMine, JobIsGone } from '../shared/business/jobs.ts'
-import { EVENT_AND_CUSTOMER_COLUMNS, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
 import { findJob, records } from '../shared/business/store.ts'
+import { readEventsAgain } from '../shared/business/taking.ts'
 import type { NoticeItem } from '../shared/platform/push-notice.ts'
-import { rowsOf } from '../shared/platform/rows.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { dataReady, eventIsMine, hold, loadJob } from './load.ts'
@@ -40,8 +38,6 @@ async function findJobAnywhere(id: string): Promise<boolean> {
 }
 
 async function findEventAnywhere(id: string): Promise<boolean> {
-  if (records.events.get(id)) return true
-  const question = db.from('events').select(EVENT_AND_CUSTOMER_COLUMNS).eq('id', id).eq('business_id', BUSINESS_ID)
-  const events = (rowsOf(await question) as unknown as EventRow[]).filter(eventIsMine)
-  return records.events.take(events.map(eventFromRow)).length > 0
+  if (!records.events.get(id)) await readEventsAgain([id], ({ row }) => eventIsMine(row))
+  return records.events.get(id) !== undefined
 }

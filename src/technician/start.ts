@@ -10,7 +10,7 @@ import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/on-demand.ts'
 import { clock } from './clock.ts'
 import { watchDay } from './day.ts'
-import { followJobs } from './feed.ts'
+import { followDays } from './feed.ts'
 import { drawFrame, initShell, startNotices } from './frame.ts'
 import { askEarly, findPerson, loadWeek } from './load.ts'
 import { sendUnsent, unsentWrites } from './unsent.ts'
@@ -44,7 +44,7 @@ function enter(person: EmployeeRecord): void {
 async function start(): Promise<void> {
   const week = loadWeek()
   void clock.load()
-  followJobs()
+  followDays()
   watchDay(tick, loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))
   await week

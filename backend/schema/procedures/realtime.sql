@@ -20,7 +20,7 @@ begin
     ('gift_card_orders', 'insert'),
     ('team_messages', 'insert'),
     ('sms_messages', 'insert or update or delete'),
-    ('jobs', 'insert or update')
+    ('changed_records', 'insert or update')
   ) as list (name, changes) loop
     execute format('create trigger a_tell_change after %s on public.%I for each row execute function app.tell_change()',
       watched.changes, watched.name);

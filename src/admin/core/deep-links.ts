@@ -1,7 +1,7 @@
 import { JobIsGone, loadJob } from '../../shared/business/jobs.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { dataState, records } from '../../shared/business/store.ts'
-import { loadEvent } from '../../shared/business/taking.ts'
+import { readEventsAgain } from '../../shared/business/taking.ts'
 import type { NoticeItem } from '../../shared/platform/push-notice.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -31,7 +31,7 @@ async function openItem({ entity, id }: NoticeItem, section?: 'pay'): Promise<bo
   const isJob = entity === 'job'
   const isHere = () => (isJob ? records.jobs : records.events).get(id) !== undefined
   try {
-    if (!isHere() && DATABASE_ID.test(id)) await (isJob ? loadJob(id) : loadEvent(id))
+    if (!isHere() && DATABASE_ID.test(id)) await (isJob ? loadJob(id) : readEventsAgain([id]))
   } catch (error) {
     if (!(error instanceof JobIsGone)) {
       console.error('[Console] could not open', entity, id, error)

@@ -1,3 +1,6 @@
+import { readCustomers } from '../../shared/business/customers.ts'
+import { followRecords } from '../../shared/business/followed-records.ts'
+import { loadJobs } from '../../shared/business/jobs.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
@@ -8,6 +11,7 @@ import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
 import { pause } from '../../shared/platform/pause.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { whenEntered } from './entry.ts'
 
 /**
  * Fills the console's memory. The days around today come first, which is what people look at; all other jobs and the
@@ -124,6 +128,15 @@ const loadEverything = oneAtATime(async () => {
   setState(reload ? {} : { rest: missed.some(Boolean) ? 'failed' : 'ready' })
   void taking.extendEvents()
 })
+
+// What colleagues, customers and the phones do shows on open pages too.
+whenEntered(() =>
+  followRecords({
+    jobs: (ids) => loadJobs(ids),
+    events: (ids) => taking.readEventsAgain(ids),
+    customers: readCustomers,
+  }),
+)
 
 // What could not be read without a network follows once there is one.
 window.addEventListener('online', () => {

@@ -7,7 +7,7 @@ import { provideAlerts } from '../core/alerts.ts'
 import { whenEntered } from '../core/entry.ts'
 import { providePageParts } from '../core/page-parts.ts'
 import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
-import { handleIncomingPaymentEvent, readMissedPayments } from './payment-events.ts'
+import { handleIncomingPaymentEvent } from './payment-events.ts'
 import { isShown } from './shown-job.ts'
 
 /** What customers do on the page of their invoice: they open it, pay, sign and write. */
@@ -20,7 +20,7 @@ export function install(): void {
   })
   providePageParts(() => import('./page-parts.ts'))
   whenEntered(() => {
-    onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent, readMissedPayments)
+    onNewRows('tovrena-payment-events', 'payment_events', handleIncomingPaymentEvent)
     onNewRows('tovrena-invoice-comments', 'invoice_comments', handleComment, loadUnreadComments)
   })
 }

@@ -64,11 +64,20 @@ export class Records<T extends { id: string }> {
     return record && !this.beingWritten.has(id) ? Object.assign(record, fields) : undefined
   }
 
+  /** Takes the answer of a read of these records: those that it lacks are gone. */
+  takeOf(ids: readonly string[], loaded: readonly T[], asked: Moment): T[] {
+    const current = this.take(loaded, asked)
+    const answered = new Set(loaded.map(({ id }) => id))
+    const gone = new Set(ids.filter((id) => !answered.has(id) && !this.isNewer(id, asked)))
+    for (const id of gone) this.knownSince.set(id, asked)
+    const left = this.list.filter(({ id }) => !gone.has(id))
+    if (left.length < this.list.length) this.fill(left)
+    return current
+  }
+
   /** For what was deleted, or what the answer of a read lacks. */
   remove(id: string, asked: Moment = now()): void {
-    if (this.isNewer(id, asked)) return
-    this.knownSince.set(id, asked)
-    this.fill(this.list.filter((record) => record.id !== id))
+    this.takeOf([id], [], asked)
   }
 
   /** While a record is being written, and for reads that began before that ended, what the page shows of it stands. */

@@ -5,7 +5,7 @@ import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
 import { now } from './collections.ts'
-import { refillFromCustomer } from './jobs.ts'
+import { refillFromCustomers } from './jobs.ts'
 import { insertOnce } from './new-rows.ts'
 import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
@@ -38,30 +38,28 @@ export function findCustomers(search: string, most = MOST_FOUND): CustomerRecord
     .slice(0, most)
 }
 
-export async function readCustomer(id: string): Promise<CustomerRecord> {
+/** Reads customers anew. Those that are gone leave the page. */
+export async function readCustomers(ids: readonly string[]): Promise<CustomerRecord[]> {
   const asked = now()
-  const answer = await db.from('customers').select(CUSTOMER_COLUMNS).eq('id', id)
+  const rows = await readIn(ids, (group) => db.from('customers').select(CUSTOMER_COLUMNS).in('id', group))
   // The embedded rows make the client's own types too deep to follow.
-  const rows = rowsOf(answer) as unknown as CustomerRow[]
-  const [customer] = records.customers.take(rows.map(customerFromRow), asked)
-  if (!customer) {
-    records.customers.remove(id, asked)
-    changed()
-    throw new Error('This customer does not exist any more, or you may not see them.')
-  }
-  refillFromCustomer(customer)
+  const read = (rows as unknown as CustomerRow[]).map(customerFromRow)
+  const customers = records.customers.takeOf(ids, read, asked)
+  refillFromCustomers(customers)
   changed()
+  return customers
+}
+
+export async function readCustomer(id: string): Promise<CustomerRecord> {
+  const [customer] = await readCustomers([id])
+  if (!customer) throw new Error('This customer does not exist any more, or you may not see them.')
   return customer
 }
 
 /** Reads those of these customers that the page does not have. */
 export async function readMissingCustomers(ids: readonly string[]): Promise<void> {
   const missing = ids.filter((id) => !findCustomer(id))
-  if (!missing.length) return
-  const asked = now()
-  const rows = await readIn(missing, (group) => db.from('customers').select(CUSTOMER_COLUMNS).in('id', group))
-  records.customers.take((rows as unknown as CustomerRow[]).map(customerFromRow), asked)
-  changed()
+  if (missing.length) await readCustomers(missing)
 }
 
 const writes = new Writes(records.customers, readCustomer)
@@ -104,7 +102,7 @@ export async function changeCustomer(
 
 const ahead = new ShownAhead<CustomerRecord>((customer, fields) => {
   Object.assign(customer, fields)
-  refillFromCustomer(customer)
+  refillFromCustomers([customer])
   changed()
 })
 

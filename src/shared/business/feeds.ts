@@ -23,10 +23,11 @@ type Event = 'INSERT' | 'UPDATE'
 type Uses<T extends Listened> = Partial<Record<Event, (row: Row<T>) => void>>
 
 /**
- * Hands over the rows of tables that are added or changed, for as long as the page lives. `stands` is called each time
- * the feed begins to listen, for what happened before.
+ * Hands over the rows of tables that are added or changed, for as long as the page lives. What happened while nobody
+ * listened is for `catchUp` to read: before the feed stood, while the connection or the session was gone, and while the
+ * person had another business open.
  */
-function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, stands: () => void): void {
+function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, catchUp: () => void): void {
   const feed = db.channel(channel)
   const filter = `business_id=eq.${BUSINESS_ID}`
   for (const [table, uses] of Object.entries(tables)) {
@@ -36,33 +37,33 @@ function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, stands: 
       })
     }
   }
-  feed.subscribe((status, error) => {
-    if (status === 'SUBSCRIBED') stands()
-    else if (error) console.error(`[Supabase] The feed ${channel} is interrupted:`, error)
+  // The channel is there seconds before the database's changes are, and stays when those are interrupted.
+  feed.on('system', {}, ({ extension, status, message }: { extension: string; status: string; message: string }) => {
+    if (extension !== 'postgres_changes') return
+    if (status === 'ok') catchUp()
+    else console.error(`[Supabase] The feed ${channel} hears no changes:`, message)
   })
+  feed.subscribe((_, error) => {
+    if (error) console.error(`[Supabase] The feed ${channel} is interrupted:`, error)
+  })
+  onReturn(() => void whenServerKnows().then(catchUp))
 }
 
-export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, stands: () => void): void {
-  listen(channel, { [table]: uses }, stands)
+export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, catchUp: () => void): void {
+  listen(channel, { [table]: uses }, catchUp)
 }
 
-/**
- * Hands over every row that is added to a table. What was added while nobody listened is for `catchUp` to read: before
- * the feed stood, while the connection or the session was gone, and while the person had another business open.
- */
 export function onNewRows<T extends Listened>(
   channel: string,
   table: T,
   use: (row: Row<T>) => void,
-  catchUp: () => void,
+  catchUp: () => void = () => undefined,
 ): void {
   onRows(channel, table, { INSERT: use }, catchUp)
-  onReturn(() => void whenServerKnows().then(catchUp))
 }
 
 /** For screens that read anew whatever happened in the tables. `stirred` is also called when it may have happened unheard. */
 export function onStir(channel: string, tables: readonly Listened[], stirred: () => void): void {
   const uses = { INSERT: stirred, UPDATE: stirred }
   listen(channel, Object.fromEntries(tables.map((table) => [table, uses])), stirred)
-  onReturn(() => void whenServerKnows().then(stirred))
 }

@@ -1,5 +1,5 @@
 import type { RowChange } from '../platform/database.ts'
-import { changedRows, NothingChanged, rowsOf, writeChanges } from '../platform/rows.ts'
+import { changedRows, NothingChanged, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { listChange } from '../rules/changes-since.ts'
 import { normalizeStatus, statusLabel } from '../rules/job-status.ts'
 import { timeSlots } from '../rules/prefs.ts'
@@ -7,10 +7,10 @@ import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
-import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
+import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
-import { changed, findCustomer, JOBS, records } from './store.ts'
+import { changed, findCustomer, findJob, JOBS, records } from './store.ts'
 import { Writes } from './writes.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
@@ -48,12 +48,9 @@ export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[
 }
 
 /** Jobs show what their customers' records say; for after those were read or changed. */
-export function refillFromCustomers(): void {
-  for (const job of JOBS) fillFromCustomer(job, findCustomer(job.customerId))
-}
-
-export function refillFromCustomer(customer: CustomerRecord): void {
-  for (const job of JOBS) if (job.customerId === customer.id) fillFromCustomer(job, customer)
+export function refillFromCustomers(customers = records.customers.list): void {
+  const read = new Map(customers.map((customer) => [customer.id, customer]))
+  for (const job of JOBS) fillFromCustomer(job, read.get(job.customerId ?? ''))
 }
 
 /** Whether the job is in the person's working set. */
@@ -68,22 +65,26 @@ const LIMIT_MS = 20_000
 
 const GONE = 'This job does not exist any more, or you may not see it.'
 
-async function readJob(id: string, asked: Moment): Promise<JobRecord[]> {
+async function readJobs(ids: readonly string[], asked: Moment): Promise<JobRecord[]> {
+  const limit = AbortSignal.timeout(LIMIT_MS)
+  const read = (group: string[]) => db.from('jobs').select(WHOLE_JOB_COLUMNS).in('id', group).abortSignal(limit)
   // The embedded rows make the client's own types too deep to follow.
-  const request = db.from('jobs').select(WHOLE_JOB_COLUMNS).eq('id', id).abortSignal(AbortSignal.timeout(LIMIT_MS))
-  return jobsFromRows(rowsOf(await request) as unknown as JobRow[], asked)
+  return jobsFromRows((await readIn(ids, read)) as unknown as JobRow[], asked)
 }
 
-/** Reads one job anew. */
-export async function loadJob(id: string): Promise<JobRecord> {
+/** Reads jobs anew and answers with them. Those that are gone, or that the page has no use for, leave it. */
+export async function loadJobs(ids: readonly string[], isWanted = isMine): Promise<JobRecord[]> {
   const asked = now()
-  const [read] = await readJob(id, asked)
-  const mine = read && isMine(read)
-  if (!mine) records.jobs.remove(id, asked)
-  const [job] = mine ? records.jobs.take([read], asked) : [read]
+  const read = await readJobs(ids, asked)
+  records.jobs.takeOf(ids, read.filter(isWanted), asked)
   changed()
-  if (!read) throw new JobIsGone(GONE)
-  return job ?? read
+  return read.map((job) => findJob(job.id) ?? job)
+}
+
+export async function loadJob(id: string): Promise<JobRecord> {
+  const [job] = await loadJobs([id])
+  if (!job) throw new JobIsGone(GONE)
+  return job
 }
 
 /** For a job that somebody else may have changed meanwhile. What is known stays where it can't be read. */
@@ -132,7 +133,7 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
   change: (now: JobRecord) => Change | null,
 ): Promise<Change | null> {
   return writeJob(id, async () => {
-    const [stored] = await readJob(id, now())
+    const [stored] = await readJobs([id], now())
     if (!stored) throw new JobIsGone(GONE)
     const wanted = change(stored)
     if (wanted)

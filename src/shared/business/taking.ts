@@ -1,20 +1,20 @@
 import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
 import { pause } from '../platform/pause.ts'
-import { rowsOf } from '../platform/rows.ts'
+import { readIn } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, now, replaceAll } from './collections.ts'
-import { isMine, jobsFromRows, refillFromCustomers } from './jobs.ts'
+import { isMine, jobsFromRows, refillFromCustomers, takeTheirCustomers } from './jobs.ts'
 import { canDo, isOwnerRole } from './person.ts'
 import { type Outcome, type readCatalog, readEvents, readProposals, readShops } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
 import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { employeeFromRow } from './records/employee.ts'
 import { proposalFromRow } from './records/estimate.ts'
-import { eventFromRow } from './records/event.ts'
+import { type CalendarEvent, EVENT_AND_CUSTOMER_COLUMNS, type EventRow, eventFromRow } from './records/event.ts'
 import type { JobRecord, JobRow } from './records/job.ts'
 import * as store from './store.ts'
 
@@ -106,12 +106,16 @@ export async function loadEvents(): Promise<void> {
   store.changed()
 }
 
-/** One event, for whoever is about to change it. */
-export async function loadEvent(id: string): Promise<void> {
+/** Reads some events anew. Those that are gone, or that the page has no use for, leave it. */
+export async function readEventsAgain(
+  ids: readonly string[],
+  isWanted: (event: CalendarEvent) => boolean = () => true,
+): Promise<void> {
   const asked = now()
-  const rows = rowsOf(await db.from('events').select('*').eq('id', id))
-  if (rows.length) store.records.events.take(rows.map(eventFromRow), asked)
-  else store.records.events.remove(id, asked)
+  const read = (group: string[]) => db.from('events').select(EVENT_AND_CUSTOMER_COLUMNS).in('id', group)
+  const rows = (await readIn(ids, read)) as unknown as EventRow[]
+  takeTheirCustomers(rows, asked)
+  store.records.events.takeOf(ids, rows.map(eventFromRow).filter(isWanted), asked)
   store.changed()
 }
 

@@ -6,7 +6,7 @@ import { canDo, isManagerRole } from '../business/person.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { Screens } from '../business/screens.ts'
 import { activeEmployees, onChange, records } from '../business/store.ts'
-import { loadEvent } from '../business/taking.ts'
+import { readEventsAgain } from '../business/taking.ts'
 import { today } from '../business/today.ts'
 import { isRefusal } from '../platform/rows.ts'
 import { dayOfDate } from '../rules/days.ts'
@@ -56,7 +56,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     together: TOGETHER,
     lists: ['tags', 'employeeIds'],
     aside: ['blockTouched', 'tagDraft', 'custQuery'],
-    read: opened ? () => loadEvent(id) : undefined,
+    read: opened ? () => readEventsAgain([id]) : undefined,
     redraw: () => picker.set(form.employeeIds),
   })
   const { form } = edit

@@ -210,6 +210,16 @@ export type Database = {
         'business_id',
         []
       >
+      changed_records: Table<
+        {
+          id: string
+          business_id: string
+          kind: string
+          changed_at: string
+        },
+        'id' | 'business_id' | 'kind',
+        []
+      >
       customer_contacts: Table<
         {
           id: string
@@ -1192,6 +1202,7 @@ export type Database = {
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
       booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
+      changed_lately: { Args: { p_seconds: number | null }; Returns: unknown }
       clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
       customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
       customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown }; Returns: undefined }

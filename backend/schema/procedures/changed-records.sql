@@ -1,0 +1,54 @@
+-- Open pages are told which jobs, events and customers changed, and read those. Everybody in the business hears of all of
+-- them, but of nothing except their ids: only so does a page learn that a record was deleted or is somebody else's now.
+
+call app.allow('select', 'changed_records');
+
+-- Trigger, with the kind of the record and the column that holds its id.
+create function app.note_change() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into changed_records (id, business_id, kind)
+  select distinct (row_then ->> tg_argv[1])::uuid, business_id, tg_argv[0]
+  from unnest(array[to_jsonb(old), to_jsonb(new)]) row_then
+  -- A business that is being deleted takes all of this along.
+  join business_settings on business_id = row_then ->> 'business_id'
+  where row_then ->> tg_argv[1] is not null
+  on conflict (id) do update set changed_at = excluded.changed_at
+  -- Once for each transaction, however many lines it writes.
+  where changed_records.changed_at <> excluded.changed_at;
+  return null;
+end $$;
+
+do $$
+declare
+  part record;
+begin
+  for part in select * from (values
+    ('jobs', 'jobs', 'id'),
+    ('job_items', 'jobs', 'job_id'),
+    ('job_vehicles', 'jobs', 'job_id'),
+    ('job_addons', 'jobs', 'job_id'),
+    ('job_discounts', 'jobs', 'job_id'),
+    ('job_charges', 'jobs', 'job_id'),
+    ('job_inspections', 'jobs', 'job_id'),
+    ('payments', 'jobs', 'job_id'),
+    ('invoices', 'jobs', 'job_id'),
+    ('events', 'events', 'id'),
+    ('customers', 'customers', 'id'),
+    ('vehicles', 'customers', 'customer_id'),
+    ('customer_contacts', 'customers', 'customer_id')
+  ) as list (name, kind, key) loop
+    execute format('create trigger e_note_change after insert or update or delete on public.%I
+      for each row execute function app.note_change(%L, %L)', part.name, part.kind, part.key);
+  end loop;
+end $$;
+
+-- Which records changed in the last seconds: {"jobs": ["…"], "events": ["…"]}.
+create function public.changed_lately(p_seconds int) returns jsonb
+language sql stable as $$
+  select coalesce(jsonb_object_agg(kind, ids), '{}') from (
+    select kind, jsonb_agg(id) as ids from changed_records
+    where business_id = app.business() and changed_at > now() - make_interval(secs => p_seconds)
+    group by kind) each_kind
+$$;
+grant execute on function public.changed_lately to authenticated;

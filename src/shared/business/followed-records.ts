@@ -1,0 +1,75 @@
+import { oneAtATime } from '../platform/one-at-a-time.ts'
+import { messageOf } from '../platform/rows.ts'
+import { db } from './backend.ts'
+import { onRows } from './feeds.ts'
+
+/**
+ * Jobs, events and customers as others make, change and delete them. The server says which, and the page reads those
+ * anew: many that change at once are one question.
+ */
+
+type Kind = 'jobs' | 'events' | 'customers'
+
+/** Reads these records anew. `made` are those that did not exist before. */
+type Read = (ids: string[], made: ReadonlySet<string>) => Promise<unknown>
+
+const PAUSE_MS = 300
+const TRY_AGAIN_MS = 10_000
+/** A change counts from the moment in which its transaction began, and nobody sees it until that has ended. */
+const LONGEST_WRITE_S = 15
+
+/** Whatever the page knows was asked for later than this. */
+let caughtUp = Date.now()
+
+/** Each app says how it reads what it shows. */
+export function followRecords(read: Record<Kind, Read>): void {
+  const waiting = { jobs: new Set<string>(), events: new Set<string>(), customers: new Set<string>() }
+  const made = new Set<string>()
+
+  const readKind = async (kind: Kind) => {
+    const ids = [...waiting[kind]]
+    if (!ids.length) return
+    waiting[kind].clear()
+    try {
+      await read[kind](ids, made)
+      for (const id of ids) made.delete(id)
+    } catch (error) {
+      console.warn(`[follow] ${kind} not read anew:`, messageOf(error))
+      for (const id of ids) waiting[kind].add(id)
+      setTimeout(readWaiting, TRY_AGAIN_MS)
+    }
+  }
+  const readWaiting = oneAtATime(async () => {
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    await Promise.all([readKind('jobs'), readKind('events'), readKind('customers')])
+  })
+  const hear = (kind: string, ids: readonly string[]) => {
+    // A newer version of the server may tell of more.
+    const known = waiting[kind as Kind]
+    if (!known) return
+    for (const id of ids) known.add(id)
+    void readWaiting()
+  }
+
+  const catchUp = oneAtATime(async () => {
+    const asked = Date.now()
+    const seconds = Math.ceil((asked - caughtUp) / 1000) + LONGEST_WRITE_S
+    const { data, error } = await db.rpc('changed_lately', { p_seconds: seconds })
+    if (error) {
+      console.warn('[follow] not known what changed meanwhile:', error.message)
+      setTimeout(catchUp, TRY_AGAIN_MS)
+      return
+    }
+    caughtUp = asked
+    for (const [kind, ids] of Object.entries(data as Record<string, string[]>)) hear(kind, ids)
+  })
+
+  const uses = {
+    INSERT: ({ kind, id }: { kind: string; id: string }) => {
+      made.add(id)
+      hear(kind, [id])
+    },
+    UPDATE: ({ kind, id }: { kind: string; id: string }) => hear(kind, [id]),
+  }
+  onRows('tovrena-records', 'changed_records', uses, () => void catchUp())
+}

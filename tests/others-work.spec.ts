@@ -1,0 +1,114 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/days.ts'
+import { today } from './days.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { openTeamApp, PHONE } from './team.ts'
+
+/** A page that stays open shows what others do meanwhile. */
+
+const RECORDS = 'tovrena-records'
+
+/** What a colleague makes at another desk. */
+async function newJob(owner: SupabaseClient, name: string, more: object = {}) {
+  const [customer_id, id] = [crypto.randomUUID(), crypto.randomUUID()]
+  await owner.from('customers').insert({ id: customer_id, full_name: name }).throwOnError()
+  const row = { id, customer_id, status: 'Confirmed', service_date: today(), service_time: '9:00 AM', ...more }
+  await owner.from('jobs').insert(row).throwOnError()
+  return { id, customer_id }
+}
+
+const newEvent = (owner: SupabaseClient, title: string, more: object = {}) =>
+  owner
+    .rpc('event_save', {
+      p_event: { title, event_type: 'Meeting', event_date: today(), event_time: '10:00 AM', ...more },
+      p_scope: 'one',
+    })
+    .throwOnError()
+
+const onCalendar = (page: Page, title: string) => page.locator('#views').getByText(title).first()
+
+test('jobs, events and customers of others show and are found, and what they delete goes', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'manager')
+  await hears
+  const { id, customer_id } = await newJob(owner, 'Wanda Fisk')
+  const event = crypto.randomUUID()
+  await newEvent(owner, 'Glass course', { new_id: event })
+  await expect(onCalendar(page, 'Wanda Fisk')).toBeVisible()
+  await expect(onCalendar(page, 'Glass course')).toBeVisible()
+
+  await page.setViewportSize(PHONE)
+  await page.getByRole('button', { name: 'Search customers and jobs' }).click()
+  await page.getByRole('searchbox').fill('wanda')
+  await expect(page.getByRole('button', { name: /Wanda Fisk/ })).toHaveCount(2)
+  await page.getByRole('button', { name: /#\d+.*Wanda Fisk/ }).click()
+  const job = page.getByRole('dialog')
+  await expect(job).toContainText('Wanda Fisk')
+
+  const line = { kind: 'service', name: 'Headlights', qty: 1, unit_price: 90 }
+  await owner.rpc('job_save_items', { p_job: id, p_items: [line] }).throwOnError()
+  await owner.from('customers').update({ full_name: 'Wanda Fisk-Lund' }).eq('id', customer_id).throwOnError()
+  await expect(job).toContainText('Headlights')
+  await expect(job).toContainText('Wanda Fisk-Lund')
+  await page.keyboard.press('Escape')
+  await owner.rpc('event_delete', { p_id: event, p_scope: 'one' }).throwOnError()
+  await expect(onCalendar(page, 'Glass course')).toHaveCount(0)
+})
+
+test('what happened while the connection was away shows once it stands again', async ({ page, owner, local }) => {
+  const hears = listening(page, RECORDS)
+  const event = crypto.randomUUID()
+  await newEvent(owner, 'Glass course', { new_id: event })
+  await signIn(page, 'owner')
+  await expect(onCalendar(page, 'Glass course')).toBeVisible()
+  await hears
+  await local('switches', { realtime: 'drop!' })
+  await newJob(owner, 'Hidden Harry')
+  await owner.rpc('event_delete', { p_id: event, p_scope: 'one' }).throwOnError()
+  await local('switches', undefined, 'DELETE')
+  await expect(onCalendar(page, 'Hidden Harry')).toBeVisible({ timeout: 20_000 })
+  await expect(onCalendar(page, 'Glass course')).toHaveCount(0)
+})
+
+test('a whole series is read in a few questions, and leaves the person where they are', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
+  await hears
+  await page.waitForLoadState('networkidle')
+  const search = page.locator('#views').getByRole('searchbox')
+  await search.pressSequentially('a')
+  await page.mouse.wheel(0, 300)
+  await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(100)
+  const scrolled = await page.evaluate(() => scrollY)
+
+  const questions: string[] = []
+  page.on('request', (request) => questions.push(request.url()))
+  const repeat_rule = { freq: 'weekly', interval: 1, weekdays: [0, 1, 2, 3, 4, 5, 6], until: addDays(today(), 150) }
+  await newEvent(owner, 'Morning round', { repeat_rule })
+  await newJob(owner, 'Aaron Late')
+  await expect(page.locator('#views').getByText('Aaron Late')).toBeVisible()
+  expect(questions.filter((url) => url.includes('/rest/v1/events')).length).toBeLessThan(8)
+  await expect(search).toBeFocused()
+  expect(await page.evaluate(() => scrollY)).toBe(scrolled)
+})
+
+test('on the phone, what is given to the person appears, and what is private to others does not', async ({
+  page,
+  owner,
+}) => {
+  const hears = listening(page, RECORDS)
+  await openTeamApp(page, 'tech')
+  await hears
+  const list = page.locator('#today-jobs-list')
+  const { id } = await newJob(owner, 'Somebody Else', { assigned_employee_ids: [EMPLOYEE.tech2] })
+  await newEvent(owner, 'Pay talk', { is_private: true, employee_ids: [EMPLOYEE.tech2] })
+  await newEvent(owner, 'Own talk', { is_private: true, employee_ids: [EMPLOYEE.tech] })
+  await expect(list).toContainText('Own talk')
+  await expect(list).not.toContainText(/Pay talk|Somebody Else/)
+  await owner.rpc('job_assign', { p_job: id, p_add: [EMPLOYEE.tech] }).throwOnError()
+  await expect(list).toContainText('Somebody Else')
+  await owner.rpc('job_assign', { p_job: id, p_remove: [EMPLOYEE.tech] }).throwOnError()
+  await expect(list).not.toContainText('Somebody Else')
+})
