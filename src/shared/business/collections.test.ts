@@ -39,16 +39,16 @@ it('lets no late answer overrule what was written or read after it was asked for
   expect(shown(jobs)).toEqual(['changed new', 'read again new', 'made meanwhile new'])
 })
 
-it('fields that arrive alone leave the rest to the read that is on its way, and a write to itself', async () => {
-  const jobs = new Records<{ id: string; status: string; day: string }>()
-  jobs.replace([{ id: 'a', status: 'old', day: 'old' }], now())
+it('what the answer for some records lacks is gone, unless it was written later', () => {
+  const events = new Records<{ id: string; status: string }>()
+  events.replace(
+    ['changed', 'gone', 'newer', 'other'].map((id) => record(id)),
+    now(),
+  )
   const asked = now()
-  jobs.patch('a', { status: 'new' })
-  expect(jobs.get('a')).toEqual({ id: 'a', status: 'new', day: 'old' })
-  jobs.take([{ id: 'a', status: 'new', day: 'new' }], asked)
-  expect(jobs.get('a')).toEqual({ id: 'a', status: 'new', day: 'new' })
-  await jobs.write('a', async () => jobs.patch('a', { status: 'old' }))
-  expect(jobs.get('a')?.status).toBe('new')
+  events.take([record('newer', 'new')])
+  events.takeOf(['changed', 'gone', 'newer', 'never here'], [record('changed', 'new')], asked)
+  expect(shown(events)).toEqual(['changed new', 'newer new', 'other old'])
 })
 
 it('what the newest full answer lacks is gone for older ones too, and nothing is there twice', () => {

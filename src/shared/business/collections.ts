@@ -55,15 +55,6 @@ export class Records<T extends { id: string }> {
     return current
   }
 
-  /**
-   * Shows what is known of some fields before the record is read again. It isn't a read: answers that are on their way
-   * still count.
-   */
-  patch(id: string, fields: Partial<T>): T | undefined {
-    const record = this.byId.get(id)
-    return record && !this.beingWritten.has(id) ? Object.assign(record, fields) : undefined
-  }
-
   /** Takes the answer of a read of these records: those that it lacks are gone. */
   takeOf(ids: readonly string[], loaded: readonly T[], asked: Moment): T[] {
     const current = this.take(loaded, asked)
