@@ -351,6 +351,21 @@ test('a job is cancelled and restored as a quote', async ({ page }) => {
   await expect(step(page, 'Quote')).toHaveAttribute('aria-pressed', 'true')
 })
 
+test('whoever restores a job hears of the code that another one used meanwhile', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.pastDue)
+  await pickMore(page, 'Cancel job')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel job' }).click()
+  const restore = page.getByRole('button', { name: 'Restore' })
+  await expect(restore).toBeFocused()
+  const elsewhere = await owner.rpc('job_discount_apply_code', { p_job: JOB.nextWeek, p_code: 'LAUNCH5' })
+  expect(elsewhere.data).toMatchObject({ ok: true })
+  await restore.click()
+  await expect(page.getByText(/^No longer free for job #\d+: LAUNCH5\. Check its price\.$/)).toBeVisible()
+  await expect(page.getByText('Code LAUNCH5')).toHaveCount(0)
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Discount removed — LAUNCH5')
+})
+
 test('without texting, ready texts name the job for the device; its address can be copied', async ({
   page,
   context,

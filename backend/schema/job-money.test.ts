@@ -527,6 +527,71 @@ it('refers a customer again whose first job was discarded', async () => {
   }
 })
 
+describe('a job that is cancelled and restored', () => {
+  const move = (job: unknown, status: string) =>
+    rows('update jobs set status = $2 where id = $1', [job, status], manager)
+  const washFor = async (customer_id: string) => {
+    const job = await newJob({ customer_id })
+    await saveLines(job, [service(WASH, 100)])
+    return job
+  }
+  const total = async (job: string) => (await money(job, 'total')).total
+  /** A job with a code, a referral or a reward, and how another one gets the same after it was cancelled. */
+  const discounts = {
+    async code() {
+      await newCode('LAST', { kind: 'fixed', value: 20 }, { max_uses: 1 })
+      const [job, next] = [await washFor(await newCustomer()), await washFor(await newCustomer())]
+      const apply = (to: string) => call('job_discount_apply_code', [to, 'LAST'])
+      await apply(job)
+      return { job, price: 80, takeElsewhere: () => apply(next).then(() => next) }
+    },
+    async referral() {
+      const customer = await newCustomer()
+      const [job, next] = [await washFor(customer), await washFor(customer)]
+      const refer = async (to: string) => call('job_referral_set', [to, await newCustomer()])
+      await refer(job)
+      return { job, price: 85, takeElsewhere: () => refer(next).then(() => next) }
+    },
+    async reward() {
+      const [referrer, referred] = [await newCustomer(), await newCustomer()]
+      const first = await washFor(referred)
+      await call('job_referral_set', [first, referrer])
+      await move(first, 'Completed')
+      return { job: await washFor(referrer), price: 90, takeElsewhere: () => washFor(referrer) }
+    },
+  }
+
+  it.each(['code', 'referral', 'reward'] as const)('has its %s once, and loses it to another job', async (kind) => {
+    const { job, price, takeElsewhere } = await discounts[kind]()
+    for (let time = 0; time < 2; time++) {
+      await move(job, 'Cancelled')
+      await move(job, 'Quote')
+      expect(await total(job)).toBe(price)
+    }
+    // Nobody else gets what the restored job has taken again.
+    if (kind !== 'referral') expect(await total(await takeElsewhere())).toBe(100)
+
+    await move(job, 'Cancelled')
+    const other = await takeElsewhere()
+    expect(await total(other)).toBe(price)
+    await move(job, 'Confirmed')
+    expect([await total(job), await total(other)]).toEqual([100, price])
+    expect(
+      await rows(`select from activity_log where entity_id = $1 and message like '%removed%'`, [job]),
+    ).toHaveLength(1)
+  })
+
+  it('is referred once, also when somebody tries it again', async () => {
+    const { job, price } = await discounts.referral()
+    await move(job, 'Cancelled')
+    const referAgain = async () => call('job_referral_set', [job, await newCustomer()])
+    await expect(referAgain()).rejects.toThrow('This job was cancelled. Restore it first.')
+    await move(job, 'Quote')
+    await referAgain()
+    expect(await total(job)).toBe(price)
+  })
+})
+
 it('moves money between a job and the store credit without making or losing any', async () => {
   const customer = await newCustomer()
   const job = await newJob({ customer_id: customer, subtotal: 100 })

@@ -201,3 +201,5 @@ export const HARBOR_JOB = {
   pickup: seedId(10, 904),
   tomorrow: seedId(10, 905),
 }
+
+export const REFERRAL = named(24, ['imani'])

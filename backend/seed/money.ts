@@ -1,5 +1,17 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { CODE, CUSTOMER, DISCOUNT, EMPLOYEE, INVOICE, INVOICE_PAYMENT, JOB, PAYMENT, REDEMPTION, TOKEN } from './ids.ts'
+import {
+  CODE,
+  CUSTOMER,
+  DISCOUNT,
+  EMPLOYEE,
+  INVOICE,
+  INVOICE_PAYMENT,
+  JOB,
+  PAYMENT,
+  REDEMPTION,
+  REFERRAL,
+  TOKEN,
+} from './ids.ts'
 import type { Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 import { seedSettledJobs } from './settled-jobs.ts'
@@ -60,6 +72,18 @@ async function seedDiscounts(db: Database, calendar: Calendar): Promise<void> {
 async function seedAdjustments(db: Database): Promise<void> {
   await insert(
     db,
+    'customer_referrals',
+    own([
+      {
+        id: REFERRAL.imani,
+        referred_customer_id: CUSTOMER.imani,
+        referrer_customer_id: CUSTOMER.priya,
+        job_id: JOB.todayUnassigned,
+      },
+    ]),
+  )
+  await insert(
+    db,
     'job_discounts',
     own([
       {
@@ -89,6 +113,7 @@ async function seedAdjustments(db: Database): Promise<void> {
         job_id: JOB.todayUnassigned,
         source: 'auto',
         name: 'Referral',
+        referral_id: REFERRAL.imani,
         kind: 'percent',
         value: 10,
         amount: 0,
@@ -106,11 +131,6 @@ async function seedAdjustments(db: Database): Promise<void> {
       { job_id: JOB.partlyRefunded, kind: 'tax', name: 'Tax', mode: 'percent', value: 6.625, amount: 0 },
       { job_id: JOB.travelAndTax, kind: 'tax', name: 'Tax', mode: 'percent', value: 6.625, amount: 0 },
     ]),
-  )
-  await insert(
-    db,
-    'customer_referrals',
-    own([{ referred_customer_id: CUSTOMER.imani, referrer_customer_id: CUSTOMER.priya, job_id: JOB.todayUnassigned }]),
   )
   await insert(db, 'customer_credits', own([{ customer_id: CUSTOMER.owen, amount: 40, reason: 'Late arrival' }]))
   await db.exec('select app.reprice(id) from jobs')

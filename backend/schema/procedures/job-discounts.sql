@@ -85,7 +85,8 @@ end $$;
 
 -- A line that no stored rule stands behind.
 create function app.add_discount(
-  p_job uuid, p_source text, p_name text, p_kind text, p_value numeric, p_id uuid default null
+  p_job uuid, p_source text, p_name text, p_kind text, p_value numeric, p_id uuid default null,
+  p_referral uuid default null
 ) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -93,9 +94,9 @@ declare
   line uuid;
 begin
   insert into job_discounts (id, business_id, job_id, source, name, kind, value, applies_to, include_addons, amount,
-    created_by, created_at)
+    referral_id, created_by, created_at)
   select coalesce(p_id, gen_random_uuid()), business_id, id, p_source, p_name, p_kind, p_value, 'all', true, 0,
-    app.email(), clock_timestamp()
+    p_referral, app.email(), clock_timestamp()
   from jobs where id = p_job
   returning id into line;
   perform app.reprice(p_job, line);
@@ -126,6 +127,34 @@ begin
   end if;
 end $$;
 
+-- Takes a use of the code for the job: an error key, or null.
+create function app.use_code(p_job jobs, p_code uuid) returns text
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  code discount_codes;
+  rule discounts;
+begin
+  -- Locked, so that the last use of a code goes to one job.
+  select * into code from discount_codes where id = p_code for update;
+  select * into rule from discounts where id = code.discount_id;
+  if code.id is null or not code.is_active or not rule.is_active
+    or (code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id) then
+    return 'invalid';
+  elsif not app.today_within(p_job.business_id, rule.valid_from, rule.valid_until) then
+    return 'expired';
+  elsif code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
+    or code.max_uses_per_customer <= (
+      select count(*) from discount_code_uses
+      where code_id = code.id and customer_id = p_job.customer_id and released_at is null
+    ) then
+    return 'used';
+  end if;
+  insert into discount_code_uses (business_id, code_id, customer_id, job_id)
+  values (p_job.business_id, code.id, p_job.customer_id, p_job.id);
+  return null;
+end $$;
+
 -- The one way a code gets onto a job: an error key, or null and the amount it takes off.
 create function app.apply_code(p_job uuid, p_code text, p_id uuid default null, out error text, out amount numeric)
 language plpgsql security definer set search_path = public, pg_temp
@@ -137,33 +166,25 @@ declare
   line job_discounts;
 begin
   select * into strict job from jobs where id = p_job;
-  -- Locked, so that the last use of a code goes to one job.
+  perform app.refuse_cancelled(job);
   select * into code from discount_codes
-    where business_id = job.business_id and discount_codes.code = upper(regexp_replace(p_code, '\s', '', 'g'))
-    for update;
-  select * into rule from discounts where id = code.discount_id;
-  if code.id is null or not code.is_active or not rule.is_active
-    or (code.scope = 'individual' and code.customer_id is distinct from job.customer_id) then
-    error := 'invalid';
-  elsif not app.today_within(job.business_id, rule.valid_from, rule.valid_until) then
-    error := 'expired';
-  elsif exists (select from job_discounts where job_id = p_job and code_id = code.id)
-    or code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
-    or code.max_uses_per_customer <= (
-      select count(*) from discount_code_uses
-      where code_id = code.id and customer_id = job.customer_id and released_at is null
-    ) then
+    where business_id = job.business_id and discount_codes.code = upper(regexp_replace(p_code, '\s', '', 'g'));
+  if exists (select from job_discounts where job_id = p_job and code_id = code.id) then
     error := 'used';
+    return;
+  end if;
+  error := app.use_code(job, code.id);
+  if error is not null then
+    return;
+  end if;
+  select * into rule from discounts where id = code.discount_id;
+  line := app.add_rule_discount(p_job, rule, 'code', code.code, code.id, p_id);
+  if line.amount > 0 then
+    amount := line.amount;
   else
-    line := app.add_rule_discount(p_job, rule, 'code', code.code, code.id, p_id);
-    if line.amount > 0 then
-      amount := line.amount;
-      insert into discount_code_uses (business_id, code_id, customer_id, job_id)
-      values (job.business_id, code.id, job.customer_id, p_job);
-    else
-      delete from job_discounts where id = line.id;
-      error := 'not_applicable';
-    end if;
+    delete from job_discounts where id = line.id;
+    delete from discount_code_uses where job_id = p_job and code_id = code.id and released_at is null;
+    error := 'not_applicable';
   end if;
 end $$;
 
@@ -206,27 +227,6 @@ begin
     'Discount removed — ' || line.name || coalesce(': ' || nullif(trim(p_reason), ''), ''));
 end $$;
 
--- A cancelled job gives its codes back. Taken up again, it uses them again.
-create function app.jobs_release_codes() returns trigger
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  if new.status = 'Cancelled' then
-    update discount_code_uses set released_at = now() where job_id = new.id and released_at is null;
-  elsif old.status = 'Cancelled' then
-    update discount_code_uses set released_at = null
-      where id in (
-        select distinct on (used.code_id) used.id
-        from discount_code_uses used join job_discounts line using (job_id, code_id)
-        where used.job_id = new.id order by used.code_id, used.created_at desc
-      );
-  end if;
-  return null;
-end $$;
-
-create trigger release_codes after update of status on jobs
-  for each row when (old.status is distinct from new.status) execute function app.jobs_release_codes();
-
 -- A console may offer to delete a discount that another one, or a customer, used a moment ago.
 create function app.keep_used_discount() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
@@ -262,7 +262,7 @@ begin
 end $$;
 
 revoke execute on function app.today_within, app.auto_discounts, app.add_rule_discount, app.apply_auto_discounts,
-  app.add_discount, app.may_price_new, app.apply_code from public;
+  app.add_discount, app.may_price_new, app.use_code, app.apply_code from public;
 revoke execute on function customer_auto_discounts, job_apply_auto_discounts, job_discount_add_manual,
   job_discount_apply_code, job_discount_remove, discount_new_code from public;
 grant execute on function customer_auto_discounts, job_apply_auto_discounts, job_discount_add_manual,

@@ -1,14 +1,14 @@
 -- Referrals: the new customer gets a discount on the job, and once that job is done, the customer who sent
 -- them gets a reward on their own next job.
 
-create function app.referral_discount(p_job uuid, p_name text, p_kind text, p_value text) returns void
+create function app.referral_discount(p_job uuid, p_referral uuid, p_name text, p_kind text, p_value text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
   -- Settings may hold anything; a wrong value gives no discount and doesn't keep the job from being saved.
   if p_value ~ '^\d+(\.\d+)?$' and p_value::numeric > 0 then
     perform app.add_discount(p_job, 'auto', p_name, case p_kind when 'percent' then 'percent' else 'fixed' end,
-      p_value::numeric);
+      p_value::numeric, p_referral => p_referral);
   end if;
 end $$;
 
@@ -21,6 +21,7 @@ declare
   referral customer_referrals;
 begin
   perform app.require(app.can('jobs', 'update'));
+  perform app.refuse_cancelled(job);
   select referral_prefs into prefs from business_settings where business_id = job.business_id;
   if not exists (select from customers where id = p_referrer and business_id = job.business_id) then
     perform app.refuse('Not found.');
@@ -40,9 +41,39 @@ begin
     update customer_referrals set referrer_customer_id = p_referrer where id = referral.id;
   else
     insert into customer_referrals (business_id, referred_customer_id, referrer_customer_id, job_id)
-    values (job.business_id, job.customer_id, p_referrer, p_job);
-    perform app.referral_discount(p_job, 'Referral', prefs ->> 'new_kind', prefs ->> 'new_value');
+    values (job.business_id, job.customer_id, p_referrer, p_job)
+    returning * into referral;
+    perform app.referral_discount(p_job, referral.id, 'Referral', prefs ->> 'new_kind', prefs ->> 'new_value');
   end if;
+end $$;
+
+-- The referral that a job lost when it was cancelled counts again, unless its customer was referred anew.
+create function app.refer_again(p_job jobs) returns void
+language sql security definer set search_path = public, pg_temp
+as $$
+  update customer_referrals set status = 'pending'
+  where id = (
+    select id from customer_referrals
+    where job_id = p_job.id and referred_customer_id = p_job.customer_id and status = 'cancelled'
+    order by created_at desc limit 1
+  )
+    and (select referral_prefs -> 'enabled' = 'true' from business_settings where business_id = p_job.business_id)
+    and not exists (
+      select from customer_referrals where referred_customer_id = p_job.customer_id and status <> 'cancelled'
+    )
+$$;
+
+-- Takes a reward for a job of the referrer. False unless it waits for one.
+create function app.take_reward(p_job uuid, p_referral uuid) returns boolean
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update customer_referrals waiting set status = 'rewarded', reward_job_id = p_job
+  from jobs new_job, jobs referred
+  where waiting.id = p_referral and waiting.status = 'pending'
+    and new_job.id = p_job and new_job.customer_id = waiting.referrer_customer_id and new_job.status <> 'Cancelled'
+    and referred.id = waiting.job_id and referred.status = 'Completed';
+  return found;
 end $$;
 
 -- Pays waiting rewards with this new job of the referrer.
@@ -56,39 +87,37 @@ begin
     select waiting.id, settings.referral_prefs as prefs
     from jobs new_job
       join customer_referrals waiting on waiting.referrer_customer_id = new_job.customer_id
-      join jobs referred on referred.id = waiting.job_id
       join business_settings settings on settings.business_id = new_job.business_id
-    where new_job.id = p_job and waiting.status = 'pending' and referred.status = 'Completed'
+    where new_job.id = p_job and waiting.status = 'pending'
     order by waiting.created_at, waiting.id
-    for update of waiting
   loop
-    perform app.referral_discount(p_job, 'Referral reward', referral.prefs ->> 'referrer_kind',
-      referral.prefs ->> 'referrer_value');
-    update customer_referrals set status = 'rewarded', reward_job_id = p_job where id = referral.id;
+    if app.take_reward(p_job, referral.id) then
+      perform app.referral_discount(p_job, referral.id, 'Referral reward', referral.prefs ->> 'referrer_kind',
+        referral.prefs ->> 'referrer_value');
+    end if;
   end loop;
 end $$;
 
--- For a job that is no longer the customer's: a reward that it had taken waits for the next one, and its customer can be
--- referred again.
+-- The rewards that a job had taken wait for the referrer's next one.
+create function app.give_back_rewards(p_job uuid) returns void
+language sql security definer set search_path = public, pg_temp
+as $$
+  update customer_referrals set reward_job_id = null, status = case
+    when exists (select from jobs where id = customer_referrals.job_id and status = 'Cancelled') then 'cancelled'
+    else 'pending'
+  end
+  where reward_job_id = p_job
+$$;
+
+-- For a job that is no longer the customer's: they can be referred again.
 create function app.give_back_referrals(p_job uuid) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
-  update customer_referrals set status = 'pending', reward_job_id = null where reward_job_id = p_job;
+  select app.give_back_rewards(p_job);
   delete from customer_referrals where job_id = p_job and status = 'pending';
 $$;
 
-create function app.jobs_cancel_referral() returns trigger
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  update customer_referrals set status = 'cancelled' where job_id = new.id and status = 'pending';
-  return null;
-end $$;
-
-create trigger cancel_referral after update of status on jobs
-  for each row when (new.status = 'Cancelled' and old.status is distinct from new.status)
-  execute function app.jobs_cancel_referral();
-
-revoke execute on function app.referral_discount, app.reward_referrer, app.give_back_referrals from public;
+revoke execute on function app.referral_discount, app.refer_again, app.take_reward, app.reward_referrer,
+  app.give_back_rewards, app.give_back_referrals from public;
 revoke execute on function job_referral_set from public;
 grant execute on function job_referral_set to authenticated;

@@ -6,12 +6,14 @@ import { findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/job-status.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { readActivity } from './cards/activity.ts'
 import { confirmToCustomer } from './job-mail.ts'
 
 /** The one way in which a job's status changes. `from` is the one that the person saw. */
 export async function updateJobStatus(id: string, from: string, status: JobStatus): Promise<void> {
   const job = findJob(id)
   if (!job || job.status === status) return
+  const { discounts } = job
   let isOurs: boolean
   try {
     isOurs = await moveJob(job, from, status)
@@ -22,9 +24,19 @@ export async function updateJobStatus(id: string, from: string, status: JobStatu
   // Only what is stored is told on: to the log, the person and the customer. Of two who did the same, one tells it.
   if (isOurs) logJobActivity(job, `Status changed — ${statusLabel(from)} → ${statusLabel(status)}`)
   showToast(`Status updated to ${statusLabel(status)}`, 'success')
+  if (isOurs && from === 'Cancelled') tellLost(job, discounts)
   // Somebody may have thought better of it meanwhile.
   if (isOurs && status === 'Confirmed' && job.status === status)
     job.undated ? askForDay(job) : void confirmToCustomer(job)
+}
+
+/** Others may have used a code or a reward while the job was cancelled. */
+function tellLost(job: JobRecord, before: JobRecord['discounts']): void {
+  const kept = new Set(job.discounts.map(({ id }) => id))
+  const lost = before.flatMap(({ id, name }) => (kept.has(id) ? [] : name))
+  if (!lost.length) return
+  showToast(`No longer free for job #${job.jobNumber}: ${lost.join(', ')}. Check its price.`, 'error')
+  void readActivity(job)
 }
 
 /** A quote that becomes scheduled needs a day first; the customer is told once it has one. */

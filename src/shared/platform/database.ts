@@ -717,12 +717,14 @@ export type Database = {
           applies_to: string
           service_ids: string[]
           include_addons: boolean
+          referral_id: string | null
         },
         'job_id' | 'source' | 'name',
         [
           { foreignKeyName: 'job_discounts_code_id_fkey'; columns: ['code_id']; isOneToOne: false; referencedRelation: 'discount_codes'; referencedColumns: ['id'] },
           { foreignKeyName: 'job_discounts_discount_id_fkey'; columns: ['discount_id']; isOneToOne: false; referencedRelation: 'discounts'; referencedColumns: ['id'] },
           { foreignKeyName: 'job_discounts_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
+          { foreignKeyName: 'job_discounts_referral_id_fkey'; columns: ['referral_id']; isOneToOne: false; referencedRelation: 'customer_referrals'; referencedColumns: ['id'] },
         ]
       >
       job_inspections: Table<

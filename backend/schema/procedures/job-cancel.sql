@@ -1,0 +1,63 @@
+-- A cancelled job keeps its price, but what stands behind it is free again: uses of codes, the referral of its customer and
+-- the rewards that it had taken. Restored, it takes them again by the rules of the first time; a line whose discount isn't
+-- free any more goes.
+
+create function app.refuse_cancelled(p_job jobs) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if p_job.status = 'Cancelled' then
+    perform app.refuse('This job was cancelled. Restore it first.');
+  end if;
+end $$;
+
+create function app.take_discounts_again(p_job jobs) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  line job_discounts;
+  is_free boolean;
+  has_lost boolean := false;
+begin
+  perform app.refer_again(p_job);
+  for line in
+    select * from job_discounts where job_id = p_job.id and (source = 'code' or referral_id is not null)
+    order by code_id, created_at, id
+  loop
+    if line.source = 'code' then
+      is_free := app.use_code(p_job, line.code_id) is null;
+    else
+      is_free := exists (
+        select from customer_referrals where id = line.referral_id and job_id = p_job.id and status <> 'cancelled'
+      ) or app.take_reward(p_job.id, line.referral_id);
+    end if;
+    if not is_free then
+      delete from job_discounts where id = line.id;
+      perform app.log_job(p_job.id, 'updated', 'Discount removed — ' || line.name || ': no longer free after the job was cancelled');
+      has_lost := true;
+    end if;
+  end loop;
+  if has_lost then
+    perform app.reprice(p_job.id);
+  end if;
+end $$;
+
+create function app.jobs_give_back() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if new.status = 'Cancelled' then
+    update discount_code_uses set released_at = now() where job_id = new.id and released_at is null;
+    update customer_referrals set status = 'cancelled' where job_id = new.id and status = 'pending';
+    perform app.give_back_rewards(new.id);
+  else
+    perform app.take_discounts_again(new);
+  end if;
+  return null;
+end $$;
+
+create trigger give_back after update of status on jobs
+  for each row when ((old.status = 'Cancelled') is distinct from (new.status = 'Cancelled'))
+  execute function app.jobs_give_back();
+
+revoke execute on function app.refuse_cancelled, app.take_discounts_again from public;
