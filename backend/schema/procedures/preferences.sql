@@ -26,7 +26,7 @@ as $$
     false)
 $$;
 
-create function public.set_past_due_prefs(p jsonb) returns void
+create function public.set_past_due_prefs(p jsonb, p_version int default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
@@ -43,7 +43,7 @@ begin
     perform app.refuse('Reminders go out by email, by text or by both.');
   end if;
   update business_settings
-  set past_due_prefs = jsonb_build_object(
+  set version = coalesce(p_version, version), past_due_prefs = jsonb_build_object(
     'enabled', p -> 'enabled', 'first_after_days', p -> 'first_after_days', 'every_days', p -> 'every_days',
     'max_sends', p -> 'max_sends', 'channel', p -> 'channel')
   where business_id = app.business();
@@ -77,7 +77,8 @@ end $$;
 
 -- Stores the business's vehicle types in their order, and moves prices to the new names of renamed types. Prices are
 -- named by their ids, so that a repeated request doesn't swap two types back.
-create function public.vehicle_types_save(p_types text[], p_prices jsonb) returns void
+create function public.vehicle_types_save(p_types text[], p_prices jsonb, p_version int default null)
+returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
@@ -92,7 +93,8 @@ begin
   update business_services s set vehicle_type = renamed.value
   from jsonb_each_text(p_prices) renamed
   where s.business_id = app.business() and s.id = renamed.key::uuid and s.vehicle_type is distinct from renamed.value;
-  update business_settings set vehicle_types = to_jsonb(p_types) where business_id = app.business();
+  update business_settings set version = coalesce(p_version, version), vehicle_types = to_jsonb(p_types)
+  where business_id = app.business();
 end $$;
 
 create function public.pay_link_base() returns text

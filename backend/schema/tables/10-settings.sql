@@ -87,6 +87,18 @@ execute function app.server_columns('{
   "email_mode": null, "email_domain": null, "email_domain_status": null, "email_domain_records": null,
   "resend_from_email": null, "stripe_enabled": null, "resend_enabled": null}');
 
+-- Many choices share a column. An update that names another version than the stored one would undo somebody's.
+create function app.next_version() returns trigger
+language plpgsql as $$
+begin
+  if new.version <> old.version then
+    raise exception using errcode = 'PT409', message = 'Somebody else has just changed these settings. Try again.';
+  end if;
+  new.version := old.version + 1;
+  return new;
+end $$;
+create trigger c_version before update on public.business_settings for each row execute function app.next_version();
+
 -- Pages read this before anybody has signed in. Secrets stand in a table of their own.
 create view public.business_settings_public as select * from public.business_settings;
 

@@ -30,9 +30,9 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
   check: ({ types }) =>
     Object.fromEntries(problemsOf(types, CATALOG_SERVICES).map((problem, at) => [`vt-name-${at}`, problem])),
   columns: ({ types }) => ({ vehicle_types: namesOf(types) }),
-  async store({ types }) {
+  async store({ types }, p_version) {
     const named = namedPrices(types)
-    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named }).throwOnError()
+    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named, p_version }).throwOnError()
     for (const price of CATALOG_SERVICES) price.vehicle_type = named[price.id] ?? price.vehicle_type
   },
   stored() {
@@ -45,7 +45,7 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
 function draw(form: Form<VehiclesDraft>): TemplateResult {
   const { types } = form.draft
   const add = () => {
-    form.set({ types: [...types, { key: crypto.randomUUID(), name: '', prices: [] }] })
+    form.set({ types: [...types, { place: crypto.randomUUID(), name: '', prices: [] }] })
     document.getElementById(`vt-name-${types.length}`)?.focus()
   }
   return card(
@@ -57,7 +57,7 @@ function draw(form: Form<VehiclesDraft>): TemplateResult {
       id: 'vt-list',
       label: 'Vehicle types',
       items: types,
-      keyOf: ({ key }) => key,
+      keyOf: ({ place }) => place,
       nameOf,
       content: (type, at) => nameField(form, type, at),
       actions: (type) => removeButton(form, type),

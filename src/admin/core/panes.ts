@@ -43,8 +43,8 @@ export interface Pane<D extends object> {
   check?(draft: D): Record<string, string>
   /** What is stored. Only what differs from the row is sent. */
   columns(draft: D): Partial<Settings>
-  /** A procedure in place of the update. */
-  store?(draft: D): Promise<unknown>
+  /** A procedure in place of the update, with the version of the row that the draft builds on. */
+  store?(draft: D, version: number): Promise<unknown>
   /** What else has to act now. Answers a status in place of "Saved ✓". */
   stored?(draft: D): string | undefined
   /** Edits outlast the closing of the pane, until the person leaves Preferences. */

@@ -1,8 +1,9 @@
-import { BUSINESS_ID, db, smsCall } from '../../shared/business/backend.ts'
+import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { changed } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { changedRows, rowsOf } from '../../shared/platform/rows.ts'
-import { changedColumns, choicesOf, type TextingChoices } from './texting-choices.ts'
+import type { Settings } from '../core/panes.ts'
+import { overNewestRow, refreshSettings, settingsRow, writeSettings } from '../core/settings-row.ts'
+import { choicesOf, type TextingChoices, type TextingEdit } from './texting-choices.ts'
 
 /** The business's own account with the texting provider. Its token is only ever sent, never answered. */
 
@@ -39,14 +40,17 @@ export async function manageAccount<Action extends keyof AccountCalls>(
 
 /** For when the account cannot be asked: what the business chose is not the provider's business. */
 export async function readChoices(): Promise<TextingChoices> {
-  const settings = db.from('business_settings').select('sms_toggles, legal_prefs').eq('business_id', BUSINESS_ID)
-  const [row] = rowsOf(await settings)
-  if (!row) throw new Error('The settings could not be read.')
-  return choicesOf(row.sms_toggles, row.legal_prefs)
+  await refreshSettings()
+  return choicesOfRow(settingsRow.now!)
 }
 
-export async function saveChoices(stored: TextingChoices, wanted: TextingChoices): Promise<void> {
-  const columns = changedColumns(stored, wanted)
-  if (!Object.keys(columns).length) return
-  await changedRows(db.from('business_settings').update(columns).eq('business_id', BUSINESS_ID).select('business_id'))
+export function saveChoices(edit: TextingEdit): Promise<void> {
+  return overNewestRow(async (row) => {
+    edit.take(choicesOfRow(row))
+    const columns = edit.columns()
+    if (Object.keys(columns).length) await writeSettings({ ...columns, version: row.version })
+    edit.stored()
+  })
 }
+
+const choicesOfRow = ({ sms_toggles, legal_prefs }: Settings) => choicesOf(sms_toggles, legal_prefs)

@@ -1,3 +1,4 @@
+import { Changes } from '../../shared/rules/changes-since.ts'
 import { objectOf } from '../../shared/rules/stored.ts'
 
 /** Which texts go out by themselves, and the business's own legal texts, as the settings row keeps them. */
@@ -42,13 +43,6 @@ function columnsOf({ toggles, ownLegal, terms, privacy }: TextingChoices) {
   }
 }
 
-/** Only what was changed is written, so that nobody's choice is undone by a page that shows an older one. */
-export function changedColumns(stored: TextingChoices, wanted: TextingChoices): Partial<ReturnType<typeof columnsOf>> {
-  const before = columnsOf(stored)
-  const after = columnsOf(wanted)
-  const differs = (column: keyof typeof after) => JSON.stringify(before[column]) !== JSON.stringify(after[column])
-  return {
-    ...(differs('sms_toggles') && { sms_toggles: after.sms_toggles }),
-    ...(differs('legal_prefs') && { legal_prefs: after.legal_prefs }),
-  }
-}
+export type TextingEdit = ReturnType<typeof editChoices>
+
+export const editChoices = (stored: TextingChoices) => new Changes(stored, { columns: columnsOf, inParts: true })

@@ -10,7 +10,7 @@ import { showToast } from '../../shared/ui/toast.ts'
 import type { View } from '../core/views.ts'
 import { type AccountPane, accountCard, disconnectButton } from './texting-account-card.ts'
 import { manageAccount, readChoices, saveChoices, type TextingStatus } from './texting-calls.ts'
-import { choicesOf, type TextingChoices } from './texting-choices.ts'
+import { choicesOf, editChoices, type TextingChoices, type TextingEdit } from './texting-choices.ts'
 import { choiceCards } from './texting-choices-cards.ts'
 
 /** The Owner's settings for text messages: the account they go through, which go out by themselves, and legal texts. */
@@ -21,8 +21,7 @@ interface State {
   /** Null when the provider's account could not be asked. */
   status: TextingStatus | null
   /** Null when they could not be read: then nothing is shown that could be saved over them. */
-  stored: TextingChoices | null
-  wanted: TextingChoices | null
+  edit: TextingEdit | null
   /** About the account: what is wrong, or what to do next. */
   note: string
   /** What became of the last saving. */
@@ -33,8 +32,7 @@ interface State {
 const unknown: State = {
   isChecking: true,
   status: null,
-  stored: null,
-  wanted: null,
+  edit: null,
   note: '',
   saved: '',
   isSaveFailed: false,
@@ -50,7 +48,7 @@ async function check(): Promise<void> {
   change(unknown)
   const status = await manageAccount('status', {}).catch(() => null)
   const stored = status ? choicesOf(status.toggles, status.legal) : await readChoices().catch(() => null)
-  if (isCurrent()) change({ isChecking: false, status, stored, wanted: stored })
+  if (isCurrent()) change({ isChecking: false, status, edit: stored && editChoices(stored) })
 }
 
 function change(to: Partial<State>): void {
@@ -64,9 +62,10 @@ function change(to: Partial<State>): void {
  */
 function take(status: TextingStatus, note = ''): void {
   const stored = choicesOf(status.toggles, status.legal)
-  const { stored: before, wanted: written } = state
-  const wanted = written && written !== before ? { ...written, toggles: stored.toggles } : stored
-  change({ status, stored, wanted, note, saved: '' })
+  const edit = state.edit ?? editChoices(stored)
+  edit.take(stored)
+  edit.form.toggles = stored.toggles
+  change({ status, edit, note, saved: '' })
 }
 
 const account: AccountPane = { act, take, say: (note) => change({ note }) }
@@ -124,8 +123,8 @@ function repliesCard(address: string): TemplateResult {
 }
 
 function choices(): TemplateResult {
-  const { stored, wanted, saved, isSaveFailed } = state
-  if (!stored || !wanted) {
+  const { edit, saved, isSaveFailed } = state
+  if (!edit) {
     return noticeBar({
       tone: 'warn',
       text: 'Your automatic texts and legal texts could not be read.',
@@ -134,13 +133,17 @@ function choices(): TemplateResult {
   }
   const save = async () => {
     try {
-      await saveChoices(stored, wanted)
-      change({ stored: wanted, saved: 'Saved ✓', isSaveFailed: false })
+      await saveChoices(edit)
+      change({ saved: 'Saved ✓', isSaveFailed: false })
     } catch (error) {
       change({ saved: `Could not save: ${messageOf(error)}`, isSaveFailed: true })
     }
   }
-  return html`${choiceCards(wanted, (to) => change({ wanted: { ...wanted, ...to }, saved: '' }))}
+  const set = (to: Partial<TextingChoices>) => {
+    Object.assign(edit.form, to)
+    change({ saved: '' })
+  }
+  return html`${choiceCards(edit.form, set)}
     <div class="tx-save">
       <button type="button" class="btn btn-primary" @click=${(event: Event) => act(event.currentTarget as HTMLElement, save)}>
         Save

@@ -1,3 +1,4 @@
+import { isSame } from '../../shared/rules/merged.ts'
 import type { Pane, Settings } from '../core/panes.ts'
 
 /**
@@ -13,15 +14,4 @@ export function changedColumns<D extends object>(pane: Pane<D>, draft: D, row: S
     return !isSame(value, isGroup ? untouched[key] : row[key])
   }
   return Object.fromEntries(Object.entries(pane.columns(draft)).filter(isChanged))
-}
-
-/** The database gives the keys of an object in an order of its own. */
-function isSame(a: unknown, b: unknown): boolean {
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
-  const keys = Object.keys(a)
-  return (
-    Array.isArray(a) === Array.isArray(b) &&
-    keys.length === Object.keys(b).length &&
-    keys.every((key) => Object.hasOwn(b, key) && isSame(a[key as never], b[key as never]))
-  )
 }

@@ -9,8 +9,8 @@ import { icon } from '../../shared/ui/icons.ts'
 import { stepList } from '../../shared/ui/step-list.ts'
 import { calendarParts } from '../core/calendar-parts.ts'
 import { hasPane } from '../core/panes.ts'
+import { writeSettings } from '../core/settings-row.ts'
 import { openPreferences } from './hub.ts'
-import { writeSettings } from './settings-row.ts'
 import { type SetupStep, setupSteps } from './setup-steps.ts'
 
 /** Leads the Owner of a new business through its first settings, on the calendar, until all of them are done once. */

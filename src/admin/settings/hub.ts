@@ -5,10 +5,10 @@ import { badge } from '../../shared/ui/badge.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { tabs } from '../../shared/ui/tabs.ts'
+import { readSettingsRow } from '../core/settings-row.ts'
 import { switchView, type View } from '../core/views.ts'
 import { openCards, type PrefsCard, SOON_CARDS } from './cards.ts'
 import { backToHub, closePane, forgetEdits, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
-import { readSettingsRow } from './settings-row.ts'
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {

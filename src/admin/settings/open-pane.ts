@@ -4,10 +4,10 @@ import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { hasPane, loadPane, type PaneKey } from '../core/panes.ts'
+import { readSettingsRow } from '../core/settings-row.ts'
 import { activeView, redraw, switchView, type View } from '../core/views.ts'
 import { isCatalogCard, openCards, type PrefsCard } from './cards.ts'
 import { PaneForm } from './pane.ts'
-import { readSettingsRow } from './settings-row.ts'
 
 /** Which part of Preferences is open. The browser's and the phone's Back lead from it to the list of all. */
 

@@ -2,19 +2,20 @@ import './pane.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../shared/business/activity-log.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
+import { Changes } from '../../shared/rules/changes-since.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { recheckErrors, showErrors, validateWhileTyping } from '../../shared/ui/edit-sheet/errors.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import type { Pane, PaneKey, Settings } from '../core/panes.ts'
+import { overNewestRow, readSettingsRow, settingsRow, takeColumns, writeSettings } from '../core/settings-row.ts'
 import type { View } from '../core/views.ts'
 import { changedColumns } from './changed-columns.ts'
-import { readSettingsRow, refreshSettings, settingsRow, takeColumns, writeSettings } from './settings-row.ts'
 import { StatusLine } from './status-line.ts'
 
-/** Draws a pane's form, and saves it. What the person typed lies over the stored row, so a late answer takes none of it. */
+/** Draws a pane's form, and saves it. What the person changed lies over the stored row, whatever others change in it. */
 export class PaneForm<D extends object> implements View {
-  private edits: Partial<D> = {}
+  private edit: Changes<D, Partial<Settings>> | undefined
   private readonly status: StatusLine
   private host: HTMLElement | undefined
   private isLoading = false
@@ -46,7 +47,7 @@ export class PaneForm<D extends object> implements View {
   }
 
   forget(): void {
-    this.edits = {}
+    this.edit = undefined
     this.status.clear()
   }
 
@@ -82,14 +83,21 @@ export class PaneForm<D extends object> implements View {
   }
 
   private readonly check = (draft: D): Record<string, string> => this.pane.check?.(draft) ?? {}
-  private readonly draftOf = (row: Settings, edits = this.edits): D => ({ ...this.pane.read(row), ...edits })
+
+  /** What is stored, with what the person changed over it. */
+  private draftOf(row: Settings): D {
+    const stored = this.pane.read(row)
+    this.edit ??= new Changes<D, Partial<Settings>>(stored, { columns: this.pane.columns, inParts: true })
+    this.edit.take(stored)
+    return this.edit.form
+  }
 
   private errors(): Record<string, string> {
     return settingsRow.now ? this.check(this.draftOf(settingsRow.now)) : {}
   }
 
   private set(change: Partial<D>): void {
-    this.edits = { ...this.edits, ...change }
+    if (this.edit) Object.assign(this.edit.form, change)
     this.redraw()
   }
 
@@ -102,33 +110,33 @@ export class PaneForm<D extends object> implements View {
     const errors = this.errors()
     if (!showErrors(this.host!, errors) || errors['']) return this.status.tell('')
 
-    const sent = this.edits
-    let draft: D
+    let draft: D | null
     try {
-      // A group of choices is written whole: what another Owner chose in it meanwhile has to be there.
-      await refreshSettings()
-      draft = this.draftOf(settingsRow.now, sent)
-      await this.store(draft, settingsRow.now)
+      draft = await overNewestRow((row) => this.store(row))
     } catch (error) {
       return this.status.tell(`Save failed: ${messageOf(error)}`, true)
     }
-    this.edits = changedSince(sent, this.edits)
+    if (!draft) return this.status.tell('')
     this.status.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
     logActivity('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
   }
 
-  private async store(draft: D, row: Settings): Promise<void> {
-    if (this.pane.store) {
-      await this.pane.store(draft)
-      return takeColumns(this.pane.columns(draft))
+  /** Answers what was stored; nothing when it doesn't fit what others have stored meanwhile. */
+  private async store(row: Settings): Promise<D | null> {
+    const draft = structuredClone(this.draftOf(row))
+    const errors = this.check(draft)
+    if (Object.values(errors).some(Boolean)) {
+      this.redraw()
+      showErrors(this.host!, errors)
+      return null
     }
-    const columns = changedColumns(this.pane, draft, row)
-    if (Object.keys(columns).length) await writeSettings(columns)
+    const { edit, pane } = this
+    const columns = { ...changedColumns(pane, draft, row), ...edit?.columns() }
+    if (pane.store) {
+      await pane.store(draft, row.version)
+      takeColumns(pane.columns(draft))
+    } else if (Object.keys(columns).length) await writeSettings({ ...columns, version: row.version })
+    edit?.stored()
+    return draft
   }
-}
-
-/** What was typed while a save was on its way is still to be saved. */
-function changedSince<D extends object>(sent: Partial<D>, edits: Partial<D>): Partial<D> {
-  const isNew = ([key, value]: [string, unknown]) => value !== sent[key as keyof D]
-  return Object.fromEntries(Object.entries(edits).filter(isNew)) as Partial<D>
 }

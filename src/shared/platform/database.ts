@@ -206,6 +206,7 @@ export type Database = {
           resend_from_email: string | null
           stripe_enabled: boolean
           resend_enabled: boolean
+          version: number
         },
         'business_id',
         []
@@ -1243,7 +1244,7 @@ export type Database = {
       push_set_enabled: { Args: { p_on: boolean | null }; Returns: undefined }
       push_unregister: { Args: { p_token: string | null }; Returns: undefined }
       set_active_business: { Args: { p_business: string | null }; Returns: undefined }
-      set_past_due_prefs: { Args: { p: unknown }; Returns: undefined }
+      set_past_due_prefs: { Args: { p: unknown; p_version?: number | null }; Returns: undefined }
       shift_approve: { Args: { p_entry: string | null; p_in?: string | null; p_out?: string | null }; Returns: undefined }
       shift_estimate_save: { Args: { p_employee: string | null; p_start: string | null; p_end: string | null; p_id?: string | null }; Returns: undefined }
       shop_set_main: { Args: { p_shop: string | null }; Returns: undefined }
@@ -1258,7 +1259,7 @@ export type Database = {
       team_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; a: string | null; b: string | null; last_at: string | null; last_body: string | null; last_sender: string | null; unread: number | null; mine: boolean | null }[] }
       team_unread_count: { Args: never; Returns: number }
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
-      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown }; Returns: undefined }
+      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null }; Returns: undefined }
       vehicle_vin_owner: { Args: { p_vin: string | null; p_exclude?: string | null }; Returns: { customer_name: string | null; vehicle_label: string | null }[] }
     }
   }

@@ -45,6 +45,21 @@ describe('an edit', () => {
     expect(changes.form).toMatchObject({ name: 'Family', people: ['victor'] })
   })
 
+  it('follows the parts of a field, where two people may each change some', () => {
+    const found = { days: ['Mon', 'Tue'], hours: { from: 7, to: 18 } }
+    const changes = new Changes(structuredClone(found), { inParts: true })
+    changes.take(found)
+    changes.form.days = ['Tue']
+    changes.form.hours = { ...changes.form.hours, from: 8 }
+    expect(changes.columns()).toEqual(changes.form)
+    changes.take({ days: ['Tue', 'Sun'], hours: { from: 8, to: 20 } })
+    expect(changes.form).toEqual({ days: ['Tue', 'Sun'], hours: { from: 8, to: 20 } })
+    // The first save may have been stored or not: what is put back now counts.
+    changes.form.hours = { ...changes.form.hours, from: 7 }
+    changes.take({ days: ['Tue', 'Sun'], hours: { from: 8, to: 21 } })
+    expect(changes.columns()).toEqual({ days: ['Tue', 'Sun'], hours: { from: 7, to: 21 } })
+  })
+
   it('knows an amount that cannot be read from an empty one', () => {
     const changes = new Changes<{ cents: number | null }>({ cents: null })
     changes.form.cents = Number.NaN

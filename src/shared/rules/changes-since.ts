@@ -1,3 +1,4 @@
+import { PartChanges } from './merged.ts'
 import { joinNotes } from './notes.ts'
 
 /**
@@ -16,6 +17,8 @@ export interface ChangesOptions<Form, Columns> {
   aside?: readonly (keyof Form & string)[]
   /** Fields with lines that have an id and fields of their own. Two people may each add, remove and change some. */
   lines?: readonly (keyof Form & string)[]
+  /** Two people may each change parts of any field, as the switches of a group. */
+  inParts?: boolean
   /** What people tell each other: of two who write at the same time both texts stay. */
   notes?: readonly (keyof Form & string)[]
 }
@@ -32,6 +35,8 @@ export class Changes<Form extends object, Columns extends object = Form> {
   /** What the person found. */
   private before: Form
   private readonly written = new Set<string>()
+  /** What the form held when it was last saved. */
+  private sent: Form | undefined
   private parts: ReadonlyMap<string, Parts>
 
   constructor(
@@ -67,6 +72,7 @@ export class Changes<Form extends object, Columns extends object = Form> {
   /** The columns to write; none when nothing was changed. */
   columns(): Partial<Columns> {
     const names = this.toWrite()
+    this.sent = structuredClone(this.form)
     for (const name of names) this.written.add(name)
     for (const [key, parts] of this.parts) parts.write?.(this.form[key as keyof Form])
     const lists = new Set<string>(this.options.lists)
@@ -90,16 +96,18 @@ export class Changes<Form extends object, Columns extends object = Form> {
     return (this.parts.get(key) as LineChanges).of(this.form[key] as Line[])
   }
 
-  /** For a form that stays open after a save: what it shows is stored. */
+  /** For a form that stays open after a save. What was typed since the save began is still to be stored. */
   stored(): void {
-    this.before = structuredClone(this.form)
+    this.before = this.sent ?? structuredClone(this.form)
     this.written.clear()
-    this.parts = this.partsOf(this.form)
+    this.parts = this.partsOf(this.before)
   }
 
   private partsOf(form: Form): ReadonlyMap<string, Parts> {
-    const { lists = [], lines = [], notes = [] } = this.options
+    const { inParts, lists = [], lines = [], notes = [] } = this.options
+    const fields = inParts ? (Object.keys(form) as (keyof Form & string)[]) : []
     return new Map<string, Parts>([
+      ...fields.map((key) => [key, new PartChanges(form[key])] as const),
       ...lists.map((key) => [key, new ListChanges(form[key] as Entry[])] as const),
       ...lines.map((key) => [key, new LineChanges(form[key] as Line[])] as const),
       ...notes.map((key) => [key, new NoteChanges(form[key] as string)] as const),

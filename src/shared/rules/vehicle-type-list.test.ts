@@ -9,7 +9,7 @@ const CATALOG = [
   { id: 'single', vehicle_type: null },
 ]
 const [car, suv, truck] = typesOf(['Car', 'SUV', 'Truck'], CATALOG) as [VehicleType, VehicleType, VehicleType]
-const added = (name: string): VehicleType => ({ key: 'new', name, prices: [] })
+const added = (name: string): VehicleType => ({ place: 'new', name, prices: [] })
 
 it('keeps each price with its type when types trade names', () => {
   const swapped = [{ ...car, name: 'SUV ' }, { ...suv, name: 'Car' }, truck]

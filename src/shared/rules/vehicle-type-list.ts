@@ -4,7 +4,7 @@ import { vehicleTypes } from './catalog-names.ts'
 
 export interface VehicleType {
   /** Stays while the name is typed. */
-  key: string
+  place: string
   name: string
   /**
    * The ids of the type's prices. They stay with the type whatever it is called, so that two types can trade names and
@@ -20,7 +20,7 @@ interface Price {
 
 export function typesOf(saved: unknown, catalog: readonly Price[]): VehicleType[] {
   return vehicleTypes(saved, catalog).map((name) => ({
-    key: name,
+    place: name,
     name,
     prices: catalog.filter(({ vehicle_type }) => vehicle_type === name).map(({ id }) => id),
   }))

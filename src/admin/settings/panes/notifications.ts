@@ -3,9 +3,9 @@ import { objectOf } from '../../../shared/rules/stored.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import type { Form, Pane, Settings } from '../../core/panes.ts'
+import { settingsRow } from '../../core/settings-row.ts'
 import { switches } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'
-import { settingsRow } from '../settings-row.ts'
 import { senderBadge, senderCard, senderPreview } from './sender/card.ts'
 
 const EMAILS = [

@@ -42,7 +42,8 @@ export const pastDuePane: Pane<PastDueDraft> = {
     }
   },
   columns: (draft) => ({ past_due_prefs: TovrenaPastDue.build(draft).prefs }),
-  store: async (draft) => db.rpc('set_past_due_prefs', { p: TovrenaPastDue.build(draft).prefs }).throwOnError(),
+  store: async (draft, p_version) =>
+    db.rpc('set_past_due_prefs', { p: TovrenaPastDue.build(draft).prefs, p_version }).throwOnError(),
   stored: ({ enabled }) => `Saved ✓ Reminders are ${enabled ? 'on' : 'off'}.`,
   draw,
 }

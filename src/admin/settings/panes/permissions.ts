@@ -7,36 +7,18 @@ import type { Form, Pane } from '../../core/panes.ts'
 
 type Group = (typeof TovrenaPerms.GROUPS)[number]
 
-/** What each role may do in each group, apart from the rest: another Owner may be changing that. */
-type Rights = Record<string, Record<string, boolean>>
-
-const keyOf = (role: string, group: string) => `${role}.${group}`
-
-function rightsOf(stored: unknown): Rights {
-  const matrix = TovrenaPerms.merge(stored)
-  const ofRole = (role: TovrenaPerms.EditableRole) =>
-    Object.entries(matrix[role]).map(([group, actions]) => [keyOf(role, group), actions] as const)
-  return Object.fromEntries(TovrenaPerms.ROLES.flatMap(ofRole))
-}
-
-function matrixOf(rights: Rights): TovrenaPerms.PermissionMatrix {
-  const groups = Object.keys(TovrenaPerms.OWNER)
-  const ofRole = (role: string) => Object.fromEntries(groups.map((group) => [group, rights[keyOf(role, group)]]))
-  return TovrenaPerms.merge(Object.fromEntries(TovrenaPerms.ROLES.map((role) => [role, ofRole(role)])))
-}
-
 /** What each role can see and do. Others learn of a change when they next load their page. */
-export const permissionsPane: Pane<Rights> = {
+export const permissionsPane: Pane<TovrenaPerms.PermissionMatrix> = {
   saveLabel: 'Save Permissions',
-  read: (row) => rightsOf(row.role_prefs),
-  columns: (draft) => ({ role_prefs: matrixOf(draft) }),
+  read: (row) => TovrenaPerms.merge(row.role_prefs),
+  columns: (draft) => ({ role_prefs: TovrenaPerms.merge(draft) }),
   draw,
 }
 
 /** The one column that there is room for on a phone. */
 let shownRole: TovrenaPerms.EditableRole = 'Manager'
 
-function draw(form: Form<Rights>): TemplateResult {
+function draw(form: Form<TovrenaPerms.PermissionMatrix>): TemplateResult {
   return html`<p class="pane-none">
       Choose what Managers, Technicians and Contractors can see and do. The Owner can always do everything. Technicians
       and Contractors use the Team app; Managers use this admin.
@@ -64,7 +46,10 @@ function draw(form: Form<Rights>): TemplateResult {
     <p class="pane-none">Turning off "Can view" in a group turns off the rest of that group.</p>`
 }
 
-function groupRows({ draft, set }: Form<Rights>, { key: group, label, actions }: Group): TemplateResult {
+function groupRows(
+  { draft, set }: Form<TovrenaPerms.PermissionMatrix>,
+  { key: group, label, actions }: Group,
+): TemplateResult {
   return html`<tbody>
     <tr>
       <th scope="rowgroup" colspan="5" class="perm-group">${label}</th>
@@ -84,13 +69,11 @@ function groupRows({ draft, set }: Form<Rights>, { key: group, label, actions }:
       return html`<tr>
         <th scope="row">${name}</th>
         ${right('Owner', Boolean(TovrenaPerms.OWNER[group]?.[action]))}
-        ${TovrenaPerms.ROLES.map((role) => {
-          const key = keyOf(role, group)
-          const actions = draft[key] ?? {}
-          return right(role, Boolean(actions[action]), (on) =>
-            set({ [key]: TovrenaPerms.withRight({ [group]: actions }, group, action, on)[group]! }),
-          )
-        })}
+        ${TovrenaPerms.ROLES.map((role) =>
+          right(role, Boolean(draft[role][group]?.[action]), (on) =>
+            set({ [role]: TovrenaPerms.withRight(draft[role], group, action, on) }),
+          ),
+        )}
       </tr>`
     })}
   </tbody>`

@@ -1,6 +1,6 @@
 import { callManageSquare } from '../../../shared/business/backend.ts'
 import type { Environment } from '../../../shared/platform/square-web.ts'
-import { takeColumns } from '../settings-row.ts'
+import { takeColumns } from '../../core/settings-row.ts'
 
 /** The business's own account with the card processor. Its access token is only ever sent, never answered. */
 

@@ -4,7 +4,7 @@ import { changed } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
-import type { Settings } from '../core/panes.ts'
+import type { Settings } from './panes.ts'
 
 /** The business's settings as they are stored. Only the Owner can read the row. */
 export const settingsRow: { now: Settings | null; failure: string } = { now: null, failure: '' }
@@ -34,10 +34,29 @@ export async function refreshSettings(): Promise<void> {
   }
 }
 
+/** With the version of the row that they build on, they are refused once somebody else changed it. */
 export async function writeSettings(columns: Partial<Settings>): Promise<void> {
   const write = db.from('business_settings').update(columns).eq('business_id', BUSINESS_ID)
   await changedRows(write.select('business_id'))
   takeColumns(columns)
+}
+
+const OVERTAKEN = 'PT409'
+const TRIES = 5
+
+/**
+ * For changes that build on what is stored, as those of one switch among many in a column: works on the newest row, and
+ * once more where somebody else was faster.
+ */
+export async function overNewestRow<Answer>(write: (row: Settings) => Promise<Answer>): Promise<Answer> {
+  for (let tried = 1; ; tried++) {
+    await refreshSettings()
+    try {
+      return await write(settingsRow.now!)
+    } catch (error) {
+      if ((error as { code?: unknown }).code !== OVERTAKEN || tried === TRIES) throw error
+    }
+  }
 }
 
 /** What was stored, and nothing else: an answer that comes late must not undo what another pane saved meanwhile. */
