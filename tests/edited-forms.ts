@@ -17,6 +17,8 @@ export interface EditedForm {
   /** Opens the form on a page whose person is signed in. */
   open: (page: Page) => Promise<Locator>
   save: string
+  /** What it says once everything is stored, where it stays open. */
+  saved?: string
   /** Where the form writes. */
   writes: RegExp
   /** Two fields of one record; each way fills in a value. */
@@ -43,14 +45,44 @@ const chosen = (label: string) => async (form: Locator, text: string) => {
 }
 const labelled = (label: string) => async (form: Locator, text: string) => form.getByLabel(label).fill(text)
 
+const switched = (name: string) => async (form: Locator, text: string) => {
+  const button = form.getByRole('switch', { name })
+  if ((await button.getAttribute('aria-checked')) !== text) await button.click()
+}
+
+/** A pane of Preferences, of which two fields share a column. */
+const inPane = (title: string, column: string, ...paths: [one: string[], other: string[]]) => ({
+  open: async (page: Page) => {
+    await openPane(page, title)
+    return page.locator('.prefs-pane')
+  },
+  saved: 'Saved ✓',
+  writes: /rest\/v1\/business_settings|rpc\/set_past_due_prefs/,
+  stored: async (owner: SupabaseClient): Promise<[string, string]> => {
+    const { data } = await owner
+      .from('business_settings')
+      .select(column)
+      .eq('business_id', 'demo')
+      .single()
+      .throwOnError()
+    const valueAt = (path: string[]) => path.reduce<unknown>((value, key) => (value as Row | null)?.[key], data)
+    return [String(valueAt([column, ...paths[0]]) ?? ''), String(valueAt([column, ...paths[1]]) ?? '')]
+  },
+})
+type Row = Record<string, unknown>
+
 const OLD_JOB = crypto.randomUUID()
+
+const storing = (settings: object) => async (owner: SupabaseClient) => {
+  await owner.from('business_settings').update(settings).eq('business_id', 'demo').throwOnError()
+}
 
 /** Lets Technicians change jobs and customers, which they may not by default. */
 async function letTechniciansEdit(owner: SupabaseClient): Promise<void> {
   const rights = { jobs: ['view', 'update'], customers: ['view', 'update'], misc: ['pricing', 'assigned_only'] }
   const allowed = (names: string[]) => Object.fromEntries(names.map((name) => [name, true]))
   const Technician = Object.fromEntries(Object.entries(rights).map(([about, names]) => [about, allowed(names)]))
-  await owner.from('business_settings').update({ role_prefs: { Technician } }).eq('business_id', 'demo').throwOnError()
+  await storing({ role_prefs: { Technician } })(owner)
 }
 
 /** A sheet of the Team app for the job of a customer. */
@@ -100,6 +132,41 @@ const onJobPage = (id: string, pencil: string) => ({
 })
 
 export const EDITED_FORMS: EditedForm[] = [
+  {
+    name: 'the hours of the calendar',
+    prepare: storing({ calendar_prefs: { hours: { start: '07:00', end: '19:00', step: 30 } } }),
+    ...inPane('Calendar', 'calendar_prefs', ['hours', 'start'], ['hours', 'end']),
+    save: 'Save Calendar',
+    fill: { one: chosen('Day starts'), other: chosen('Day ends') },
+    before: '07:00',
+    values: { one: '06:00', other: '20:00' },
+  },
+  {
+    name: 'what Managers may do',
+    prepare: storing({ role_prefs: { Manager: { jobs: { create: true, update: true } } } }),
+    ...inPane('Permissions', 'role_prefs', ['Manager', 'jobs', 'create'], ['Manager', 'jobs', 'update']),
+    save: 'Save Permissions',
+    fill: { one: switched('Manager: Can create jobs'), other: switched('Manager: Can update jobs') },
+    before: 'true',
+    values: { one: 'false', other: 'false' },
+  },
+  {
+    name: 'the reminders of past due invoices',
+    ...inPane('Past due reminders', 'past_due_prefs', ['every_days'], ['max_sends']),
+    saved: 'Saved ✓ Reminders are on.',
+    save: 'Save reminders',
+    fill: { one: labelled('Repeat every'), other: labelled('Stop after') },
+    before: '7',
+    values: { one: '9', other: '2' },
+  },
+  {
+    name: 'the automatic texts',
+    ...inPane('Text Messages', 'sms_toggles', ['payment_receipt'], ['reminder_24h']),
+    save: 'Save',
+    fill: { one: switched('Payment receipt'), other: switched('Reminder about 24 hours') },
+    before: 'true',
+    values: { one: 'false', other: 'false' },
+  },
   {
     name: 'a shop',
     open: async (page) => {

@@ -1,9 +1,15 @@
+import type { Locator } from '@playwright/test'
 import { EDITED_FORMS } from './edited-forms.ts'
 import { expect, signIn, test } from './fixtures.ts'
 
 /** Whatever form it is: what one person changes doesn't undo what another one changed, nor what was put right. */
 
-for (const { name, as = 'owner', prepare, open, save, writes, fill, before, values, stored } of EDITED_FORMS) {
+for (const { name, as = 'owner', prepare, open, save, saved, writes, fill, before, values, stored } of EDITED_FORMS) {
+  const expectSaved = async (form: Locator) => {
+    if (saved) await expect(form.getByText(saved)).toBeVisible()
+    else await expect(form).toBeHidden()
+  }
+
   test(`a wrong value of ${name} is put back after its answer got lost`, async ({ page, owner }) => {
     await prepare?.(owner)
     await signIn(page, as)
@@ -18,13 +24,17 @@ for (const { name, as = 'owner', prepare, open, save, writes, fill, before, valu
       return route.abort()
     })
     await form.getByRole('button', { name: save, exact: true }).click()
-    await expect(form.getByRole('alert').filter({ hasText: /\S/ }).first()).toBeVisible()
+    const failure = form
+      .getByRole('alert')
+      .filter({ hasText: /\S/ })
+      .or(form.getByText(/^(Save failed|Could not save)/))
+    await expect(failure.first()).toBeVisible()
     expect(lost).toBeGreaterThan(0)
     await page.unroute(writes)
 
     await fill.one(form, before)
     await form.getByRole('button', { name: save, exact: true }).click()
-    await expect(form).toBeHidden()
+    await expectSaved(form)
     expect((await stored(owner))[0]).toBe(value)
   })
 
@@ -35,11 +45,11 @@ for (const { name, as = 'owner', prepare, open, save, writes, fill, before, valu
     const [early, late] = [await open(page), await open(colleague)]
     await fill.other(late, values.other)
     await late.getByRole('button', { name: save, exact: true }).click()
-    await expect(late).toBeHidden()
+    await expectSaved(late)
 
     await fill.one(early, values.one)
     await early.getByRole('button', { name: save, exact: true }).click()
-    await expect(early).toBeHidden()
+    await expectSaved(early)
     expect(await stored(owner)).toEqual([values.one, values.other])
   })
 }

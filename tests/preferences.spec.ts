@@ -80,6 +80,24 @@ test('two Owners change different settings, and each keeps the own change', asyn
   await expect(page.getByRole('switch', { name: 'Receive automated reminders' })).not.toBeChecked()
 })
 
+test('two Owners press Save in the same moment, and both changes stand', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openPane(page, 'PDF')
+  await page.getByRole('switch', { name: 'Ask the customer to sign' }).click()
+  let writes = 0
+  await page.route('**/rest/v1/business_settings*', async (route) => {
+    if (route.request().method() === 'PATCH' && !writes++) {
+      const pdf_prefs = { hide_business_address: true }
+      await owner.from('business_settings').update({ pdf_prefs }).eq('business_id', 'demo').throwOnError()
+    }
+    await route.continue()
+  })
+  await save(page, 'PDF')
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  expect(writes).toBe(2)
+  expect(await stored(owner, 'pdf_prefs')).toMatchObject({ hide_business_address: true, require_signature: true })
+})
+
 test('whoever goes on during a save hears that it failed', async ({ page }) => {
   await signIn(page, 'harbor.owner')
   await openPane(page, 'Business Info')

@@ -35,3 +35,16 @@ it.each([
 ] as const)('%s can not store %j', async (who, types, message) => {
   await expect(save(who, [...types], {})).rejects.toThrow(message)
 })
+
+it.each([
+  ['update business_settings set version = $1'],
+  [
+    `select set_past_due_prefs(
+      '{"enabled": true, "first_after_days": 1, "every_days": 7, "max_sends": 3, "channel": "email"}', $1)`,
+  ],
+  [`select vehicle_types_save('{Car}', '{}', $1)`],
+])('what builds on older settings is refused, so that it undoes nothing: %s', async (write) => {
+  const version = await staff.value<number>(null, `select version from business_settings where business_id = 'demo'`)
+  await staff.value(staff.who('owner'), write, [version])
+  await expect(staff.value(staff.who('owner'), write, [version])).rejects.toMatchObject({ code: 'PT409' })
+})
