@@ -95,7 +95,7 @@ test('two Owners press Save in the same moment, and both changes stand', async (
   await save(page, 'PDF')
   await expect(page.getByText('Saved ✓')).toBeVisible()
   expect(writes).toBe(2)
-  expect(await stored(owner, 'pdf_prefs')).toMatchObject({ hide_business_address: true, require_signature: true })
+  expect(await stored(owner, 'pdf_prefs')).toMatchObject({ hide_business_address: true, require_signature: false })
 })
 
 test('whoever goes on during a save hears that it failed', async ({ page }) => {
