@@ -203,7 +203,7 @@ describe('a lost answer', () => {
   it('after which the job can not be read either is told as such, and the next press finishes the work', async () => {
     const job = await newJob()
     const idFor = app.rowIds()
-    const press = (amount: number) => app.collectByHand(job, cash(amount, idFor(amount)))
+    const press = (amount: number) => app.collectByHand(job, cash(amount, idFor({ amount })))
     await go({ 'rest:payments': 'lost', 'rest:jobs': '500' })
     await expect(press(50)).rejects.toMatchObject({ message: 'No answer. Try again.', answered: false })
     await press(50)

@@ -22,6 +22,7 @@ const WHAT = [
   'body',
   'mediaPath',
   'comment',
+  'dueBy',
 ]
 
 interface Message<Answer> {

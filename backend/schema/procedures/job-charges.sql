@@ -1,7 +1,8 @@
 -- Tax and fees on a job.
 --
 -- Procedures that add a row take its id as `p_id`, here and wherever money moves: a call repeated after a lost answer
--- changes nothing and answers as the first. What is gone already can be removed again.
+-- changes nothing and answers as the first; only a fee or a discount by hand becomes what the last call says. What is gone
+-- already can be removed again.
 
 create function public.job_tax_set(p_job uuid, p_rate numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp
@@ -38,12 +39,13 @@ begin
     or (p_mode = 'percent' and p_value > 100) then
     perform app.refuse('Enter a valid amount.');
   end if;
-  if exists (select from job_charges where id = p_id and job_id = p_job) then
-    return;
+  update job_charges set name = trim(p_name), mode = p_mode, value = p_value
+    where id = p_id and job_id = p_job and kind = 'fee';
+  if not found then
+    insert into job_charges (id, business_id, job_id, kind, name, mode, value, amount, created_at)
+    values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0,
+      clock_timestamp());
   end if;
-  insert into job_charges (id, business_id, job_id, kind, name, mode, value, amount, created_at)
-  values (coalesce(p_id, gen_random_uuid()), job.business_id, p_job, 'fee', trim(p_name), p_mode, p_value, 0,
-    clock_timestamp());
   perform app.reprice(p_job);
 end $$;
 

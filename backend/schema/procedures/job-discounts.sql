@@ -122,7 +122,12 @@ begin
     or (p_kind = 'percent' and p_value > 100) then
     perform app.refuse('Enter a valid discount.');
   end if;
-  if not exists (select from job_discounts where id = p_id and job_id = p_job) then
+  update job_discounts set name = trim(p_name), kind = p_kind, value = p_value
+    where id = p_id and job_id = p_job and source = 'manual' and kind <> 'refund'
+      and (name, kind, value) is distinct from (trim(p_name), p_kind, p_value);
+  if found then
+    perform app.reprice(p_job, p_id);
+  elsif not exists (select from job_discounts where id = p_id and job_id = p_job) then
     perform app.add_discount(p_job, 'manual', trim(p_name), p_kind, p_value, p_id);
   end if;
 end $$;

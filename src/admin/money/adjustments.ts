@@ -37,27 +37,29 @@ export const openAdjustment = {
 export type Adjustment = keyof typeof openAdjustment
 
 /** Tells what was done, or why it was not. */
-async function tell(work: () => Promise<string>): Promise<void> {
+async function tell(jobId: string, work: () => Promise<string>): Promise<void> {
   try {
     showToast(await work(), 'success')
   } catch (error) {
     showToast(messageOf(error), 'error')
   }
+  // For the card on the customer's profile, whatever became of the answer.
+  const customerId = findJob(jobId)?.customerId
+  if (customerId) creditOf.outdate(customerId)
 }
 
 async function chooseReferrer(jobId: string): Promise<void> {
   const customerId = await screens.pickCustomer?.()
   if (!customerId) return
-  await tell(async () => {
+  await tell(jobId, async () => {
     await setReferrer(jobId, customerId)
-    outdateCredit(jobId)
-    creditOf.outdate(customerId)
     return 'Referral saved'
   })
+  creditOf.outdate(customerId)
 }
 
 export const applyAvailable = (jobId: string) =>
-  tell(async () => {
+  tell(jobId, async () => {
     if (await applyCustomerDiscounts(jobId)) return 'Discount applied'
     throw new Error('No discount was added: the job was paid on meanwhile, or it has them already.')
   })
@@ -95,16 +97,10 @@ async function removeTax(jobId: string): Promise<void> {
     danger: true,
   })
   if (!sure) return
-  await tell(async () => {
+  await tell(jobId, async () => {
     await setTax(jobId, null)
     return 'Tax removed'
   })
-}
-
-/** For the card on the customer's profile. */
-function outdateCredit(jobId: string): void {
-  const customerId = findJob(jobId)?.customerId
-  if (customerId) creditOf.outdate(customerId)
 }
 
 /** Until an answer came, a further press means the same move. */
@@ -118,10 +114,9 @@ export async function moveSurplus(jobId: string): Promise<void> {
   })
   const job = findJob(jobId)
   if (!sure || !job) return
-  await tell(async () => {
-    const moved = await moveSurplusToCredit(jobId, { id: moves([jobId, surplus(job)]) })
+  await tell(jobId, async () => {
+    const moved = await moveSurplusToCredit(jobId, { id: moves({ amount: surplus(job), by: jobId }) })
     moves = rowIds()
-    outdateCredit(jobId)
     if (!moved) throw new Error('Nothing is overpaid on this job any more.')
     return `${formatMoney(moved)} moved to store credit`
   })
@@ -134,9 +129,8 @@ export async function returnToCredit(jobId: string, paymentId: string): Promise<
     confirmLabel: 'Return it',
   })
   if (!sure) return
-  await tell(async () => {
+  await tell(jobId, async () => {
     await returnCredit(jobId, paymentId)
-    outdateCredit(jobId)
     return 'Returned to store credit'
   })
 }

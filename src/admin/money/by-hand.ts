@@ -67,8 +67,7 @@ function byHand(collecting: CollectDialog): PanelForm {
       const { jobId, cents, option, reference } = collecting
       const amount = Number(cents) / 100
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
-      // The same money stays one payment when a note is added after a lost answer.
-      const id = ids([amount, method])
+      const id = ids({ amount, by: method })
       await checkBefore(collecting, id)
       await collectByHand(jobId, { id, amount, method, type: PAYMENT_TYPES[option], date, reference, notes })
       return `Payment of ${formatMoney(amount)} synced to database.`

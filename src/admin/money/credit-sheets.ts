@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { findJob } from '../../shared/business/store.ts'
 import { addCredit, creditBalance, useCredit } from '../../shared/money/money-calls.ts'
-import { rowIds } from '../../shared/money/write.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
@@ -18,7 +17,7 @@ const amountProblem = (cents: Typed) => (cents !== null && cents > 0 ? '' : 'Ent
 export async function openUseCredit(jobId: string): Promise<void> {
   const customerId = findJob(jobId)?.customerId
   if (!customerId) return
-  const ids = rowIds()
+  const id = crypto.randomUUID()
   let balance: number | null = null
   let failure = ''
   let cents: Typed = null
@@ -31,12 +30,12 @@ export async function openUseCredit(jobId: string): Promise<void> {
     validate: () => ({ 'jpr-credit': amountProblem(cents) }),
     onSave: async () => {
       const amount = Number(cents) / 100
-      const used = await useCredit(jobId, { id: ids(amount), amount })
-      creditOf.outdate(customerId)
+      const used = await useCredit(jobId, { id, amount })
       sheet.redraw()
       if (!used) throw new Error(due() ? 'This customer has no credit left.' : 'Nothing is due on this job.')
       showToast(`${formatMoney(used)} of credit used`, 'success')
     },
+    onClose: () => creditOf.outdate(customerId),
   })
   sheet.setSaveDisabled(true)
   try {
@@ -74,7 +73,7 @@ export async function openUseCredit(jobId: string): Promise<void> {
 
 /** Gives a customer credit for later jobs. */
 export function openAddCredit(customerId: string): void {
-  const ids = rowIds()
+  const id = crypto.randomUUID()
   const form = { cents: null as Typed, reason: '' }
   TovrenaEditSheet.open({
     title: 'Add store credit',
@@ -106,9 +105,12 @@ export function openAddCredit(customerId: string): void {
     }),
     onSave: async () => {
       const amount = Number(form.cents) / 100
-      await addCredit(customerId, { id: ids(form), amount, reason: form.reason })
-      creditOf.outdate(customerId)
-      showToast(`${formatMoney(amount)} credit added`, 'success')
+      const added = await addCredit(customerId, { id, amount, reason: form.reason })
+      const isAsTyped = added.amount === amount && added.reason === form.reason.trim()
+      const first = isAsTyped ? '' : ` by the first try, for “${added.reason}”`
+      showToast(`${formatMoney(added.amount)} credit added${first}`, 'success')
     },
+    // Also when no answer came, and the person gave up.
+    onClose: () => creditOf.outdate(customerId),
   })
 }

@@ -1,6 +1,5 @@
 import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { rowIds } from '../../shared/money/write.ts'
 import {
   type AmountOrPercent,
   type AmountOrPercentOptions,
@@ -23,14 +22,14 @@ interface NamedValueSheet {
   /** The first kind is the one to begin with. */
   value: Pick<AmountOrPercentOptions, 'label' | 'kinds' | 'placeholder'>
   check: (form: NamedValue) => { name?: string; value?: string }
-  /** Gets the id of the line that it makes. */
+  /** Gets the id of the line, which becomes what the last press says. */
   save: (form: NamedValue, id: string) => Promise<void>
 }
 
 /** Adds a line to a job's price that has a name and comes to an amount or a percentage. */
 export function openNamedValue(options: NamedValueSheet): void {
   const { title, saveLabel, busyLabel, picks, name, value, check, save } = options
-  const ids = rowIds()
+  const id = crypto.randomUUID()
   const form: NamedValue = { name: '', kind: value.kinds[0]!.value, value: null }
   const change = (to: Partial<NamedValue>) => {
     Object.assign(form, to)
@@ -55,7 +54,7 @@ export function openNamedValue(options: NamedValueSheet): void {
       const problems = check(form)
       return { 'jpr-name': problems.name ?? '', 'jpr-value': problems.value ?? '' }
     },
-    onSave: () => save(form, ids(form)),
+    onSave: () => save(form, id),
   })
 
   function pickLine(): TemplateResult {

@@ -45,7 +45,7 @@ export function openReceipt(jobId: string): void {
     validate: () => ({ 'rc-email': mailError(email, 'An email is required.') }),
     onSave: async () => {
       if (!chosen) return false
-      await mailReceipt(jobOf(jobId), { id: ids(chosen.id), email, payment: chosen })
+      await mailReceipt(jobOf(jobId), { id: ids({ by: chosen.id }), email, payment: chosen })
       changed()
       showToast(`Receipt sent to ${email.trim()}`, 'success')
     },

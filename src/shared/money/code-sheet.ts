@@ -1,3 +1,4 @@
+import { normalizeCode } from '../rules/discount.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { showToast } from '../ui/toast.ts'
 import { checkCode } from './discount-form.ts'
@@ -30,7 +31,7 @@ export function openCode(jobId: string): void {
     }),
     validate: () => ({ 'jpr-code': checkCode(code) ?? '' }),
     onSave: async () => {
-      await applyCode(jobId, { id: ids(code), code })
+      await applyCode(jobId, { id: ids({ by: normalizeCode(code) }), code })
       showToast('Discount applied', 'success')
     },
   })

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { findJob } from '../business/store.ts'
 import { latest } from '../platform/latest.ts'
 import { num } from '../rules/cents.ts'
+import { normalizeCode } from '../rules/gift.ts'
 import { formatMoney } from '../rules/locale.ts'
 import { field } from '../ui/edit-sheet.ts'
 import { type Collecting, checkBefore, type PanelForm } from './collecting.ts'
@@ -72,7 +73,7 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
     async submit() {
       const amount = Number(collecting.cents) / 100
       const gift = giftCardId ? { giftCardId } : { code }
-      const id = ids([amount, gift])
+      const id = ids({ amount, by: giftCardId || normalizeCode(code) })
       await checkBefore(collecting, id)
       const applied = await redeemGiftCard(collecting.jobId, { id, amount, ...gift })
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })

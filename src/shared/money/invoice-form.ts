@@ -96,7 +96,7 @@ export class InvoiceForm {
     const invoice = this.options.invoice()
     const { number, token } = await sendPayableInvoice(jobOf(this.options.jobId), {
       ...invoice,
-      id: this.ids(invoice),
+      id: this.ids({ amount: invoice.amount }),
       channel,
       email,
     })

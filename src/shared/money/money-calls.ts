@@ -5,7 +5,7 @@ import { findJob } from '../business/store.ts'
 import { num, round2 } from '../rules/cents.ts'
 import type { Day } from '../rules/days.ts'
 import { formatMoney } from '../rules/locale.ts'
-import { ask, askServer, insert, writeMoney } from './write.ts'
+import { ask, askServer, insert, settle, writeMoney } from './write.ts'
 
 /**
  * Money that comes in on a job and goes back. Amounts are dollars; `id` becomes the id of the payment. Each call can be
@@ -206,13 +206,19 @@ export function moveSurplusToCredit(jobId: string, { id }: { id: string }): Prom
   })
 }
 
-export async function addCredit(
-  customerId: string,
-  { id, amount, reason }: New<{ amount: number; reason: string }>,
-): Promise<void> {
-  await ask(
-    db.rpc('customer_credit_add', { p_customer: customerId, p_amount: amount, p_reason: reason.trim(), p_id: id }),
-  )
+interface Credit {
+  amount: number
+  reason: string
+}
+
+/** Answers with the credit that stands: nobody words it anew, so that a repeated call leaves it as the first one made it. */
+export function addCredit(customerId: string, { id, amount, reason }: New<Credit>): Promise<Credit> {
+  const given = { p_customer: customerId, p_amount: amount, p_reason: reason.trim(), p_id: id }
+  const stored = async () => (await ask(db.from('customer_credits').select('amount,reason').eq('id', id)))?.[0]
+  return settle(async () => {
+    await ask(db.rpc('customer_credit_add', given))
+    return (await stored().catch(() => undefined)) ?? { amount, reason: given.p_reason }
+  }, stored)
 }
 
 export async function creditBalance(customerId: string): Promise<number> {

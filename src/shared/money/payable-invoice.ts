@@ -4,6 +4,7 @@ import { linkTo } from '../business/customer-links.ts'
 import { jobContactRow, jobEmail, jobTextPhone } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
+import type { Row } from '../platform/database.ts'
 import { round2 } from '../rules/cents.ts'
 import { customerLink } from '../rules/customer-links.ts'
 import type { Day } from '../rules/days.ts'
@@ -20,8 +21,8 @@ export type InvoiceChannel = 'email' | 'sms' | 'both' | 'link'
 
 export interface PayableInvoice {
   /**
-   * Of the invoice's row. A repeated call under it sends the same invoice, and only to where it did not go yet; so it
-   * changes with the amount and the texts, but not with the channel or the address.
+   * Of the invoice's row. A repeated call under it sends the same invoice, with the texts as they are by then, and only to
+   * where these did not go yet; so it changes with the amount alone.
    */
   id: string
   amount: number
@@ -61,7 +62,9 @@ export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice
 
 async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: PayableInvoice): Promise<SentInvoice> {
   const amount = round2(invoice.amount)
+  const texts = { title: title?.trim() || null, comment: comment?.trim() || null, due_by: dueBy || null }
   const row = {
+    ...texts,
     id,
     job_id: job.id,
     customer_id: job.customerId,
@@ -70,9 +73,6 @@ async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: 
     final_amount: amount,
     original_service_name: job.service,
     adjustments: [],
-    title: title?.trim() || null,
-    comment: comment?.trim() || null,
-    due_by: dueBy || null,
     public_token: crypto.randomUUID(),
     sent_at: new Date().toISOString(),
   }
@@ -80,15 +80,30 @@ async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: 
     send: async () => {
       await insert(db.from('invoices').insert(row))
       // One that stood already keeps its token: the customer may have it.
-      const columns = 'invoice_number,created_at,public_token'
+      const columns = 'invoice_number,created_at,public_token,title,comment,due_by'
       const [stored] = (await ask(db.from('invoices').select(columns).eq('id', id))) ?? []
-      return stored?.public_token ? { number: invoiceNumber(stored), token: stored.public_token } : undefined
+      if (!stored?.public_token) return undefined
+      if (!isWorded(stored, texts)) await reword(id, texts)
+      return { number: invoiceNumber(stored), token: stored.public_token }
     },
     find: ({ invoiceHistory }) => {
       const stored = invoiceHistory.find((entry) => entry.id === id)
-      return stored?.publicToken ? { number: stored.number, token: stored.publicToken } : undefined
+      const isSame = stored && isWorded({ ...stored, due_by: stored.dueBy }, texts)
+      return isSame && stored.publicToken ? { number: stored.number, token: stored.publicToken } : undefined
     },
   })
+}
+
+type Texts = Pick<Row<'invoices'>, 'title' | 'comment' | 'due_by'>
+
+const isWorded = (stored: Texts, { title, comment, due_by }: Texts) =>
+  stored.title === title && stored.comment === comment && stored.due_by === due_by
+
+/** An earlier try, whose answer was lost, had stored it in other words. */
+async function reword(id: string, texts: Texts): Promise<void> {
+  const corrected = await ask(db.from('invoices').update(texts).eq('id', id).select('id'))
+  if (corrected?.length) return
+  throw new MoneyError('This invoice stands with its first texts, and you may not change them. Make a new one.', true)
 }
 
 async function mail(

@@ -21,7 +21,10 @@ export async function addDiscount(jobId: string, { id, name, kind, value }: New<
   const line = { p_job: jobId, p_name: name.trim(), p_kind: kind ?? null, p_value: num(value), p_id: id }
   await writeMoney(jobId, {
     send: () => done(db.rpc('job_discount_add_manual', line)),
-    find: (job) => job.discounts.some((discount) => discount.id === id) || undefined,
+    find: (job) =>
+      job.discounts.some(
+        (one) => one.id === id && one.name === line.p_name && one.kind === line.p_kind && one.value === line.p_value,
+      ) || undefined,
     log: () => `Discount added — ${line.p_name} (${formatValue({ kind, value })})`,
   })
 }
@@ -66,7 +69,10 @@ export async function addFee(jobId: string, { id, name, mode, value }: New<Fee>)
   const line = { p_job: jobId, p_name: name.trim(), p_mode: mode, p_value: value, p_id: id }
   await writeMoney(jobId, {
     send: () => done(db.rpc('job_charge_add', line)),
-    find: (job) => job.charges.some((charge) => charge.id === id) || undefined,
+    find: (job) =>
+      job.charges.some(
+        (one) => one.id === id && one.name === line.p_name && one.mode === mode && one.value === value,
+      ) || undefined,
   })
 }
 

@@ -117,7 +117,7 @@ export class CardRefundForm {
     const { card, cents, mode, reason, jobId } = this
     const amount = Number(cents) / 100
     // The same money stays one refund when the reason is worded anew after a lost answer.
-    const id = this.ids([card.id, cents, mode])
+    const id = this.ids({ amount, by: `${card.id} ${mode}` })
     if (id !== this.sentId) await this.checkLeft()
     this.sentId = id
     const keepsPrice = mode === 'lower_price' && amount <= this.overpaid

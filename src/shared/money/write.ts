@@ -25,17 +25,43 @@ export class MoneyError extends Error {
 
 export const noAnswer = (message = 'No answer. Try again.', status = 0) => new MoneyError(message, false, status)
 
+/** What tells one movement of money from another. Its wording doesn't: people change that after a lost answer. */
+interface Moved {
+  amount?: number
+  /** The card, code or way that it goes by, where a dialog offers several. */
+  by?: string
+}
+
 /**
- * Ids for the rows that a dialog makes. As long as the same values are sent again the id stays, so that a press after a
- * lost answer makes no second row; other values are something new. A dialog that stays open after a success takes new ones.
+ * Ids for the rows of a dialog that may move money more than once. As long as the same money moves the id stays, so that a
+ * press after a lost answer makes no second row. A dialog that stays open after a success takes new ones. One that only
+ * ever makes a single row has a single id.
  */
-export function rowIds(): (values: unknown) => string {
-  let last = { values: '', id: '' }
-  return (values) => {
-    const text = JSON.stringify(values)
-    if (!last.id || last.values !== text) last = { values: text, id: crypto.randomUUID() }
+export function rowIds(): (moved: Moved) => string {
+  let last = { moved: '', id: '' }
+  return ({ amount, by }) => {
+    const moved = `${amount} ${by}`
+    if (last.moved !== moved) last = { moved, id: crypto.randomUUID() }
     return last.id
   }
+}
+
+/** Sends something, and looks what became of it where no answer comes. Throws a `MoneyError`. */
+export async function settle<Result>(
+  /** Gives nothing when the answer doesn't say what was done. */
+  send: () => Promise<Result | undefined>,
+  look: () => Promise<Result | undefined>,
+): Promise<Result> {
+  let failure = noAnswer()
+  const answer = await send().catch((error) => {
+    if (error instanceof MoneyError) failure = error
+    if (failure.answered) throw failure
+    console.warn('[money] no answer:', error)
+    return undefined
+  })
+  const result = answer ?? (await look().catch(() => undefined))
+  if (result === undefined) throw failure
+  return result
 }
 
 interface Write<Result> {
@@ -51,23 +77,13 @@ interface Write<Result> {
 
 /** Throws a `MoneyError`. */
 export async function writeMoney<Result>(jobId: string, { send, find, log, logId }: Write<Result>): Promise<Result> {
-  let failure = noAnswer()
-  const answer = await writeJob(jobId, send).catch((error) => {
-    if (error instanceof MoneyError) failure = error
-    if (failure.answered) throw failure
-    console.warn('[money] no answer:', error)
-    return undefined
-  })
-  const result = answer ?? (await lookAtJob(jobId, find))
-  if (result === undefined) throw failure
+  const result = await settle(
+    () => writeJob(jobId, send),
+    async () => find(await loadJob(jobId)),
+  )
   const [job, line] = [findJob(jobId), log?.(result)]
   if (job && line) logJobActivity(job, line, logId)
   return result
-}
-
-async function lookAtJob<Result>(id: string, find: Write<Result>['find']): Promise<Result | undefined> {
-  const job = await loadJob(id).catch(() => null)
-  return job ? find(job) : undefined
 }
 
 interface Request<Data> extends PromiseLike<{ data: Data; error: PostgrestError | null; status: number }> {

@@ -160,6 +160,10 @@ export class ListChanges {
     return { added: changed.filter((id) => ids.has(id)), removed: changed.filter((id) => !ids.has(id)) }
   }
 
+  write(now: readonly Entry[]): void {
+    this.of(now)
+  }
+
   /** What the list shows once others have changed it, too. */
   take<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
     const [shown, known] = [new Set(now.map(idOf)), new Set(stored.map(idOf))]

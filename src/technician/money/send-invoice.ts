@@ -41,7 +41,11 @@ export function openSendInvoice(jobId: string): void {
     onSave: async () => {
       const invoice = { ...texts, amount: due() }
       const email = address()
-      const { number } = await sendPayableInvoice(jobOf(jobId), { ...invoice, id: ids(invoice), email })
+      const { number } = await sendPayableInvoice(jobOf(jobId), {
+        ...invoice,
+        id: ids({ amount: invoice.amount }),
+        email,
+      })
       showToast(`Invoice ${number} sent to ${email}`, 'success')
     },
     onClose: () => {

@@ -1,11 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { rowIds } from '../../../shared/money/write.ts'
 import { toCents } from '../../../shared/rules/cents.ts'
 import { formatMoney } from '../../../shared/rules/locale.ts'
 import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { askForCard, findCard, type GiftCard } from './cards.ts'
+import { askForCard, findCard, type GiftCard, readMove } from './cards.ts'
 import { loadSales } from './sales.ts'
 
 /** What an Owner or a Manager does with the money on a card. */
@@ -22,7 +21,8 @@ interface Change {
 }
 
 function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
-  const ids = rowIds()
+  const id = crypto.randomUUID()
+  let isRetry = false
   const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
   let shown = card
   TovrenaEditSheet.open({
@@ -62,9 +62,10 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
       }
       try {
         // With the balance that the person decided on: the server refuses a refund when it is another one by now.
-        const answer = await askForCard(card, action, { id: ids(fields), balance: shown.balance, ...fields })
-        showToast(done(answer), 'success')
+        const answer = await askForCard(card, action, { id, balance: shown.balance, ...fields })
+        showToast(done(answer) + (isRetry && hasReason ? await firstTry(id, fields) : ''), 'success')
       } catch (error) {
+        isRetry = true
         const now = findCard(card.id)
         // It is void when this got through without an answer, and the same press then ends it.
         if (now && !now.voided_at) {
@@ -77,6 +78,14 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
       }
     },
   })
+}
+
+/** A move that stands keeps its amount and its reason, though the person may have typed others after a lost answer. */
+async function firstTry(id: string, typed: { amount?: number; reason?: string }): Promise<string> {
+  const move = await readMove(id)
+  const [amount, reason] = [move?.amount ?? 0, move?.note ?? '']
+  if (!move || (reason === typed.reason && (typed.amount ?? amount) === amount)) return ''
+  return ` The first try had got through: ${[formatMoney(amount), reason].filter(Boolean).join(', ')}.`
 }
 
 export const adjustBalance = (card: GiftCard) =>

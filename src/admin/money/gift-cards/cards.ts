@@ -1,13 +1,13 @@
 import { db } from '../../../shared/business/backend.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import { OwnRows } from '../../../shared/business/own-rows.ts'
+import { changed } from '../../../shared/business/store.ts'
 import { askGiftCards } from '../../../shared/money/money-calls.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import { within } from '../../../shared/platform/within.ts'
 import { status } from '../../../shared/rules/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
-import { redraw } from '../../core/views.ts'
 
 /** The business's gift cards, newest first. */
 
@@ -28,7 +28,7 @@ export const cards = new OwnRows<GiftCard>({
   // All of them: whoever calls with an old code wants to know what is left on it.
   read: async () => (await readAll<StoredCard>(page)).map(cardFromRow),
   pageRows: Number.POSITIVE_INFINITY,
-  redraw,
+  redraw: changed,
 })
 
 const page = (from: number, to: number) =>
@@ -43,6 +43,11 @@ const cardFromRow = ({ gift_card_redemptions: moves, ...card }: StoredCard): Gif
 export const findCard = (id: string) => cards.rows.find((card) => card.id === id)
 
 export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
+
+/** What a change of a card's balance was stored as; null when it was not, or can't be read. */
+export async function readMove(id: string): Promise<Pick<Row<'gift_card_redemptions'>, 'amount' | 'note'> | null> {
+  return (await db.from('gift_card_redemptions').select('amount,note').eq('id', id).maybeSingle()).data
+}
 
 const READ_MS = 10_000
 

@@ -4,11 +4,15 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { chosenCustomer, customerSearch } from '../../../shared/business/customer-search.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import { myEmployee } from '../../../shared/business/person.ts'
+import { RecordForm } from '../../../shared/business/record-form.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
-import { insert, rowIds } from '../../../shared/money/write.ts'
+import { insert, noAnswer, settle } from '../../../shared/money/write.ts'
+import type { RowChange } from '../../../shared/platform/database.ts'
 import { writeChanges } from '../../../shared/platform/rows.ts'
+import { toCents } from '../../../shared/rules/cents.ts'
 import { Changes } from '../../../shared/rules/changes-since.ts'
 import { THEMES } from '../../../shared/rules/gift.ts'
+import { formatMoney } from '../../../shared/rules/locale.ts'
 import * as TovrenaTZ from '../../../shared/rules/tz.ts'
 import { moneyField } from '../../../shared/ui/amount-fields.ts'
 import { datePicker } from '../../../shared/ui/date-time-fields.ts'
@@ -23,11 +27,18 @@ import { openSend } from './send.ts'
 
 /** A new card, which costs its customer nothing, or the plain fields of one that is there. */
 export function openGiftCardForm(card?: GiftCard): void {
-  const ids = rowIds()
-  const form = formOf(card)
-  const changes = new Changes(form, { columns: columnsOf })
+  const id = card?.id ?? crypto.randomUUID()
+  const edit = new RecordForm({
+    find: () => card && findCard(id),
+    form: formOf,
+    columns: columnsOf,
+    together: [['customer_id', 'recipient_name', 'recipient_email']],
+    read: card && cards.readAgain,
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
   let query = ''
-  let createdId = ''
+  let isCreated = false
   const change = (changes: Partial<GiftCardForm>) => {
     Object.assign(form, changes)
     sheet.redraw()
@@ -59,10 +70,12 @@ export function openGiftCardForm(card?: GiftCard): void {
       ${designs(form.theme, (theme) => change({ theme }))} ${expiration()}
     `,
     validate: () => errorsOf(form, TovrenaTZ.today()),
-    onSave: () => (card ? save(card) : create()),
+    isDirty: () => edit.isDirty,
+    onSave: () => (card ? save() : create()),
     // A question that comes before the sheet has gone loses the focus to what is behind it.
     onClose: () => {
-      if (createdId) void offerToSend(createdId, form.customer ? customerName(form.customer) : '')
+      edit.close()
+      if (isCreated) void offerToSend(id, form.customer ? customerName(form.customer) : '')
     },
   })
 
@@ -89,24 +102,50 @@ export function openGiftCardForm(card?: GiftCard): void {
     return labelled({ id: 'gc-expires', label: 'Expiration', optional: true }, picker)
   }
 
-  async function save({ id }: GiftCard): Promise<void> {
-    await writeChanges(changes.columns(), (changed) => db.from('gift_cards').update(changed).eq('id', id).select('id'))
+  async function save(): Promise<void> {
+    try {
+      await write(edit.columns())
+    } finally {
+      void cards.readAgain()
+    }
     showToast('eGift card saved.', 'success')
-    void cards.readAgain()
   }
+
+  const write = (columns: RowChange<'gift_cards'>) =>
+    writeChanges(columns, (changed) => db.from('gift_cards').update(changed).eq('id', id).select('id'))
 
   async function create(): Promise<void> {
     const me = myEmployee()
     const row = {
       ...columnsOf(form),
+      id,
       business_id: BUSINESS_ID,
       initial_amount: Number(form.cents) / 100,
       created_by: me && employeeFullName(me),
     }
-    const id = ids(row)
-    await insert(db.from('gift_cards').insert({ ...row, id }))
+    const isNew = await settle(
+      () => insert(db.from('gift_cards').insert(row)),
+      async () => ((await findAgain()) ? false : undefined),
+    )
+    if (!isNew) await correct()
     await cards.readAgain()
-    createdId = id
+    isCreated = true
+  }
+
+  /** An earlier try, whose answer was lost, had stored it as it was then. */
+  async function correct(): Promise<void> {
+    const stored = await findAgain()
+    if (!stored) throw noAnswer()
+    const changes = new Changes(formOf(stored), { columns: columnsOf })
+    Object.assign(changes.form, form)
+    await write(changes.columns())
+    if (toCents(stored.initial_amount) === form.cents) return
+    throw new Error(`The card was created with ${formatMoney(stored.initial_amount)}. “Adjust balance” changes that.`)
+  }
+
+  async function findAgain(): Promise<GiftCard | undefined> {
+    await cards.readAgain()
+    return findCard(id)
   }
 }
 
