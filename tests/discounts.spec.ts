@@ -98,3 +98,27 @@ test('nothing can be deleted while its uses are not known', async ({ page, local
   await expect(page.getByRole('menuitem', { name: 'Activate' })).toBeVisible()
   await expect(page.getByRole('menuitem', { name: 'Delete' })).toHaveCount(0)
 })
+
+test('a discount whose answer got lost shows behind the form, and is not made again', async ({ page, owner }) => {
+  await openDiscounts(page, 'Discounts')
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  const form = sheet(page, 'New discount')
+  await form.getByLabel('Name (customers see it)').fill('Firefighters')
+  await form.getByLabel('Value', { exact: true }).fill('10')
+  const writes = /rest\/v1\/discounts\b/
+  await page.route(writes, async (route) => {
+    if (route.request().method() === 'GET') return route.continue()
+    await route.fetch()
+    return route.abort()
+  })
+  await form.getByRole('button', { name: 'Save' }).click()
+  await expect(form.getByText(/^No connection/)).toBeVisible()
+  await expect(entry(page, 'Firefighters')).toHaveCount(1)
+  await page.unroute(writes)
+  await form.getByLabel('Name (customers see it)').fill('Fire department')
+  await form.getByRole('button', { name: 'Save' }).click()
+  await expect(entry(page, 'Fire department')).toBeVisible()
+  expect((await owner.from('discounts').select('name').ilike('name', 'Fire%')).data).toEqual([
+    { name: 'Fire department' },
+  ])
+})

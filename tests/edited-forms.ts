@@ -1,6 +1,17 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, EVENT, JOB, SHIFT, VEHICLE } from '../backend/seed/ids.ts'
+import {
+  CONTACT,
+  CUSTOMER,
+  EMPLOYEE,
+  ESTIMATE,
+  EVENT,
+  GIFT_CARD,
+  GIFT_PRODUCT,
+  JOB,
+  SHIFT,
+  VEHICLE,
+} from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/days.ts'
 import { openJob, openLines, openPane } from './console.ts'
@@ -430,5 +441,69 @@ export const EDITED_FORMS: EditedForm[] = [
       const { data } = await job.single().throwOnError()
       return [String(data.job_items[0]?.unit_price), String(data.price_override)]
     },
+  },
+  {
+    name: 'an automatic discount',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Discounts', exact: true }).click()
+      await page.getByRole('button', { name: /^Regulars/ }).click()
+      return page.getByRole('dialog', { name: 'Edit discount' })
+    },
+    save: 'Save',
+    writes: /rest\/v1\/discounts/,
+    fill: {
+      one: (form, text) => form.getByRole('textbox', { name: 'Value' }).fill(text),
+      other: labelled('Internal note'),
+    },
+    before: '10',
+    values: { one: '12', other: 'Since 2019' },
+    stored: columnsOf('discounts', { name: 'Regulars' }, 'value', 'note'),
+  },
+  {
+    name: 'a code',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Discounts', exact: true }).click()
+      await page.getByRole('tab', { name: 'Codes' }).click()
+      await page.getByRole('button', { name: /^SPRING10/ }).click()
+      return page.getByRole('dialog', { name: 'Edit code SPRING10' })
+    },
+    save: 'Save',
+    writes: /rest\/v1\/discount_codes/,
+    fill: { one: labelled('Total uses'), other: labelled('Uses per customer') },
+    before: '',
+    values: { one: '7', other: '3' },
+    stored: columnsOf('discount_codes', { code: 'SPRING10' }, 'max_uses', 'max_uses_per_customer'),
+  },
+  {
+    name: 'a gift card',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'eGift Cards' }).click()
+      await page.getByRole('button', { name: 'More actions for Birthday card' }).click()
+      await page.getByRole('menuitem', { name: 'Edit' }).click()
+      return page.getByRole('dialog', { name: 'Edit eGift Card' })
+    },
+    save: 'Save',
+    writes: /rest\/v1\/gift_cards/,
+    fill: {
+      one: labelled('Name'),
+      other: (form) => form.getByRole('radio', { name: 'Thank You' }).click(),
+    },
+    before: 'Birthday card',
+    values: { one: 'Birthday present', other: 'thankyou' },
+    stored: columnsOf('gift_cards', { id: GIFT_CARD.unused }, 'name', 'theme'),
+  },
+  {
+    name: 'a gift card for sale',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Products & Services' }).click()
+      await page.locator('#gcp-section').getByRole('button', { name: 'Edit' }).first().click()
+      return page.getByRole('dialog', { name: 'Edit gift card for sale' })
+    },
+    save: 'Save gift card',
+    writes: /rest\/v1\/gift_card_products/,
+    fill: { one: labelled('Description'), other: labelled('Name') },
+    before: 'A clean car for somebody you like.',
+    values: { one: 'For a friend', other: 'Shine for a friend' },
+    stored: columnsOf('gift_card_products', { id: GIFT_PRODUCT.egift }, 'description', 'name'),
   },
 ]

@@ -212,6 +212,55 @@ describe('a lost answer', () => {
     expect(jobOn(job).payments.map(({ amount }) => amount)).toEqual([50, 60])
   })
 
+  interface Worded {
+    what: string
+    switches: Record<string, string>
+    press: (job: string, id: string, at: number) => Promise<unknown>
+    stands: (job: string) => unknown
+    expected: unknown[]
+  }
+  const words = ['Late arrival', 'Arrived an hour late']
+  const worded: Worded[] = [
+    {
+      what: 'a fee',
+      switches: { 'rpc:job_charge_add': 'lost', 'rest:jobs': '500' },
+      press: (job, id, at) => app.addFee(job, { id, name: words[at]!, mode: 'fixed', value: 20 + at }),
+      stands: (job) => jobOn(job).charges.map(({ name, value }) => [name, value]),
+      expected: [[words[1], 21]],
+    },
+    {
+      what: 'a discount',
+      switches: { 'rpc:job_discount_add_manual': 'lost', 'rest:jobs': '500' },
+      press: (job, id, at) => app.addDiscount(job, { id, name: words[at]!, kind: 'fixed', value: 20 + at }),
+      stands: (job) => jobOn(job).discounts.map(({ name, amount }) => [name, amount]),
+      expected: [[words[1], 21]],
+    },
+    {
+      what: 'an invoice',
+      switches: { 'rest:invoices': 'lost', 'rest:jobs': '500' },
+      press: (job, id, at) =>
+        app.sendPayableInvoice(jobOn(job), { id, amount: 280, comment: words[at]!, channel: 'link' }),
+      stands: (job) => jobOn(job).invoiceHistory.map(({ comment }) => comment),
+      expected: [words[1]],
+    },
+    {
+      what: 'store credit',
+      switches: { 'rpc:customer_credit_add': 'lost', 'rest:customer_credits': '500' },
+      press: (job, id, at) => app.addCredit(job, { id, amount: 20 + at, reason: words[at]! }),
+      stands: async (job) =>
+        (await app.db.from('customer_credits').select('reason,amount').eq('customer_id', job)).data,
+      // A ledger isn't written anew.
+      expected: [{ reason: words[0], amount: 20 }],
+    },
+  ]
+  it.each(worded)('of $what leaves one, also when it is worded anew', async ({ switches, press, stands, expected }) => {
+    const [job, id] = [await newJob(), randomUUID()]
+    await go(switches)
+    await expect(press(job, id, 0)).rejects.toThrow('No answer. Try again.')
+    await press(job, id, 1)
+    expect(await stands(job)).toEqual(expected)
+  })
+
   it('of a refund gives the money back once', async () => {
     const job = await newJob()
     await app.chargeCard(job, charge(28000))

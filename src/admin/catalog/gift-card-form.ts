@@ -1,7 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
-import { changedRows } from '../../shared/platform/rows.ts'
+import type { OwnRows } from '../../shared/business/own-rows.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
+import { changedRows, writeChanges } from '../../shared/platform/rows.ts'
 import { uniqueSlug } from '../../shared/rules/catalog-names.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { checkGiftProduct, typedAmounts } from '../../shared/rules/gift-product.ts'
@@ -13,37 +15,37 @@ import type { Category, Product } from './gift-cards-for-sale.ts'
 interface Options {
   /** A new one when left out. */
   product: Product | undefined
+  products: OwnRows<Product>
   categories: readonly Category[]
-  /** Where a new one stands in the list. */
-  place: number
+  /** Also after a failure: nobody knows what was stored when no answer came. */
   onSaved: () => void
 }
 
-const NEW_CATEGORY = 'new'
-
-export function openProductForm({ product, categories, place, onSaved }: Options): void {
+export function openProductForm({ product, products, categories, onSaved }: Options): void {
   const hasGiftCategory = categories.some(({ name }) => /gift/i.test(name))
-  const form = {
-    name: product?.name ?? 'eGift Card',
-    category: product?.category_id ?? (hasGiftCategory ? (categories[0]?.id ?? '') : NEW_CATEGORY),
-    description: product?.description ?? '',
-    amounts: product ? product.fixed_amounts.join(', ') : '50, 100, 200',
-    allowCustom: product?.allow_custom ?? false,
-    min: toCents(product?.min_amount ?? 25) as Typed,
-    max: toCents(product?.max_amount ?? 500) as Typed,
-    isActive: product?.is_active ?? true,
-  }
   // Pressed again after a failure, neither of them is made twice.
-  const newId = crypto.randomUUID()
+  const id = product?.id ?? crypto.randomUUID()
   const newCategoryId = crypto.randomUUID()
-
-  const text = (key: 'name' | 'category' | 'description' | 'amounts') => ({
-    id: `gcp-${key}`,
-    value: form[key],
-    onInput: (value: string) => {
-      form[key] = value
-    },
+  const place = products.rows.length
+  const edit = new RecordForm({
+    find: () => products.rows.find(({ id }) => id === product?.id),
+    form: (stored?: Product) => ({
+      name: stored?.name ?? 'eGift Card',
+      category: stored?.category_id ?? (hasGiftCategory ? (categories[0]?.id ?? '') : newCategoryId),
+      description: stored?.description ?? '',
+      amounts: stored ? stored.fixed_amounts.join(', ') : '50, 100, 200',
+      allowCustom: stored?.allow_custom ?? false,
+      min: toCents(stored?.min_amount ?? 25) as Typed,
+      max: toCents(stored?.max_amount ?? 500) as Typed,
+      isActive: stored?.is_active ?? true,
+    }),
+    columns: columnsOf,
+    together: [['allow_custom', 'min_amount', 'max_amount']],
+    read: product && products.readAgain,
+    redraw: () => sheet.redraw(),
   })
+  const { form } = edit
+  const text = TovrenaEditSheet.typedInto(form, 'gcp')
   const limit = (key: 'min' | 'max', label: string) =>
     moneyField({
       id: `gcp-${key}`,
@@ -57,7 +59,7 @@ export function openProductForm({ product, categories, place, onSaved }: Options
     id,
     visibility === 'public' ? name : `${name} (${visibility})`,
   ])
-  if (!hasGiftCategory) choices.push([NEW_CATEGORY, '+ New category "Gift Cards"'])
+  if (!hasGiftCategory) choices.push([newCategoryId, '+ New category "Gift Cards"'])
 
   const sheet = TovrenaEditSheet.open({
     title: product ? 'Edit gift card for sale' : 'New gift card for sale',
@@ -95,38 +97,23 @@ export function openProductForm({ product, categories, place, onSaved }: Options
       const errors = checkGiftProduct(form)
       return Object.fromEntries(Object.entries(errors).map(([key, message]) => [`gcp-${key}`, message]))
     },
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
     onSave: async () => {
-      const row = await columns()
-      if (product) await changedRows(db.from('gift_card_products').update(row).eq('id', product.id).select('id'))
-      else
-        await changedRows(
-          db
-            .from('gift_card_products')
-            .upsert({ ...row, ...newRow() })
-            .select('id'),
-        )
+      await save().finally(onSaved)
       showToast('Gift card saved. It shows in online booking under its category.', 'success')
-      onSaved()
     },
   })
 
-  const newRow = () => ({ id: newId, business_id: BUSINESS_ID, sort_order: place })
-
-  async function columns() {
-    const { name, description, amounts, allowCustom, isActive } = form
-    return {
-      category_id: form.category === NEW_CATEGORY ? await makeCategory() : form.category || null,
-      name: name.trim(),
-      description: description.trim() || null,
-      fixed_amounts: typedAmounts(amounts).map((cents) => cents / 100),
-      allow_custom: allowCustom,
-      min_amount: allowCustom ? Number(form.min) / 100 : null,
-      max_amount: allowCustom ? Number(form.max) / 100 : null,
-      is_active: isActive,
-    }
+  async function save(): Promise<void> {
+    if (form.category === newCategoryId) await makeCategory()
+    const table = db.from('gift_card_products')
+    if (product) return writeChanges(edit.columns(), (changed) => table.update(changed).eq('id', id).select('id'))
+    const row = { ...columnsOf(form), id, business_id: BUSINESS_ID, sort_order: place }
+    await changedRows(table.upsert(row).select('id'))
   }
 
-  async function makeCategory(): Promise<string> {
+  async function makeCategory(): Promise<void> {
     const name = 'Gift Cards'
     const taken = categories.map(({ slug }) => slug)
     const category = {
@@ -138,6 +125,27 @@ export function openProductForm({ product, categories, place, onSaved }: Options
       sort_order: categories.length,
     }
     await insertOnce(db.from('service_categories').insert(category))
-    return newCategoryId
   }
 }
+
+interface ProductForm {
+  name: string
+  category: string
+  description: string
+  amounts: string
+  allowCustom: boolean
+  min: Typed
+  max: Typed
+  isActive: boolean
+}
+
+const columnsOf = ({ name, category, description, amounts, allowCustom, min, max, isActive }: ProductForm) => ({
+  category_id: category || null,
+  name: name.trim(),
+  description: description.trim() || null,
+  fixed_amounts: typedAmounts(amounts).map((cents) => cents / 100),
+  allow_custom: allowCustom,
+  min_amount: allowCustom ? Number(min) / 100 : null,
+  max_amount: allowCustom ? Number(max) / 100 : null,
+  is_active: isActive,
+})

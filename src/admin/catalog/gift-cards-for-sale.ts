@@ -3,6 +3,7 @@ import { db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { OwnRows } from '../../shared/business/own-rows.ts'
 import { isOwnerRole } from '../../shared/business/person.ts'
+import { changed } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import { productPrices } from '../../shared/rules/gift-product.ts'
@@ -14,7 +15,6 @@ import { icon } from '../../shared/ui/icons.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { redraw } from '../core/views.ts'
 import { openProductForm } from './gift-card-form.ts'
 import { openCatalog } from './save.ts'
 
@@ -33,7 +33,7 @@ export const products = new OwnRows<Product>({
     return found
   },
   pageRows: Number.POSITIVE_INFINITY,
-  redraw,
+  redraw: changed,
 })
 
 /** The gift cards that online booking offers. The Owner sets them up. */
@@ -74,12 +74,11 @@ function productRow(product: Product): TemplateResult {
   })
 }
 
-const edit = (product?: Product) =>
-  openProductForm({ product, categories, place: products.rows.length, onSaved: readAgain })
+const edit = (product?: Product) => openProductForm({ product, products, categories, onSaved: readAgain })
 
 /** The form may have made a category. */
 function readAgain(): void {
-  void products.readFirst()
+  void products.readAgain()
   void openCatalog()
 }
 

@@ -1,6 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { loadJob } from '../../shared/business/jobs.ts'
 import { fmt } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
+import { RecordForm } from '../../shared/business/record-form.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { addFee, setTax } from '../../shared/money/price-calls.ts'
 import { isValue, valueText } from '../../shared/rules/fees.ts'
@@ -13,8 +15,16 @@ import { openNamedValue } from './named-value-sheet.ts'
 /** What is charged beside a job's lines. */
 
 export function openTax(jobId: string): void {
-  const tax = findJob(jobId)?.charges.find(({ kind }) => kind === 'tax')
-  let rate: Typed = tax ? tax.value : currentPrefs.tax.rate || null
+  const edit = new RecordForm({
+    find: () => findJob(jobId),
+    form: (job) => {
+      const tax = job?.charges.find(({ kind }) => kind === 'tax')
+      return { isTaxed: Boolean(tax), rate: (tax ? tax.value : currentPrefs.tax.rate || null) as Typed }
+    },
+    read: () => loadJob(jobId),
+    redraw: () => sheet.redraw(),
+  })
+  const { form } = edit
   const sheet = TovrenaEditSheet.open({
     title: 'Tax rate',
     saveLabel: 'Apply',
@@ -25,26 +35,27 @@ export function openTax(jobId: string): void {
       ${percentField({
         id: 'jpr-rate',
         label: 'Rate (%)',
-        percent: rate,
+        percent: form.rate,
         help: 'Charged on the total after discounts and fees, for taxable services and add-ons.',
         onInput: (typed) => {
-          rate = typed
+          form.rate = typed
           sheet.redraw()
         },
       })}
-      <p role="status">${preview(jobId, rate)}</p>
-      ${tax ? html`<button type="button" class="btn btn-danger-text" @click=${remove}>Remove tax from this job</button>` : nothing}
+      <p role="status">${preview(jobId, form.rate)}</p>
+      ${form.isTaxed ? html`<button type="button" class="btn btn-danger-text" @click=${remove}>Remove tax from this job</button>` : nothing}
     `,
-    validate: () => ({ 'jpr-rate': rateProblem(rate) }),
+    validate: () => ({ 'jpr-rate': rateProblem(form.rate) }),
+    onClose: edit.close,
     onSave: async () => {
-      await setTax(jobId, rate ?? 0)
+      await setTax(jobId, form.rate ?? 0)
       showToast('Tax applied', 'success')
     },
   })
 
   function remove(): void {
     // Whatever is typed no longer matters.
-    rate = null
+    form.rate = null
     void sheet.submit(async () => {
       await setTax(jobId, null)
       showToast('Tax removed', 'success')

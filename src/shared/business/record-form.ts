@@ -19,21 +19,23 @@ export class RecordForm<Stored, Form extends object, Columns extends object = Fo
   /** For the moment in which the form closes. */
   readonly close: () => void
 
-  private readonly formOf: (record: Stored) => Form
+  private readonly follow: (record: Stored) => void
 
   constructor({ find, form, read, redraw, ...options }: RecordFormOptions<Stored, Form, Columns>) {
     super(form(find()), options)
-    this.formOf = form
+    this.follow = (record) => {
+      if (this.take(form(record))) redraw()
+    }
     this.close = onChange(() => {
       const record = find()
-      if (record && this.take(form(record))) redraw()
+      if (record) this.follow(record)
     })
     read?.().catch((error) => console.warn('[edit] the record was not read anew:', error))
   }
 
   /** The columns to write over the record as it was read in its turn, for those that are made of several fields or lines. */
   columnsOver(record: Stored): Partial<Columns> {
-    this.take(this.formOf(record))
+    this.follow(record)
     return this.columns()
   }
 }

@@ -84,6 +84,17 @@ describe('a list', () => {
   })
 })
 
+it('a list that is stored in one column takes part in what others did, and is put right after a lost answer', () => {
+  const columns = ({ people }: typeof stored) => ({ staff: people })
+  const changes = new Changes({ ...stored }, { columns, lists: ['people'] })
+  changes.form.people = ['nora', 'victor', 'grace']
+  changes.take({ ...stored, people: ['nora', 'victor', 'sam'] })
+  expect(changes.columns()).toEqual({ staff: ['nora', 'victor', 'sam', 'grace'] })
+  changes.form.people = ['nora', 'victor', 'sam']
+  changes.take({ ...stored, people: ['nora', 'victor', 'sam', 'grace'] })
+  expect(changes.columns()).toEqual({ staff: ['nora', 'victor', 'sam'] })
+})
+
 describe('lines', () => {
   const wash = { id: 'a', name: 'Wash', price: 40 }
   const wax = { id: 'b', name: 'Wax', price: 60 }

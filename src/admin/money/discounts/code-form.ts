@@ -8,14 +8,14 @@ import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { type Discount, discounts } from './discounts.ts'
-import { type CodeForm, codeErrors, codeForm } from './form-state.ts'
-import { codeSaver } from './saving.ts'
+import { type CodeForm, codeErrors } from './form-state.ts'
+import { editCode } from './saving.ts'
 import { valueFields } from './value-fields.ts'
 
 /** A discount for those who type its code. */
 export function openCodeForm(stored?: Discount): void {
-  const form = codeForm(stored)
-  const save = codeSaver(form, stored)
+  const { edit, save } = editCode(stored, () => sheet.redraw())
+  const { form } = edit
   const taken = stored ? [] : discounts.rows.flatMap(({ code }) => code?.code ?? [])
   let query = ''
   const change = (changes: Partial<CodeForm>) => {
@@ -62,10 +62,11 @@ export function openCodeForm(stored?: Discount): void {
       })}
     `,
     validate: () => codeErrors(form, taken),
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
     onSave: async () => {
       await save()
       showToast('Code saved', 'success')
-      void discounts.readAgain()
     },
   })
 

@@ -1,10 +1,10 @@
 import { db } from '../../../shared/business/backend.ts'
 import { OwnRows } from '../../../shared/business/own-rows.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import { changed } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
-import { readAll } from '../../../shared/platform/rows.ts'
+import { NothingChanged, readAll, rowsOf } from '../../../shared/platform/rows.ts'
 import { num } from '../../../shared/rules/cents.ts'
-import { redraw } from '../../core/views.ts'
 
 /** The business's discounts, newest first: automatic ones, and those behind a code. */
 
@@ -38,31 +38,38 @@ type StoredDiscount = Row<'discounts'> & {
 
 const PERSON = 'customers(id,full_name,business_name,email,phone)'
 
-export const discounts = new OwnRows<Discount>({ read, pageRows: Number.POSITIVE_INFINITY, redraw })
+export const discounts = new OwnRows<Discount>({ read, pageRows: Number.POSITIVE_INFINITY, redraw: changed })
+
+const stored = () =>
+  db.from('discounts').select(`*,discount_customers(${PERSON}),discount_domains(domain),discount_codes(*,${PERSON})`)
 
 async function read(): Promise<Discount[]> {
   const [rows, givenTo] = await Promise.all([
     readAll<StoredDiscount>((from, to) =>
-      db
-        .from('discounts')
-        .select(`*,discount_customers(${PERSON}),discount_domains(domain),discount_codes(*,${PERSON})`)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .range(from, to),
+      stored().order('created_at', { ascending: false }).order('id').range(from, to),
     ),
     readGiven(),
   ])
-  return rows.map(({ discount_customers, discount_domains, discount_codes, ...row }) => {
-    const code = discount_codes[0] ?? null
-    return {
-      ...row,
-      customers: discount_customers.flatMap(({ customers }) => customers ?? []),
-      domains: discount_domains.map(({ domain }) => domain),
-      code,
-      given: givenTo?.(row.id, code?.id) ?? null,
-    }
-  })
+  return rows.map(fromRow).map((discount) => ({
+    ...discount,
+    given: givenTo?.(discount.id, discount.code?.id) ?? null,
+  }))
 }
+
+/** As it is now, without what it gave. */
+export async function readDiscount(id: string): Promise<Discount> {
+  const [row] = rowsOf<StoredDiscount>(await stored().eq('id', id))
+  if (!row) throw new NothingChanged()
+  return fromRow(row)
+}
+
+const fromRow = ({ discount_customers, discount_domains, discount_codes, ...row }: StoredDiscount): Discount => ({
+  ...row,
+  customers: discount_customers.flatMap(({ customers }) => customers ?? []),
+  domains: discount_domains.map(({ domain }) => domain),
+  code: discount_codes[0] ?? null,
+  given: null,
+})
 
 interface JobLine {
   discount_id: string | null

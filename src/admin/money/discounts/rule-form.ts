@@ -5,15 +5,15 @@ import { customerName } from '../../../shared/business/customers.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { type Discount, discounts } from './discounts.ts'
-import { type RuleForm, ruleErrors, ruleForm } from './form-state.ts'
-import { ruleSaver } from './saving.ts'
+import type { Discount } from './discounts.ts'
+import { type RuleForm, ruleErrors } from './form-state.ts'
+import { editRule } from './saving.ts'
 import { valueFields } from './value-fields.ts'
 
 /** A discount that its customers get by themselves. */
 export function openRuleForm(stored?: Discount): void {
-  const form = ruleForm(stored)
-  const save = ruleSaver(form, stored)
+  const { edit, save } = editRule(stored, () => sheet.redraw())
+  const { form } = edit
   let query = ''
   const change = (changes: Partial<RuleForm>) => {
     Object.assign(form, changes)
@@ -55,10 +55,11 @@ export function openRuleForm(stored?: Discount): void {
       })}
     `,
     validate: () => ruleErrors(form),
+    isDirty: () => edit.isDirty,
+    onClose: edit.close,
     onSave: async () => {
       await save()
       showToast('Discount saved', 'success')
-      void discounts.readAgain()
     },
   })
 
@@ -84,7 +85,7 @@ export function openRuleForm(stored?: Discount): void {
             type="button"
             class="chip"
             aria-label="Remove ${customerName(customer)}"
-            @click=${() => change({ customers: customers.filter((other) => other !== customer) })}
+            @click=${() => change({ customers: customers.filter(({ id }) => id !== customer.id) })}
           >
             ${customerName(customer)}${icon('x', 'sm')}
           </button>`,

@@ -1,32 +1,32 @@
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
-import type { NewRow } from '../../../shared/platform/database.ts'
+import { RecordForm } from '../../../shared/business/record-form.ts'
+import type { NewRow, RowChange } from '../../../shared/platform/database.ts'
 import { changedRows, isRefusal, messageOf, readIn, writeChanges } from '../../../shared/platform/rows.ts'
-import { Changes, ListChanges } from '../../../shared/rules/changes-since.ts'
+import { ListChanges } from '../../../shared/rules/changes-since.ts'
 import { parseDomains } from '../../../shared/rules/discount.ts'
-import type { Discount } from './discounts.ts'
-import {
-  behindCodeColumns,
-  type CodeForm,
-  codeColumns,
-  type DiscountForm,
-  type RuleForm,
-  ruleColumns,
-} from './form-state.ts'
+import { type Discount, discounts, readDiscount } from './discounts.ts'
+import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from './form-state.ts'
 
 /**
  * Writes discounts in steps that can be repeated. People come onto a list before others leave it, so that a step that
  * fails leaves no discount for nobody.
  */
 
-export function ruleSaver(form: RuleForm, stored?: Discount): () => Promise<void> {
-  const { id, save } = discountSaver(form, ruleColumns, stored)
-  const customers = new ListChanges(form.customers)
-  const domains = new ListChanges(parseDomains(form.domains))
-  return async () => {
-    await save()
+export function editRule(stored: Discount | undefined, redraw: () => void) {
+  const id = stored?.id ?? crypto.randomUUID()
+  const edit = new RecordForm({
+    ...following(stored, redraw),
+    form: ruleForm,
+    columns: ruleColumns,
+    lists: ['customers', 'serviceIds'],
+  })
+  const domains = new ListChanges(parseDomains(edit.form.domains))
+  const save = async () => {
+    if (stored) await updateDiscount(id, edit.columnsOver(await readDiscount(id)))
+    else await storeDiscount({ ...ruleColumns(edit.form), id })
     await saveList({
-      ...customers.of(form.customers),
+      ...edit.list('customers'),
       add: (ids) =>
         db.from('discount_customers').upsert(
           ids.map((customer_id) => ({ customer_id, discount_id: id, business_id: BUSINESS_ID })),
@@ -35,7 +35,7 @@ export function ruleSaver(form: RuleForm, stored?: Discount): () => Promise<void
       remove: (ids) => db.from('discount_customers').delete().eq('discount_id', id).in('customer_id', ids).select('id'),
     })
     await saveList({
-      ...domains.of(parseDomains(form.domains)),
+      ...domains.of(parseDomains(edit.form.domains)),
       add: (names) =>
         db.from('discount_domains').upsert(
           names.map((domain) => ({ domain, discount_id: id, business_id: BUSINESS_ID })),
@@ -44,7 +44,66 @@ export function ruleSaver(form: RuleForm, stored?: Discount): () => Promise<void
       remove: (names) => db.from('discount_domains').delete().eq('discount_id', id).in('domain', names).select('id'),
     })
   }
+  return { edit, save: thenRead(save) }
 }
+
+/** A new code has the id of its discount as well: each of them has one table. */
+export function editCode(stored: Discount | undefined, redraw: () => void) {
+  const id = stored?.id ?? crypto.randomUUID()
+  const edit = new RecordForm({
+    ...following(stored, redraw),
+    form: codeForm,
+    columns: (form) => ({ ...behindCodeColumns(form), ...codeColumns(form) }),
+    lists: ['serviceIds'],
+  })
+  const update = async (codeId: string) => {
+    const changed = Object.entries(edit.columnsOver(await readDiscount(id)))
+    const ofCode = Object.keys(codeColumns(edit.form))
+    const part = (isOfCode: boolean) =>
+      Object.fromEntries(changed.filter(([name]) => ofCode.includes(name) === isOfCode))
+    await updateDiscount(id, part(false))
+    await writeChanges(part(true), (columns) => db.from('discount_codes').update(columns).eq('id', codeId).select('id'))
+  }
+  const add = async () => {
+    const behind = behindCodeColumns(edit.form)
+    await storeDiscount({ ...behind, id })
+    const row = { ...codeColumns(edit.form), id, business_id: BUSINESS_ID, discount_id: id, code: behind.name }
+    try {
+      await changedRows(db.from('discount_codes').upsert(row).select('id'))
+    } catch (error) {
+      if (!isRefusal(error)) throw error
+      // Nobody would see a discount without its code.
+      await deleteOnce('discounts', id)
+      throw /duplicate|unique/i.test(messageOf(error)) ? new Error('You already have this code.') : error
+    }
+  }
+  return { edit, save: thenRead(() => (stored?.code ? update(stored.code.id) : add())) }
+}
+
+const following = (stored: Discount | undefined, redraw: () => void) => ({
+  find: () => stored && discounts.rows.find(({ id }) => id === stored.id),
+  read: stored && discounts.readAgain,
+  redraw,
+  together: [
+    ['kind', 'value'],
+    ['applies_to', 'service_ids'],
+    ['scope', 'customer_id'],
+  ],
+})
+
+/** Where no answer came, the list behind the form has to show what was stored. */
+const thenRead = (save: () => Promise<void>) => () => save().finally(() => void discounts.readAgain())
+
+const storeDiscount = (row: NewRow<'discounts'>) =>
+  changedRows(
+    db
+      .from('discounts')
+      .upsert({ ...row, business_id: BUSINESS_ID })
+      .select('id'),
+  )
+
+const updateDiscount = (id: string, changed: RowChange<'discounts'>) =>
+  writeChanges(changed, (columns) => db.from('discounts').update(columns).eq('id', id).select('id'))
 
 interface List {
   added: string[]
@@ -57,62 +116,4 @@ async function saveList({ added, removed, add, remove }: List): Promise<void> {
   const { error } = added.length ? await add(added) : { error: null }
   if (error) throw error
   await readIn(removed, remove)
-}
-
-const TOGETHER = [
-  ['kind', 'value'],
-  ['applies_to', 'service_ids'],
-  ['scope', 'customer_id'],
-]
-
-function discountSaver<Form extends DiscountForm>(
-  form: Form,
-  columns: (form: Form) => NewRow<'discounts'>,
-  stored?: Discount,
-) {
-  const id = stored?.id ?? crypto.randomUUID()
-  const changes = new Changes(form, { columns, together: TOGETHER })
-  const save = async () => {
-    if (stored)
-      await writeChanges(changes.columns(), (changed) => db.from('discounts').update(changed).eq('id', id).select('id'))
-    else
-      await changedRows(
-        db
-          .from('discounts')
-          .upsert({ ...columns(form), id, business_id: BUSINESS_ID })
-          .select('id'),
-      )
-  }
-  return { id, save }
-}
-
-/** A new code has the id of its discount as well: each of them has one table. */
-export function codeSaver(form: CodeForm, stored?: Discount): () => Promise<void> {
-  const { id, save } = discountSaver(form, behindCodeColumns, stored)
-  const code = stored?.code
-  const changes = new Changes(form, { columns: codeColumns, together: TOGETHER })
-  return async () => {
-    await save()
-    if (code) {
-      await writeChanges(changes.columns(), (changed) =>
-        db.from('discount_codes').update(changed).eq('id', code.id).select('id'),
-      )
-      return
-    }
-    const row = {
-      ...codeColumns(form),
-      id,
-      business_id: BUSINESS_ID,
-      discount_id: id,
-      code: behindCodeColumns(form).name,
-    }
-    try {
-      await changedRows(db.from('discount_codes').upsert(row).select('id'))
-    } catch (error) {
-      if (!isRefusal(error)) throw error
-      // Nobody would see a discount without its code.
-      await deleteOnce('discounts', id)
-      throw /duplicate|unique/i.test(messageOf(error)) ? new Error('You already have this code.') : error
-    }
-  }
 }
