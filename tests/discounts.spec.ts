@@ -99,7 +99,7 @@ test('nothing can be deleted while its uses are not known', async ({ page, local
   await expect(page.getByRole('menuitem', { name: 'Delete' })).toHaveCount(0)
 })
 
-test('a discount whose answer got lost shows behind the form, and is not made again', async ({ page, owner }) => {
+test('a discount whose answer got lost is there after Cancel, once, as it was last worded', async ({ page, owner }) => {
   await openDiscounts(page, 'Discounts')
   await page.getByRole('button', { name: 'New', exact: true }).click()
   const form = sheet(page, 'New discount')
@@ -113,12 +113,10 @@ test('a discount whose answer got lost shows behind the form, and is not made ag
   })
   await form.getByRole('button', { name: 'Save' }).click()
   await expect(form.getByText(/^No connection/)).toBeVisible()
-  await expect(entry(page, 'Firefighters')).toHaveCount(1)
-  await page.unroute(writes)
   await form.getByLabel('Name (customers see it)').fill('Fire department')
   await form.getByRole('button', { name: 'Save' }).click()
+  await expect(form.getByText(/^No connection/)).toBeVisible()
+  await form.getByRole('button', { name: 'Cancel' }).click()
   await expect(entry(page, 'Fire department')).toBeVisible()
-  expect((await owner.from('discounts').select('name').ilike('name', 'Fire%')).data).toEqual([
-    { name: 'Fire department' },
-  ])
+  expect((await owner.from('discounts').select('name').ilike('name', 'Fire%')).data).toHaveLength(1)
 })

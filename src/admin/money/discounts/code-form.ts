@@ -14,7 +14,7 @@ import { valueFields } from './value-fields.ts'
 
 /** A discount for those who type its code. */
 export function openCodeForm(stored?: Discount): void {
-  const { edit, save } = editCode(stored, () => sheet.redraw())
+  const { edit, save, close } = editCode(stored, () => sheet.redraw())
   const { form } = edit
   const taken = stored ? [] : discounts.rows.flatMap(({ code }) => code?.code ?? [])
   let query = ''
@@ -63,7 +63,7 @@ export function openCodeForm(stored?: Discount): void {
     `,
     validate: () => codeErrors(form, taken),
     isDirty: () => edit.isDirty,
-    onClose: edit.close,
+    onClose: close,
     onSave: async () => {
       await save()
       showToast('Code saved', 'success')

@@ -12,7 +12,7 @@ import { valueFields } from './value-fields.ts'
 
 /** A discount that its customers get by themselves. */
 export function openRuleForm(stored?: Discount): void {
-  const { edit, save } = editRule(stored, () => sheet.redraw())
+  const { edit, save, close } = editRule(stored, () => sheet.redraw())
   const { form } = edit
   let query = ''
   const change = (changes: Partial<RuleForm>) => {
@@ -56,7 +56,7 @@ export function openRuleForm(stored?: Discount): void {
     `,
     validate: () => ruleErrors(form),
     isDirty: () => edit.isDirty,
-    onClose: edit.close,
+    onClose: close,
     onSave: async () => {
       await save()
       showToast('Discount saved', 'success')

@@ -44,7 +44,7 @@ export function editRule(stored: Discount | undefined, redraw: () => void) {
       remove: (names) => db.from('discount_domains').delete().eq('discount_id', id).in('domain', names).select('id'),
     })
   }
-  return { edit, save: thenRead(save) }
+  return { edit, save, close: closing(edit) }
 }
 
 /** A new code has the id of its discount as well: each of them has one table. */
@@ -77,7 +77,8 @@ export function editCode(stored: Discount | undefined, redraw: () => void) {
       throw /duplicate|unique/i.test(messageOf(error)) ? new Error('You already have this code.') : error
     }
   }
-  return { edit, save: thenRead(() => (stored?.code ? update(stored.code.id) : add())) }
+  const save = () => (stored?.code ? update(stored.code.id) : add())
+  return { edit, save, close: closing(edit) }
 }
 
 const following = (stored: Discount | undefined, redraw: () => void) => ({
@@ -91,8 +92,11 @@ const following = (stored: Discount | undefined, redraw: () => void) => ({
   ],
 })
 
-/** Where no answer came, the list behind the form has to show what was stored. */
-const thenRead = (save: () => Promise<void>) => () => save().finally(() => void discounts.readAgain())
+/** Whoever gives up after a lost answer has to find what was stored. */
+const closing = (edit: { close: () => void }) => () => {
+  edit.close()
+  void discounts.readAgain()
+}
 
 const storeDiscount = (row: NewRow<'discounts'>) =>
   changedRows(

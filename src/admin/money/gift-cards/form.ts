@@ -75,6 +75,8 @@ export function openGiftCardForm(card?: GiftCard): void {
     // A question that comes before the sheet has gone loses the focus to what is behind it.
     onClose: () => {
       edit.close()
+      // Also for whoever gives up after a lost answer.
+      void cards.readAgain()
       if (isCreated) void offerToSend(id, form.customer ? customerName(form.customer) : '')
     },
   })
@@ -103,11 +105,7 @@ export function openGiftCardForm(card?: GiftCard): void {
   }
 
   async function save(): Promise<void> {
-    try {
-      await write(edit.columns())
-    } finally {
-      void cards.readAgain()
-    }
+    await write(edit.columns())
     showToast('eGift card saved.', 'success')
   }
 
