@@ -1,13 +1,14 @@
 import { num } from '../../src/shared/rules/cents.ts'
 import { formatCode, normalizeCode } from '../../src/shared/rules/gift.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
+import { as } from '../identity.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
 import { jobToPay } from './lib/jobs.ts'
 import { giftLink } from './lib/links.ts'
 import { sendMailOnce } from './lib/messages.ts'
-import { callerOnJob, callerWith, type Person } from './lib/people.ts'
+import { callerOnJob, callerWith, type Person, type Right } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 import { refundCard } from './lib/square.ts'
 
@@ -23,7 +24,14 @@ interface GiftCard {
   message: string | null
 }
 
-const cardOf = (call: Call) => rowOf<GiftCard>(call.db, 'gift_cards', call.body.giftCardId)
+/** The card that the request names by its id, when the caller may read it. A code that a customer shows is enough by itself. */
+async function seenCard(call: Call, business: string): Promise<GiftCard> {
+  const [card] = await as(call.db, { ...call.caller, business }, (tx) =>
+    find<GiftCard>(tx, 'gift_cards', 'id = $1', [id(call.body.giftCardId)]),
+  )
+  if (!card) throw new Refusal(404, 'Not found.')
+  return card
+}
 
 const placeOf = (person: Person) => (person.role === 'Owner' || person.role === 'Manager' ? 'admin' : 'team')
 
@@ -36,17 +44,16 @@ async function ask<T>(call: Call, sql: string, values: unknown[]): Promise<T> {
   return rows[0]?.answer as T
 }
 
-/** The card to change, by a manager who may change gift cards. */
-async function managedCard(call: Call): Promise<{ card: GiftCard; by: Person }> {
-  const card = await cardOf(call)
-  await callerWith(call, card.business_id, 'manager')
-  return { card, by: await callerWith(call, card.business_id, 'giftcards.update') }
+/** The card that a manager with this right works on. */
+async function managedCard(call: Call, right: Right = 'giftcards.update'): Promise<{ card: GiftCard; by: Person }> {
+  const { business_id } = await rowOf<GiftCard>(call.db, 'gift_cards', call.body.giftCardId)
+  await callerWith(call, business_id, 'manager')
+  const by = await callerWith(call, business_id, right)
+  return { card: await seenCard(call, business_id), by }
 }
 
 async function send(call: Call) {
-  const card = await cardOf(call)
-  await callerWith(call, card.business_id, 'manager')
-  await callerWith(call, card.business_id, 'giftcards.view')
+  const { card } = await managedCard(call, 'giftcards.view')
   const to = mailAddress(call.body.email)
   if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
   const business = await businessOf(call.db, card.business_id)
@@ -120,10 +127,7 @@ async function redeemJob(call: Call) {
   const { business_id } = await businessOf(call.db, call.body.businessId)
   const { job, person: by } = await jobToPay(call, business_id, call.body.jobNumber)
   const [card] = call.body.giftCardId
-    ? await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and id = $2', [
-        business_id,
-        id(call.body.giftCardId),
-      ])
+    ? [await seenCard(call, business_id)]
     : await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and code = $2', [
         business_id,
         normalizeCode(call.body.code),

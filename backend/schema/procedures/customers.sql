@@ -70,14 +70,16 @@ as $$
     nullif(btrim(p_vehicle.make), ''), nullif(btrim(p_vehicle.model), ''), nullif(btrim(p_vehicle.trim), '')), ''))
 $$;
 
+-- Whoever may not see the customer learns only that there is another vehicle.
 create function public.vehicle_vin_owner(p_vin text, p_exclude uuid default null)
 returns table (customer_name text, vehicle_label text)
 language sql stable security definer set search_path = public, pg_temp
 as $$
-  select coalesce(nullif(c.full_name, ''), c.business_name, ''),
-    coalesce(app.vehicle_label(v), 'Vehicle')
+  select case when seen then coalesce(nullif(c.full_name, ''), c.business_name, '') else '' end,
+    case when seen then coalesce(app.vehicle_label(v), 'Vehicle') else '' end
   from vehicles v
   join customers c on c.id = v.customer_id
+  cross join lateral (select app.all_customers() or c.id in (select app.customers_met()) as seen) sight
   where v.business_id = app.business() and upper(v.vin) = upper(btrim(p_vin)) and btrim(p_vin) <> ''
     and v.id is distinct from p_exclude
   order by v.created_at, v.id

@@ -30,7 +30,10 @@ execute function app.server_columns('{"booking_id": null, "redemption_id": null}
 
 -- Money that a card, a gift card or store credit gives: its rows are written with the move that they stand for.
 create function app.is_moved_money(method text) returns boolean
-language sql immutable as $$ select lower(btrim(method)) in ('square', 'gift card', 'credit') $$;
+language sql immutable as $$
+  -- Blanks of many kinds look alike.
+  select regexp_replace(lower(method), '[^a-z]', '', 'g') in ('square', 'giftcard', 'credit')
+$$;
 
 create function app.guard_payments() returns trigger
 language plpgsql as $$

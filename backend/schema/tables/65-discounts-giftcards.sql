@@ -97,7 +97,10 @@ create table public.gift_cards (
 );
 create index on public.gift_cards (business_id, created_at);
 
-call app.allow('select', 'gift_cards', $$(select app.can('giftcards', 'view'))$$);
+-- Whoever knows a card's code can spend it. People with jobs of their own read the cards of these customers; the server
+-- function takes any code that a customer shows.
+call app.allow('select', 'gift_cards', $$(select app.can('giftcards', 'view'))
+  and ((select not app.can('misc', 'assigned_only')) or customer_id in (select app.customers_of_seen_jobs()))$$);
 call app.allow('insert', 'gift_cards', $$(select app.can('giftcards', 'create'))$$);
 call app.allow('update', 'gift_cards', $$(select app.can('giftcards', 'update'))$$);
 call app.allow('delete', 'gift_cards', $$source = 'internal' and (select app.can('giftcards', 'delete'))$$);
@@ -150,8 +153,10 @@ end $$;
 create trigger b_keep_used before delete on public.gift_cards for each row when (app.by_client())
 execute function app.keep_used_gift_card();
 
-call app.allow('select', 'gift_card_redemptions',
-  $$(select app.can('giftcards', 'view') or app.can('payments', 'update') or app.is_manager())$$);
+call app.allow('select', 'gift_card_redemptions', $$
+  (select app.can('giftcards', 'view') or app.can('payments', 'update') or app.is_manager())
+  and ((select not app.can('misc', 'assigned_only')) or job_id in (select app.seen_jobs())
+    or gift_card_id in (select id from public.gift_cards))$$);
 
 create table public.gift_card_products (
   id uuid primary key default gen_random_uuid(),

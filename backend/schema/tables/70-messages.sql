@@ -26,7 +26,9 @@ create table public.sms_opt_outs (
   opted_out_at timestamptz,
   primary key (business_id, phone)
 );
-call app.allow('select', 'sms_opt_outs', $$(select app.can('messages', 'view'))$$);
+-- What is known of numbers is read by whoever reads their texts.
+call app.allow('select', 'sms_opt_outs', $$(select app.can('messages', 'view'))
+  and ((select not app.can('misc', 'assigned_only')) or phone in (select phone from public.sms_messages))$$);
 
 create table public.sms_blocks (
   business_id text not null default app.business() references public.business_settings on delete cascade,
@@ -34,7 +36,8 @@ create table public.sms_blocks (
   created_at timestamptz not null default now(),
   primary key (business_id, phone)
 );
-call app.allow('select', 'sms_blocks', $$(select app.can('messages', 'view'))$$);
+call app.allow('select', 'sms_blocks', $$(select app.can('messages', 'view'))
+  and ((select not app.can('misc', 'assigned_only')) or phone in (select phone from public.sms_messages))$$);
 
 create table public.sms_thread_flags (
   business_id text not null default app.business() references public.business_settings on delete cascade,
@@ -43,7 +46,9 @@ create table public.sms_thread_flags (
   starred boolean not null default false,
   primary key (business_id, thread_key)
 );
-call app.allow('select', 'sms_thread_flags', $$(select app.can('messages', 'view'))$$);
+call app.allow('select', 'sms_thread_flags', $$(select app.can('messages', 'view'))
+  and ((select not app.can('misc', 'assigned_only'))
+    or thread_key in (select customer::text from app.customers_of_seen_jobs() customer))$$);
 
 create table app.sms_reads (
   employee_id uuid not null references public.employees on delete cascade,

@@ -45,6 +45,7 @@ declare
   links text;
   link record;
   amount record;
+  moment record;
 begin
   for tbl in select c.oid, c.relname as name from pg_class c
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and c.oid not in (table others)
@@ -74,6 +75,16 @@ begin
     loop
       execute format('alter table public.%I add constraint %I check (%I > ''-Infinity'' and %3$I < ''Infinity'')',
         tbl.name, amount.name || '_is_number', amount.name);
+    end loop;
+
+    -- It takes "infinity" for a day or a moment, too, which no calendar can show. Rows that stand are left alone.
+    for moment in
+      select attname as name from pg_attribute
+      where attrelid = tbl.oid and attnum > 0 and atttypid in ('date'::regtype, 'timestamptz'::regtype)
+        and not exists (select from pg_constraint where conrelid = tbl.oid and conname = attname || '_is_finite')
+    loop
+      execute format('alter table public.%I add constraint %I check (isfinite(%I)) not valid',
+        tbl.name, moment.name || '_is_finite', moment.name);
     end loop;
 
     -- Deleting and embedding walk along foreign keys; every one has an index. The business is part of it, because row

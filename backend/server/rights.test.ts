@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { CUSTOMER, GIFT_CARD, GIFT_CODE, INVOICE, JOB } from '../seed/ids.ts'
+import { type Client, type TestServer, testServer } from './test-server.ts'
+
+/** What each role reads and writes past the pages, with nothing but its own session. */
+
+let server: TestServer
+const people = {} as Record<'owner' | 'cut' | 'tech' | 'contractor' | 'harbor' | 'nobody', Client>
+
+/** A Manager whom the Owner left only their own jobs. */
+const CUT = { Manager: { misc: { assigned_only: true } } }
+
+beforeAll(async () => {
+  server = await testServer('demo')
+  people.owner = await server.signIn('owner', 'demo')
+  people.cut = await server.signIn('manager', 'demo')
+  people.tech = await server.signIn('tech', 'demo')
+  people.contractor = await server.signIn('contractor', 'demo')
+  people.harbor = await server.signIn('harbor.owner', 'demo')
+  people.nobody = server.client('demo')
+  await people.owner.from('business_settings').update({ role_prefs: CUT }).eq('business_id', 'demo')
+})
+afterAll(() => server.close())
+
+type Role = keyof typeof people
+
+const names = async (who: Role, table: string, column: string) => {
+  const { data } = await people[who].from(table).select(column).returns<Record<string, string>[]>()
+  return (data ?? []).map((row) => row[column]).sort()
+}
+
+/** The answer of a server function, or its refusal. */
+const call = async (who: Role, name: string, body: object) => {
+  const { data, error } = await people[who].functions.invoke(name, { body })
+  return error ? ((await error.context.json()) as { error: string }).error : data
+}
+
+describe('people with jobs of their own', () => {
+  const OWN = ['Birthday card', 'Duplicate card', 'Holiday card', 'Thank you card', 'Welcome card']
+  it.each([
+    ['owner', [...OWN, 'Spring raffle', 'eGift Card'].sort()],
+    ['tech', OWN],
+    ['cut', []],
+    ['contractor', []],
+    ['harbor', []],
+    ['nobody', []],
+  ] as const)('%s reads the gift cards %j', async (who, cards) => {
+    expect(await names(who, 'gift_cards', 'name')).toEqual(cards)
+  })
+
+  it('spend the card of somebody else only with its code', async () => {
+    const pay = { action: 'redeem_job', businessId: 'demo', jobNumber: await jobNumber(JOB.todayConfirmed), amount: 5 }
+    expect(await call('tech', 'gift-cards', { ...pay, giftCardId: GIFT_CARD.online })).toBe('Not found.')
+    expect(await call('tech', 'gift-cards', { ...pay, giftCardId: GIFT_CARD.partial })).toEqual({ applied: 5 })
+    expect(await call('tech', 'gift-cards', { ...pay, code: GIFT_CODE.online })).toEqual({ applied: 5 })
+    const change = { action: 'adjust', giftCardId: GIFT_CARD.online, amount: 500, reason: 'x' }
+    expect(await call('cut', 'gift-cards', change)).toBe('Not found.')
+  })
+
+  it('read of the numbers that replied STOP or are blocked those that they have texts of', async () => {
+    const lists = (who: Role) => Promise.all(['sms_opt_outs', 'sms_blocks'].map((table) => names(who, table, 'phone')))
+    expect(await lists('owner')).toEqual([['+17325550127'], ['+17325550128']])
+    expect(await lists('tech')).toEqual([['+17325550127'], []])
+    expect(await lists('cut')).toEqual([[], []])
+  })
+
+  it('learn from a VIN only about customers whom they know', async () => {
+    const owner = async (who: Role, vin: string) => (await people[who].rpc('vehicle_vin_owner', { p_vin: vin })).data
+    const { data } = await people.owner.from('vehicles').select('vin').eq('customer_id', CUSTOMER.nora).neq('vin', '')
+    const vin = data![0]!.vin
+    expect(await owner('tech', vin)).toMatchObject([{ customer_name: 'Nora Whitfield' }])
+    await people.owner.from('vehicles').update({ vin }).eq('customer_id', CUSTOMER.ruth)
+    expect(await owner('tech', vin)).toContainEqual({ customer_name: '', vehicle_label: '' })
+    expect(await owner('harbor', vin)).toEqual([])
+  })
+})
+
+const jobNumber = async (id: string) =>
+  (await people.owner.from('jobs').select('job_number').eq('id', id).single()).data!.job_number as number
+
+describe('nobody invents a card payment', () => {
+  const rows = async () => (await people.owner.from('invoice_payments').select('*').order('id')).data!
+
+  it.each(['owner', 'cut', 'tech', 'contractor', 'harbor', 'nobody'] as const)('as %s', async (who) => {
+    const before = await rows()
+    const real = before.find(({ square_payment_id }) => square_payment_id)!
+    const payments = () => people[who].from('invoice_payments')
+    const invented = { invoice_id: INVOICE.paid, business_id: 'demo', amount: 900 }
+    for (const square_payment_id of ['sqp_invented', '', ' ', real.square_payment_id])
+      await payments().insert({ ...invented, square_payment_id })
+    await payments().upsert({ ...real, amount: 900 })
+    await payments().upsert({ ...invented, id: real.id, square_payment_id: 'sqp_invented' }, { onConflict: 'id' })
+    await payments().update({ amount: 900, square_payment_id: 'sqp_invented' }).eq('business_id', 'demo')
+    await payments().delete().eq('business_id', 'demo')
+    expect(await rows()).toEqual(before)
+
+    // Cash is written on invoices by hand, and no card gets it back.
+    const cash = crypto.randomUUID()
+    await payments().insert({ ...invented, id: cash })
+    await payments().update({ square_payment_id: real.square_payment_id }).eq('id', cash)
+    const refund = { payment_id: cash, amount_to_refund: 5, reason: 'x', mode: 'owed_again' }
+    expect(await call('owner', 'square-refund', refund)).toMatch(/Not found|not made by card/)
+    expect((await rows()).filter(({ id, square_payment_id }) => id === cash && square_payment_id)).toEqual([])
+  })
+})
