@@ -121,7 +121,7 @@ test('a request is dismissed only when the server took it', async ({ page, local
     await page.getByRole('alertdialog').getByRole('button', { name: 'Dismiss' }).click()
   }
   await expect(curtis).toBeVisible()
-  await local('switches', { 'rest:bookings': '403!' })
+  await local('switches', { 'fn:dismiss-booking': '403!' })
   await dismiss()
   await expect(page.getByText('The booking was not dismissed.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
@@ -131,6 +131,40 @@ test('a request is dismissed only when the server took it', async ({ page, local
   await page.reload()
   await expect(page.getByRole('heading', { name: 'New Customer Comments' })).toBeVisible()
   await expect(curtis).toHaveCount(0)
+})
+
+test('a request gives its deposit back when it is dismissed, and stays when that fails', async ({
+  page,
+  otherDevice,
+  local,
+  owner,
+}) => {
+  const second = await otherDevice()
+  await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
+  const name = 'Marta Lindqvist'
+  const balance = async () =>
+    (await owner.from('gift_cards').select('balance').eq('code', GIFT_CODE.partial).single()).data?.balance as number
+  const before = await balance()
+  await local('booking', request(name, { deposit: before + 45, giftCode: GIFT_CODE.partial, service_time: '3:00 PM' }))
+  const dismiss = async (console: Page) => {
+    await card(console, name).getByRole('button', { name: 'Dismiss' }).click()
+    const question = console.getByRole('alertdialog')
+    await expect(question).toContainText(`$45.00 to the card and $${before.toFixed(2)} to the gift card.`)
+    return question.getByRole('button', { name: 'Dismiss' })
+  }
+  await expect(card(second, name)).toBeVisible()
+  await local('switches', { refund: 'fail' })
+  await (await dismiss(page)).click()
+  await expect(page.getByText('The card processor refused the refund.')).toBeVisible()
+  expect(await balance()).toBe(0)
+
+  // Two consoles at once, and neither hears the answer.
+  await local('switches', { 'fn:dismiss-booking': 'lost!' })
+  const buttons = [await dismiss(page), await dismiss(second)]
+  await Promise.all(buttons.map((button) => button.click()))
+  for (const console of [page, second]) await expect(console.getByText('Booking dismissed.')).toBeVisible()
+  expect(await balance()).toBe(before)
+  await expect(card(page, name)).toHaveCount(0)
 })
 
 test('comments wait until their job is opened, and payments reach the open job', async ({ page, local }) => {

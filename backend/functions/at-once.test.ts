@@ -4,6 +4,7 @@ import { busyDatabase } from '../real-postgres/project.ts'
 import { Staff } from '../schema/staff.ts'
 import { CUSTOMER } from '../seed/ids.ts'
 import type { ServerFunction } from './call.ts'
+import dismiss from './dismiss-booking.ts'
 import giftCards from './gift-cards.ts'
 import { TestDesk } from './lib/test-desk.ts'
 import sendCampaign from './send-campaign.ts'
@@ -93,6 +94,30 @@ it('a gift card pays for several jobs what it holds', async () => {
   expect(await numbers('select balance as n from gift_cards where id = $1', [card?.id])).toEqual([0])
   const paid = 'select sum(amount) as n from payments where job_id = any ($1)'
   expect(await numbers(paid, [jobs.map(({ id }) => id)])).toEqual([100])
+})
+
+it('a request is either dismissed, with its deposit given back once, or becomes a job', async () => {
+  const job = await newJob(100)
+  for (let time = 0; time < 5; time++) {
+    const [card] = await desk.rows<{ id: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Gift', 50) returning id`,
+    )
+    const [booking] = await desk.rows<{ id: string }>(
+      `with taken as (select (app.redeem_gift_card($1, null, 50, 'booking', null) ->> 'redemption')::uuid as id)
+        insert into bookings (business_id, full_name, deposit, gift_card_redemption_id, gift_card_amount)
+        select 'demo', 'Ann', 50, id, 50 from taken returning id`,
+      [card?.id],
+    )
+    const claim = () =>
+      desk.rows('update bookings set job_id = $2 where id = $1 and job_id is null returning id', [booking?.id, job.id])
+    const [claimed, ...answers] = await Promise.all([
+      claim().catch(() => []),
+      ...[0, 1, 2].map(() => ask(dismiss, { bookingId: booking?.id })),
+    ])
+    const isJob = claimed.length > 0
+    for (const answer of answers) expect(answer).toEqual(isJob ? expect.stringMatching(/already job/) : {})
+    expect(await numbers('select balance as n from gift_cards where id = $1', [card?.id])).toEqual([isJob ? 0 : 50])
+  }
 })
 
 it('a campaign that is started several times goes out once', async () => {

@@ -13,6 +13,7 @@ import {
   TOKEN,
 } from '../seed/ids.ts'
 import { ConnectionLost, FileAnswer, type ServerFunction } from './call.ts'
+import dismiss from './dismiss-booking.ts'
 import receipt from './generate-receipt-pdf.ts'
 import giftCards from './gift-cards.ts'
 import { TestDesk } from './lib/test-desk.ts'
@@ -42,6 +43,68 @@ const paymentsOf = (job: string) =>
   desk.rows('select amount::float, payment_method, payment_type from payments where job_id = $1 order by created_at', [
     job,
   ])
+
+describe('a dismissed booking request', () => {
+  const [CARD, GIFT] = [40, 30]
+  const card = randomUUID()
+  beforeAll(() =>
+    desk.rows(`insert into gift_cards (id, business_id, name, initial_amount) values ($1, 'demo', 'Gift', 100)`, [
+      card,
+    ]),
+  )
+  async function request(): Promise<string> {
+    const [row] = await desk.rows<{ id: string }>(
+      `with taken as (select (app.redeem_gift_card($1, null, $2, 'booking', null) ->> 'redemption')::uuid as id)
+        insert into bookings (business_id, full_name, deposit, square_payment_id, gift_card_redemption_id, gift_card_amount)
+        select 'demo', 'Ann', $3, 'sqp_ann', id, $2 from taken returning id`,
+      [card, GIFT, CARD + GIFT],
+    )
+    return row?.id ?? ''
+  }
+  const state = async (id: string) => {
+    const [row] = await desk.rows(
+      `select status, refund_key is not null as begun, (select balance::float from gift_cards where id = $2) as balance
+        from bookings where id = $1`,
+      [id, card],
+    )
+    return row
+  }
+  const become = (id: string) =>
+    desk.staff.rows(desk.staff.who('manager'), 'update bookings set job_id = $2 where id = $1', [id, JOB.dayOne])
+
+  it('stays whole when the card refuses, and gives each its part back once', async () => {
+    const id = await request()
+    const before = await state(id)
+    const balance = Number(before?.balance)
+    expect(await desk.ask(dismiss, 'tech', { bookingId: id })).toBe('403 You may not do this.')
+    desk.switches.set({ refund: 'fail' })
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('502 The card processor refused the refund.')
+    expect(await state(id)).toEqual(before)
+
+    // The card has its money, and nobody heard of it: until that is settled the request can't become a job.
+    desk.switches.set({ refund: 'unrecorded' })
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toMatch(/keeps this refund from being recorded/)
+    expect(await state(id)).toEqual({ status: 'Pending', begun: true, balance })
+    await expect(become(id)).rejects.toThrow('is being given back')
+
+    for (let time = 0; time < 2; time++) {
+      expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toEqual({})
+      expect(await state(id)).toEqual({ status: 'Dismissed', begun: true, balance: balance + GIFT })
+    }
+    expect(await desk.rows('select message from activity_log where entity_id = $1', [id])).toEqual([
+      { message: 'Online booking request from Ann dismissed, deposit of $70.00 given back' },
+    ])
+  })
+
+  it('keeps its deposit once it became a job, and loses it to no page from before', async () => {
+    const id = await request()
+    const old = `update bookings set status = 'Dismissed' where id = $1`
+    await expect(desk.staff.rows(desk.staff.who('manager'), old, [id])).rejects.toThrow('Its deposit has to go back.')
+    await become(id)
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toMatch(/^400 It is already job #/)
+    expect(await state(id)).toMatchObject({ status: 'Pending', begun: false })
+  })
+})
 
 describe('card payments', () => {
   it.each([

@@ -9,7 +9,7 @@ const LOOK_AGAIN = 100
 export const stillUndecided = () => new Refusal(409, 'This is still being processed. Please wait a moment.')
 
 /** Sentences for the user, whether a function or a procedure raised them. They say that nothing was done. */
-const isRefusal = (error: unknown) =>
+export const isRefusal = (error: unknown) =>
   error instanceof Refusal || (error instanceof Error && 'code' in error && error.code === 'P0001')
 
 export interface Request<Answer> {

@@ -13,7 +13,7 @@ const SLOW = 3_000
 /** What the card field gives for the card number that is always declined. */
 const DECLINED_TOKEN = 'cnon:card-nonce-declined'
 
-const newId = (kind: 'sqp' | 'sqr') => `${kind}_${randomUUID().replaceAll('-', '').slice(0, 20)}`
+const newId = (kind: 'sqp' | 'sqr', key: string = randomUUID()) => `${kind}_${key.replaceAll('-', '').slice(0, 20)}`
 
 export function squareLocations(accessToken: string): { id: string; name: string }[] {
   if (accessToken === 'bad') throw new Refusal(400, 'Square did not accept this access token.')
@@ -57,8 +57,8 @@ export async function moveCardMoney<Answer extends object>(
   return once(db, { key: `payment ${payment}`, asked, work })
 }
 
-/** Gives money back to the card and answers the refund's id. */
-export function refundCard(outcome: string | undefined): string {
+/** Gives money back to the card and answers the refund's id. The processor makes one refund for each `key`. */
+export function refundCard(outcome: string | undefined, key?: string): string {
   if (outcome === 'fail') throw new Refusal(502, 'The card processor refused the refund.')
-  return newId('sqr')
+  return newId('sqr', key)
 }

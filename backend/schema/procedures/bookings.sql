@@ -37,26 +37,32 @@ begin
   perform app.reward_referrer(p_job);
 end $$;
 
+-- What was paid with the booking and is still there. Only the gift-card ledger tells what came off a card; the booking row
+-- was written by the public page.
+create function app.booking_deposit(p_booking bookings, p_job uuid, out gift numeric, out card numeric)
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+begin
+  select -amount into gift from gift_card_redemptions redemption
+    where id = p_booking.gift_card_redemption_id and business_id = p_booking.business_id
+      and kind = 'redeem' and place = 'booking' and job_id is not distinct from p_job
+      and not exists (select from gift_card_redemptions back where back.returned_redemption_id = redemption.id);
+  gift := coalesce(gift, 0);
+  card := case when p_booking.square_payment_id is null then 0
+    else greatest(p_booking.deposit - greatest(gift, coalesce(p_booking.gift_card_amount, 0)), 0) end;
+end $$;
+
 create function public.booking_deposit_record(p_booking uuid, p_job uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   booking bookings;
   gift numeric;
-  card numeric := 0;
+  card numeric;
 begin
   perform app.require(app.is_manager());
   booking := app.claim_booking(p_booking, p_job);
-
-  -- Only the gift-card ledger tells what came off a card; the booking row was written by the public page.
-  select -amount into gift from gift_card_redemptions redemption
-    where id = booking.gift_card_redemption_id and business_id = booking.business_id
-      and kind = 'redeem' and place = 'booking' and job_id = p_job
-      and not exists (select from gift_card_redemptions back where back.returned_redemption_id = redemption.id);
-  gift := coalesce(gift, 0);
-  if booking.square_payment_id is not null then
-    card := booking.deposit - greatest(gift, coalesce(booking.gift_card_amount, 0));
-  end if;
+  select * into gift, card from app.booking_deposit(booking, p_job);
 
   if card > 0 then
     insert into payments (business_id, job_id, booking_id, amount, payment_method, payment_type, payment_date,
@@ -81,6 +87,51 @@ begin
   update bookings set status = 'Converted' where id = p_booking;
 end $$;
 
-revoke execute on function app.claim_booking from public;
+-- A request that is dismissed gives its deposit back. The card's refund is named first, see `bookings.refund_key`; then
+-- either `dismiss_booking` settles the request in one step with it, or `stop_dismissal` leaves it as it was.
+create function app.begin_dismissal(p_booking uuid) returns uuid
+language sql security definer set search_path = public, pg_temp
+as $$
+  update bookings set refund_key = coalesce(refund_key, gen_random_uuid())
+  where id = p_booking and status = 'Pending' and job_id is null returning refund_key
+$$;
+
+create function app.stop_dismissal(p_booking uuid) returns void
+language sql security definer set search_path = public, pg_temp
+as $$ update bookings set refund_key = null where id = p_booking and status = 'Pending' $$;
+
+-- Answers what has to go back to the card: nothing when the request was dismissed before.
+create function app.dismiss_booking(p_booking uuid, p_by_email text) returns numeric
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  booking bookings;
+  gift numeric;
+  card numeric;
+  person text;
+begin
+  select * into strict booking from bookings where id = p_booking for update;
+  if booking.status = 'Dismissed' then
+    return 0;
+  elsif booking.job_id is not null then
+    perform app.refuse('It is already job #' || (select job_number from jobs where id = booking.job_id)
+      || '. Cancel that one instead.');
+  end if;
+  select * into gift, card from app.booking_deposit(booking, null);
+  person := app.name_of_person(booking.business_id, p_by_email);
+  if gift > 0 then
+    perform app.return_gift_money(booking.gift_card_redemption_id, 'admin', person);
+  end if;
+  update bookings set status = 'Dismissed' where id = p_booking;
+  insert into activity_log (business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
+  values (booking.business_id, person, p_by_email, 'booking', 'dismissed', p_booking::text, booking.full_name,
+    'Online booking request from ' || booking.full_name || ' dismissed'
+      || case when gift + card > 0 then ', deposit of ' || app.dollars(gift + card) || ' given back' else '' end);
+  return card;
+end $$;
+
+revoke execute on function app.claim_booking, app.booking_deposit, app.begin_dismissal, app.stop_dismissal,
+  app.dismiss_booking from public;
+grant execute on function app.begin_dismissal, app.stop_dismissal, app.dismiss_booking to service;
 revoke execute on function booking_link_job, booking_deposit_record from public;
 grant execute on function booking_link_job, booking_deposit_record to authenticated;

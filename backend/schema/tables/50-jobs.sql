@@ -283,11 +283,20 @@ execute function app.client_columns('status', 'job_id');
 create function app.guard_booking_status() returns trigger
 language plpgsql as $$
 begin
-  perform app.refuse('This booking request was already ' || lower(old.status) || '.');
-  return null;
+  if old.status <> 'Pending' then
+    if new.status <> old.status or new.job_id <> old.job_id then
+      perform app.refuse('This booking request was already ' || lower(old.status) || '.');
+    end if;
+  elsif new.job_id is not null and old.refund_key is not null then
+    perform app.refuse('The deposit of this request is being given back. Dismiss it again to finish that.');
+  elsif new.status = 'Dismissed' and app.by_client()
+    and (old.square_payment_id is not null or old.gift_card_redemption_id is not null) then
+    -- A page that is open since before deposits went back.
+    perform app.refuse('Its deposit has to go back. Reload the page, then dismiss it again.');
+  end if;
+  return new;
 end $$;
-create trigger c_guard before update on public.bookings for each row
-when (old.status <> 'Pending' and (new.status <> old.status or new.job_id <> old.job_id)) execute function app.guard_booking_status();
+create trigger c_guard before update on public.bookings for each row execute function app.guard_booking_status();
 
 create table public.proposals (
   id uuid primary key default gen_random_uuid(),

@@ -1,9 +1,11 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed, findJob, records } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
+import { formatMoney } from '../../shared/rules/locale.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { dismissBooking } from './booking-status.ts'
+import { dismissBooking, readDeposit } from './booking-status.ts'
+import type { BookingDeposit } from './deposit.ts'
 
 const loadConversion = () => import('./convert-booking.ts')
 
@@ -34,9 +36,15 @@ function notConverted(request: BookingRequest, reason: string): string {
 }
 
 export async function dismiss(request: BookingRequest): Promise<void> {
+  let back: string
+  try {
+    back = whatGoesBack(await readDeposit(request, null))
+  } catch (error) {
+    return showToast(`The booking was not dismissed. ${messageOf(error)}`, 'error')
+  }
   const sure = await TovrenaEditSheet.confirm({
     title: 'Dismiss request?',
-    message: `Dismiss the booking request from ${request.fullName}?`,
+    message: `Dismiss the booking request from ${request.fullName}?${back}`,
     confirmLabel: 'Dismiss',
     danger: true,
   })
@@ -50,6 +58,12 @@ export async function dismiss(request: BookingRequest): Promise<void> {
       showToast(`The booking was not dismissed. ${messageOf(error)}`, 'error')
     }
   })
+}
+
+function whatGoesBack({ card, gift }: BookingDeposit): string {
+  const parts = [card > 0 && `${formatMoney(card)} to the card`, gift > 0 && `${formatMoney(gift)} to the gift card`]
+  const back = parts.filter(Boolean).join(' and ')
+  return back && ` The deposit goes back: ${back}.`
 }
 
 async function once(request: BookingRequest, work: () => Promise<void>): Promise<void> {

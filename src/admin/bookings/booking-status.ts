@@ -1,8 +1,9 @@
-import { logActivity } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { changedRows, rowsOf } from '../../shared/platform/rows.ts'
+import { rowsOf } from '../../shared/platform/rows.ts'
+import { callFunction } from '../../shared/platform/server-functions.ts'
+import { type BookingDeposit, depositOf } from './deposit.ts'
 
 /** Where a request stands. Other consoles are not heard of live, so what is stored counts. */
 
@@ -17,19 +18,26 @@ export async function checkPending(request: BookingRequest): Promise<void> {
   throw new Error(job ? `It is already job #${job.jobNumber}.` : `It was already ${stored.status.toLowerCase()}.`)
 }
 
+/** `jobId` is the job that the request becomes, if it does. */
+export async function readDeposit(request: BookingRequest, jobId: string | null): Promise<BookingDeposit> {
+  if (!request.giftRedemptionId) return depositOf(request, null, jobId)
+  const [redeemed, returned] = await Promise.all([
+    db.from('gift_card_redemptions').select('amount,kind,place,job_id').eq('id', request.giftRedemptionId),
+    db.from('gift_card_redemptions').select('id').eq('returned_redemption_id', request.giftRedemptionId),
+  ])
+  const [redemption] = rowsOf(redeemed)
+  return depositOf(request, redemption ? { ...redemption, returned: rowsOf(returned).length > 0 } : null, jobId)
+}
+
+/** The server gives the deposit back as well, once, however often it is asked. */
 export async function dismissBooking(request: BookingRequest): Promise<void> {
-  await checkPending(request)
-  if (request.jobId) throw new Error('It is already becoming a job. Finish that first, then cancel the job.')
-  await changedRows(
-    db
-      .from('bookings')
-      .update({ status: 'Dismissed' })
-      .eq('id', request.id)
-      .eq('status', 'Pending')
-      .is('job_id', null)
-      .select('id'),
-  )
+  try {
+    const options = { fallback: 'No answer. Try again.', signedIn: true }
+    await callFunction(db, 'dismiss-booking', { bookingId: request.id }, options)
+  } catch (error) {
+    // Only the answer may have been lost, or somebody was faster.
+    await checkPending(request).catch(() => undefined)
+    if (request.status !== 'Dismissed') throw error
+  }
   request.status = 'Dismissed'
-  const target = { id: request.id, ref: request.fullName }
-  logActivity('booking', 'dismissed', target, `Online booking request from ${request.fullName} dismissed`)
 }

@@ -8,37 +8,12 @@ import { answersNote } from '../../shared/rules/prefs.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
 import { fold } from '../../shared/rules/text.ts'
 import { label, parseTyped } from '../../shared/rules/vehicle-info.ts'
+import type { BookingDeposit } from './deposit.ts'
 
 /**
  * What a booking request becomes. The new rows take the request's own id: whoever converts it, and however often a
  * broken conversion is started again, the database lets in one customer, one vehicle and one job.
  */
-
-/** The gift card's own record of what it paid. */
-export type Redemption = Pick<Row<'gift_card_redemptions'>, 'amount' | 'kind' | 'place' | 'job_id'> & {
-  returned: boolean
-}
-
-export interface BookingDeposit {
-  gift: number
-  card: number
-  total: number
-}
-
-/**
- * What was paid with the booking. The gift part is what the ledger confirms and no other job holds; the booking's own
- * gift amount was written by a public page and only ever lowers the card part.
- */
-export function depositOf(request: BookingRequest, redemption: Redemption | null, jobId: string): BookingDeposit {
-  const counts =
-    redemption?.kind === 'redeem' &&
-    redemption.place === 'booking' &&
-    !redemption.returned &&
-    (redemption.job_id === null || redemption.job_id === jobId)
-  const gift = counts ? round2(-redemption.amount) : 0
-  const card = request.squarePaymentId ? Math.max(0, round2(request.deposit - Math.max(gift, request.giftAmount))) : 0
-  return { gift, card, total: round2(gift + card) }
-}
 
 export function newCustomer(
   request: BookingRequest,

@@ -11,16 +11,9 @@ import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, exactly, rowsOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
-import { checkPending } from './booking-status.ts'
-import {
-  type BookingDeposit,
-  depositOf,
-  knownVehicle,
-  newCustomer,
-  newJob,
-  newLines,
-  newVehicle,
-} from './conversion-plan.ts'
+import { checkPending, readDeposit } from './booking-status.ts'
+import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
+import type { BookingDeposit } from './deposit.ts'
 
 /**
  * Turns a request into a job, or finishes a conversion that broke off: every step can be taken twice. The money steps
@@ -62,16 +55,6 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
   return { job: await loadJob(jobId), problems }
 }
 
-async function readDeposit(request: BookingRequest, jobId: string): Promise<BookingDeposit> {
-  if (!request.giftRedemptionId) return depositOf(request, null, jobId)
-  const [redeemed, returned] = await Promise.all([
-    db.from('gift_card_redemptions').select('amount,kind,place,job_id').eq('id', request.giftRedemptionId),
-    db.from('gift_card_redemptions').select('id').eq('returned_redemption_id', request.giftRedemptionId),
-  ])
-  const [redemption] = rowsOf(redeemed)
-  return depositOf(request, redemption ? { ...redemption, returned: rowsOf(returned).length > 0 } : null, jobId)
-}
-
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
   const customerId = await customerOf(request)
   await insertOnce(db.from('jobs').insert(newJob(request, customerId, deposit)))
@@ -101,13 +84,13 @@ async function claim(request: BookingRequest): Promise<boolean> {
     .eq('status', 'Pending')
     .is('job_id', null)
     .select('id')
-  if (error) throw error
-  if (data.length) {
+  if (data?.length) {
     request.jobId = jobId
     return true
   }
-  // Somebody dismissed the request meanwhile; a job that another console claimed stays.
+  // Somebody dismisses the request, or has done so; a job that another console claimed stays.
   await db.rpc('job_discard_new', { p_job: jobId })
+  if (error) throw error
   await checkPending(request)
   if (!request.jobId) throw new Error('You may not change booking requests.')
   return false

@@ -59,7 +59,7 @@ function buttons(request: BookingRequest): TemplateResult {
         : nothing
     }
     ${
-      request.jobId
+      request.jobId || (isPaid(request) && !canDo('payments', 'update'))
         ? nothing
         : html`<button
             type="button"

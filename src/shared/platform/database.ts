@@ -76,6 +76,7 @@ export type Database = {
           gift_card_amount: number | null
           discount_code: string | null
           job_id: string | null
+          refund_key: string | null
         },
         'full_name',
         [
