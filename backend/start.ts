@@ -144,5 +144,7 @@ console.log(`
                both@example.com         works for two businesses
                fresh.owner@example.com  a new business that has nothing set up yet
   Password     demo-1234
+
+  E-mails and texts stay here: ${origin()}/local/v1/outbox
 `)
 process.send?.({ port: (server.address() as AddressInfo).port })

@@ -1,3 +1,4 @@
+import { newId } from '../shared/rules/new-id.ts'
 import '../shared/ui/theme.css'
 import './patterns.css'
 import './more.css'
@@ -175,7 +176,7 @@ function photos(): TemplateResult {
     onRetry: upload,
     onRemove: ({ id }) => keep({ photos: state.photos.filter((photo) => photo.id !== id) }),
     onAdd: (files) => {
-      const added = files.map((file) => ({ id: crypto.randomUUID(), url: URL.createObjectURL(file) }))
+      const added = files.map((file) => ({ id: newId(), url: URL.createObjectURL(file) }))
       keep({ photos: [...state.photos, ...added] })
       for (const photo of added) void upload(photo)
     },

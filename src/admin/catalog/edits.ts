@@ -6,6 +6,7 @@ import {
   type DraftRow,
   limitAddons,
 } from '../../shared/rules/catalog.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 
 /** What the controls of the editor do to the draft. Nothing is stored before the catalog is saved. */
 
@@ -14,7 +15,7 @@ const NEW_PACKAGE_MINUTES = 120
 
 export function addCategory({ categories }: CatalogDraft): DraftCategory {
   const category: DraftCategory = {
-    id: crypto.randomUUID(),
+    id: newId(),
     name: 'New category',
     // Settled from the final name at the save.
     slug: '',
@@ -38,7 +39,7 @@ export function moveCategory({ categories }: CatalogDraft, category: DraftCatego
 }
 
 const newRow = (vehicleType: string): DraftRow => ({
-  id: crypto.randomUUID(),
+  id: newId(),
   vehicle_type: vehicleType,
   price: '',
   duration: null,
@@ -90,7 +91,7 @@ export function setPricing(
 
 export function addAddon({ addons }: CatalogDraft): DraftAddon {
   const addon: DraftAddon = {
-    id: crypto.randomUUID(),
+    id: newId(),
     name: '',
     price: 0,
     price_varies: false,

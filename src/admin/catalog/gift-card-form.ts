@@ -7,6 +7,7 @@ import { changedRows, writeChanges } from '../../shared/platform/rows.ts'
 import { uniqueSlug } from '../../shared/rules/catalog-names.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { checkGiftProduct, typedAmounts } from '../../shared/rules/gift-product.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -24,8 +25,8 @@ interface Options {
 export function openProductForm({ product, products, categories, onSaved }: Options): void {
   const hasGiftCategory = categories.some(({ name }) => /gift/i.test(name))
   // Pressed again after a failure, neither of them is made twice.
-  const id = product?.id ?? crypto.randomUUID()
-  const newCategoryId = crypto.randomUUID()
+  const id = product?.id ?? newId()
+  const newCategoryId = newId()
   const place = products.rows.length
   const edit = new RecordForm({
     find: () => products.rows.find(({ id }) => id === product?.id),

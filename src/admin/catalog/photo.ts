@@ -1,5 +1,6 @@
 import { messageOf } from '../../shared/platform/rows.ts'
 import type { DraftPackage } from '../../shared/rules/catalog.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { smallerJpeg } from '../../shared/ui/picture.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { storePicture } from '../core/public-picture.ts'
@@ -27,7 +28,7 @@ async function send(pack: DraftPackage, file: File): Promise<void> {
   showToast('Uploading photo…')
   try {
     const jpeg = await smallerJpeg(file, { longest: LONGEST })
-    pack.photo = await storePicture(`${crypto.randomUUID()}.jpg`, jpeg)
+    pack.photo = await storePicture(`${newId()}.jpg`, jpeg)
     redraw()
   } catch (error) {
     showToast(`Photo not uploaded: ${messageOf(error)}`, 'error')

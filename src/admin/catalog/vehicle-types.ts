@@ -1,3 +1,4 @@
+import { newId } from '../../shared/rules/new-id.ts'
 import './vehicle-types.css'
 import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
@@ -45,7 +46,7 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
 function draw(form: Form<VehiclesDraft>): TemplateResult {
   const { types } = form.draft
   const add = () => {
-    form.set({ types: [...types, { place: crypto.randomUUID(), name: '', prices: [] }] })
+    form.set({ types: [...types, { place: newId(), name: '', prices: [] }] })
     document.getElementById(`vt-name-${types.length}`)?.focus()
   }
   return card(

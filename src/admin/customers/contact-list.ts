@@ -1,5 +1,6 @@
 import type { Row } from '../../shared/platform/database.ts'
 import { mainContact } from '../../shared/rules/contacts.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 
 /** The people of a company while somebody edits them. */
 
@@ -20,7 +21,7 @@ export interface ContactsForm {
 const TEXTS = ['name', 'role', 'phone', 'email'] as const
 
 export const newContact = (): Contact => ({
-  ...{ id: crypto.randomUUID(), name: '', role: '', phone: '', email: '', no_texts: false },
+  ...{ id: newId(), name: '', role: '', phone: '', email: '', no_texts: false },
   isNew: true,
 })
 

@@ -1,4 +1,5 @@
 import { type BookKind, cleaned } from '../../shared/rules/address-book.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 
 /**
  * Stored addresses, phones and mails are known by their texts alone. A form needs to know them again when their text was
@@ -14,7 +15,7 @@ export class EntryIds {
     const known = texts.map((text) => this.known.get(keyOf(kind, text)))
     const ids = known.map((id, at) => {
       if (id && known.indexOf(id) === at) return id
-      return (!known.includes(before[at]) && before[at]) || crypto.randomUUID()
+      return (!known.includes(before[at]) && before[at]) || newId()
     })
     for (const [at, text] of texts.entries()) this.remember(kind, { id: ids[at]!, text })
     this.last.set(kind, ids)

@@ -11,6 +11,7 @@ import {
 } from '../../shared/rules/address-book.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { type ContactsForm, cleanContacts, contactsForm } from './contact-list.ts'
 import { EntryIds } from './entry-ids.ts'
 
@@ -43,7 +44,7 @@ export const KINDS = ['address', 'phone', 'email'] as const
 /** How an edit of the form is followed. */
 export const EDIT = { columns: columnsOf, lines: [...KINDS, 'contacts'] } as const
 
-export const newEntry = (kind: BookKind, id: string = crypto.randomUUID()): EntryRow => ({
+export const newEntry = (kind: BookKind, id: string = newId()): EntryRow => ({
   id,
   label: LABELS[kind][0],
   text: '',

@@ -1,3 +1,4 @@
+import { newId } from '../../shared/rules/new-id.ts'
 import './form.css'
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
@@ -32,7 +33,7 @@ import {
 
 export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
   if (!canDo('customers', 'create')) return
-  const id = crypto.randomUUID()
+  const id = newId()
   const form = formOf()
   form.phone = [{ ...newEntry('phone'), text: phone }]
   let isStored = false

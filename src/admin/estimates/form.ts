@@ -6,6 +6,7 @@ import type { Changes } from '../../shared/rules/changes-since.ts'
 import { addDays, type Day } from '../../shared/rules/days.ts'
 import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/estimates.ts'
 import { type CatalogPick, newItem } from '../../shared/rules/job-items.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { listOf } from '../../shared/rules/stored.ts'
 import { isMailAddress } from '../../shared/rules/text.ts'
 import { label } from '../../shared/rules/vehicle-info.ts'
@@ -43,7 +44,7 @@ const HIGHEST_PRICE = 100_000_00
 
 export function emptyForm(today: Day, prefs: { valid_days: number; comment: string }): EstimateForm {
   return {
-    id: crypto.randomUUID(),
+    id: newId(),
     customerId: null,
     name: '',
     phone: '',
@@ -77,7 +78,7 @@ export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
   }
 }
 
-const newLineId = (id: string = crypto.randomUUID()) => `i${id.slice(-8)}`
+const newLineId = (id: string = newId()) => `i${id.slice(-8)}`
 
 export function addCustomLine(form: EstimateForm): FormLine {
   const line = { id: newLineId(), name: '', description: '', qty: 1, cents: null, optional: false, regular_price: null }

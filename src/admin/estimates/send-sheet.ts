@@ -1,3 +1,4 @@
+import { newId } from '../../shared/rules/new-id.ts'
 import './estimates.css'
 import { html, nothing } from 'lit-html'
 import { findEstimate } from '../../shared/business/estimates.ts'
@@ -20,7 +21,7 @@ export function openSend(id: string): void {
   const estimate = findEstimate(id)
   if (!estimate) return
   const { proposalNumber, customer } = estimate
-  const ids = { email: crypto.randomUUID(), text: crypto.randomUUID() }
+  const ids = { email: newId(), text: newId() }
   let channel: Channel = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
   let link = ''
 

@@ -9,6 +9,7 @@ import { lineItems } from '../../shared/rules/job.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { groupByVehicle } from '../../shared/rules/job-items.ts'
 import { totalRows } from '../../shared/rules/job-totals.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { placeLine } from '../../shared/rules/place.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -34,7 +35,7 @@ export async function sendJobMail(job: JobRecord, action: JobMail): Promise<Mail
       const { skipped } = await callFunction(
         db,
         'send-email',
-        { action, businessId: BUSINESS_ID, id: crypto.randomUUID(), data: { ...data, customerEmail } },
+        { action, businessId: BUSINESS_ID, id: newId(), data: { ...data, customerEmail } },
         { fallback: 'The email could not be sent.', errorInAnswer: true },
       )
       if (!skipped) answer.sentTo.push(customerEmail)

@@ -1,6 +1,7 @@
 import { BUSINESS_ID, smsCall, smsOn } from '../../shared/business/backend.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import type { Answer } from '../../shared/platform/server-functions.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { CAMPAIGN_LIMIT, campaignText } from '../../shared/rules/sms.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -20,7 +21,7 @@ export const draft = {
 }
 
 /** The same until an answer came: what went out without one is not sent again by the next press. */
-let attempt = crypto.randomUUID()
+let attempt = newId()
 
 export const finalText = () => campaignText(draft.kind, draft.text.trim())
 
@@ -49,7 +50,7 @@ export async function sendCampaign(): Promise<void> {
   redraw()
   try {
     tell(await smsCall('send-campaign', 'send', { businessId: BUSINESS_ID, id: attempt, data }))
-    attempt = crypto.randomUUID()
+    attempt = newId()
     // What was written or chosen meanwhile belongs to the next one.
     if (draft.text === typed) draft.text = ''
     for (const id of customerIds) draft.ticked.delete(id)

@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import { toCents } from '../../shared/rules/cents.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
@@ -17,7 +18,7 @@ const amountProblem = (cents: Typed) => (cents !== null && cents > 0 ? '' : 'Ent
 export async function openUseCredit(jobId: string): Promise<void> {
   const customerId = findJob(jobId)?.customerId
   if (!customerId) return
-  const id = crypto.randomUUID()
+  const id = newId()
   let balance: number | null = null
   let failure = ''
   let cents: Typed = null
@@ -73,7 +74,7 @@ export async function openUseCredit(jobId: string): Promise<void> {
 
 /** Gives a customer credit for later jobs. */
 export function openAddCredit(customerId: string): void {
-  const id = crypto.randomUUID()
+  const id = newId()
   const form = { cents: null as Typed, reason: '' }
   TovrenaEditSheet.open({
     title: 'Add store credit',

@@ -1,3 +1,4 @@
+import { newId } from '../../shared/rules/new-id.ts'
 import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
@@ -29,7 +30,7 @@ interface NamedValueSheet {
 /** Adds a line to a job's price that has a name and comes to an amount or a percentage. */
 export function openNamedValue(options: NamedValueSheet): void {
   const { title, saveLabel, busyLabel, picks, name, value, check, save } = options
-  const id = crypto.randomUUID()
+  const id = newId()
   const form: NamedValue = { name: '', kind: value.kinds[0]!.value, value: null }
   const change = (to: Partial<NamedValue>) => {
     Object.assign(form, to)

@@ -4,6 +4,7 @@ import { returnToGiftCard } from '../../shared/money/money-calls.ts'
 import type { GiftPayment } from '../../shared/money/refund-choice.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -24,7 +25,7 @@ export class GiftReturns {
     /** Tells that it has to be drawn anew, with what went wrong. */
     private readonly onChange: (error: string) => void,
   ) {
-    this.open = payments.map((from) => ({ id: crypto.randomUUID(), from, busy: false }))
+    this.open = payments.map((from) => ({ id: newId(), from, busy: false }))
   }
 
   get areDone(): boolean {

@@ -6,6 +6,7 @@ import { loadShops } from '../../shared/business/taking.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, writeChanges } from '../../shared/platform/rows.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
@@ -13,7 +14,7 @@ const MOST_PER_SLOT = 20
 
 /** A new shop, or changes of a known one. */
 export function editShop(shop?: Row<'shops'>): void {
-  const id = shop?.id ?? crypto.randomUUID()
+  const id = shop?.id ?? newId()
   const isMain = () => records.shops.get(id)?.is_main ?? false
   const edit = new RecordForm({
     find: () => shop && records.shops.get(id),

@@ -1,4 +1,5 @@
 import { jobActivityAction } from '../rules/activity.ts'
+import { newId } from '../rules/new-id.ts'
 import { db } from './backend.ts'
 import { insertOnce } from './new-rows.ts'
 import { currentRole, myEmployee } from './person.ts'
@@ -19,7 +20,7 @@ function lineOf(entity: string, action: string, target: Target | null, message: 
   const me = myEmployee()
   return {
     // A repeated request writes no second line.
-    id: id ?? crypto.randomUUID(),
+    id: id ?? newId(),
     actor_name: (me && employeeFullName(me)) || null,
     actor_email: me?.email || null,
     entity,

@@ -1,5 +1,6 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { rowsOf } from '../platform/rows.ts'
+import { newId } from '../rules/new-id.ts'
 import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { insertOnce } from './new-rows.ts'
@@ -47,7 +48,7 @@ export type SentEstimate = Row<'proposals'> & { public_token: string }
  * has already.
  */
 export async function publishEstimate(id: string): Promise<SentEstimate> {
-  const columns = { public_token: crypto.randomUUID(), sent_at: new Date().toISOString(), status: 'Sent' }
+  const columns = { public_token: newId(), sent_at: new Date().toISOString(), status: 'Sent' }
   const first = await changeOpenEstimate(id, columns, (change) =>
     change.is('public_token', null).in('status', ['Draft', 'Sent']),
   )

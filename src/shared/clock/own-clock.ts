@@ -3,6 +3,7 @@ import type { Db } from '../platform/client.ts'
 import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/days.ts'
+import { newId } from '../rules/new-id.ts'
 import { showToast } from '../ui/toast.ts'
 
 export interface OwnClockOptions {
@@ -145,7 +146,7 @@ export class OwnClock {
   private async clockInOrOut(): Promise<void> {
     const { data, error } = await this.options.db.rpc('clock_toggle', {
       p_shift: this.shiftId ?? undefined,
-      p_new: crypto.randomUUID(),
+      p_new: newId(),
     })
     if (error) throw error
     const { on, stale_closed } = data as { on: boolean; stale_closed: boolean }

@@ -1,3 +1,4 @@
+import { newId } from '../rules/new-id.ts'
 import '../ui/event-types.css'
 import './events.css'
 import { html, nothing } from 'lit-html'
@@ -47,7 +48,7 @@ export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screen
 function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | null): void {
   const canEdit = canManageEvents('create')
   const canDelete = opened !== null && canManageEvents('delete')
-  const id = opened?.id ?? crypto.randomUUID()
+  const id = opened?.id ?? newId()
   const stored = () => (opened ? (records.events.get(id)?.row as EventRow | undefined) : undefined)
   const edit = new RecordForm({
     find: stored,

@@ -3,6 +3,7 @@ import type { Row } from '../platform/database.ts'
 import { packageLabel } from '../rules/catalog-names.ts'
 import { round2 } from '../rules/cents.ts'
 import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/job-items.ts'
+import { newId } from '../rules/new-id.ts'
 
 /** The lines of a job while they are put together, each for one of the customer's vehicles or for none. */
 export interface LinesState {
@@ -25,7 +26,7 @@ export const vehiclesOf = (state: LinesState): Row<'vehicles'>[] => findCustomer
 export function addLine(state: LinesState, pick: CatalogPick, vehicleId: string | null): BuilderLine {
   const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
   const vehicle = vehiclesOf(state).find(({ id }) => id === vehicleId)
-  const item = { ...newItem(catalog, pick, vehicle), id: crypto.randomUUID(), vehicle_id: vehicleId }
+  const item = { ...newItem(catalog, pick, vehicle), id: newId(), vehicle_id: vehicleId }
   state.items.push(item)
   return item
 }

@@ -1,3 +1,4 @@
+import { newId } from '../rules/new-id.ts'
 import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addCustomer, customerName } from '../business/customers.ts'
@@ -10,7 +11,7 @@ import { type CustomerForm, customerProblems, customerRow, duplicateOf, startCus
 
 /** Makes a customer out of what was searched for; answers with their id, or null when the person leaves. */
 export function newCustomer(search: string): Promise<string | null> {
-  const id = crypto.randomUUID()
+  const id = newId()
   const form = startCustomer(search)
   return new Promise((resolve) => {
     let chosen: string | null = null

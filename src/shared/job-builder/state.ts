@@ -5,6 +5,7 @@ import { jobContact } from '../rules/contacts.ts'
 import type { Day } from '../rules/days.ts'
 import { itemsDuration, itemsTotals } from '../rules/job-items.ts'
 import { JOB_SOURCE } from '../rules/job-source.ts'
+import { newId } from '../rules/new-id.ts'
 import { defaultKind } from '../rules/place.ts'
 import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/schedule.ts'
 import { type LinesState, lineProblems } from './lines.ts'
@@ -43,9 +44,9 @@ export interface Prefill {
 
 export function newState({ customerId, date = '', time = '', assigned = [], notes = '' }: Prefill): BuilderState {
   const state: BuilderState = {
-    jobId: crypto.randomUUID(),
-    feeId: crypto.randomUUID(),
-    discountId: crypto.randomUUID(),
+    jobId: newId(),
+    feeId: newId(),
+    discountId: newId(),
     customerId: null,
     vehicles: [],
     items: [],

@@ -5,6 +5,7 @@ import { messageOf } from '../platform/rows.ts'
 import { isTaken } from '../platform/storage-errors.ts'
 import { answerIn } from '../platform/within.ts'
 import { withoutSent } from '../rules/conversations.ts'
+import { newId } from '../rules/new-id.ts'
 import { smallerJpeg } from '../ui/picture.ts'
 import type { Outgoing } from './channel.ts'
 
@@ -47,7 +48,7 @@ export function draftOf(key: string): Draft {
 export async function attach(draft: Draft, file: File, kind: string): Promise<void> {
   const jpeg = await smallerJpeg(file)
   detach(draft)
-  const path = `${BUSINESS_ID}/${kind}/${myEmployee()?.id}/${crypto.randomUUID()}.jpg`
+  const path = `${BUSINESS_ID}/${kind}/${myEmployee()?.id}/${newId()}.jpg`
   draft.photo = {
     url: URL.createObjectURL(jpeg),
     jpeg,
@@ -79,7 +80,7 @@ export async function sendDraft(draft: Draft, send: (message: Outgoing) => Promi
   try {
     if (photo) await answerIn(PHOTO_LIMIT_MS, store(photo))
     if (draft.tried?.text !== body || draft.tried.photo !== photo) {
-      draft.tried = { id: crypto.randomUUID(), text: body, photo }
+      draft.tried = { id: newId(), text: body, photo }
     }
     await answerIn(LIMIT_MS, send({ id: draft.tried.id, body, photo }))
     draft.tried = undefined

@@ -3,6 +3,7 @@ import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { formatMoney } from '../rules/locale.ts'
+import { newId } from '../rules/new-id.ts'
 import { listOf } from '../rules/stored.ts'
 
 /**
@@ -64,7 +65,7 @@ export function begin(jobId: string, cents: number, past?: Attempt): { id: strin
   const same = attempts.find((attempt) => !attempt.unrecorded && attempt.jobId === jobId && attempt.cents === cents)
   if (same) return { id: same.id }
   const [ask] = attempts
-  return ask ? { ask } : { id: crypto.randomUUID() }
+  return ask ? { ask } : { id: newId() }
 }
 
 /** What the person has to know about it before they go on. */

@@ -9,6 +9,7 @@ import { round2 } from '../rules/cents.ts'
 import { customerLink } from '../rules/customer-links.ts'
 import type { Day } from '../rules/days.ts'
 import { invoiceNumber } from '../rules/invoice-number.ts'
+import { newId } from '../rules/new-id.ts'
 import { publicOrigin } from '../rules/public-origin.ts'
 import { skippedText } from '../rules/sms.ts'
 import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
@@ -73,7 +74,7 @@ async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: 
     final_amount: amount,
     original_service_name: job.service,
     adjustments: [],
-    public_token: crypto.randomUUID(),
+    public_token: newId(),
     sent_at: new Date().toISOString(),
   }
   return writeMoney<SentInvoice>(job.id, {

@@ -6,6 +6,7 @@ import { insertOnce } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { type Answer, type CallOptions, callFunction, FunctionError } from '../platform/server-functions.ts'
+import { newId } from '../rules/new-id.ts'
 
 /** How everything that moves a job's money is written: send, read the job again, log. */
 
@@ -41,7 +42,7 @@ export function rowIds(): (moved: Moved) => string {
   let last = { moved: '', id: '' }
   return ({ amount, by }) => {
     const moved = `${amount} ${by}`
-    if (last.moved !== moved) last = { moved, id: crypto.randomUUID() }
+    if (last.moved !== moved) last = { moved, id: newId() }
     return last.id
   }
 }

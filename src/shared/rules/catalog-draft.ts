@@ -1,6 +1,7 @@
 import { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility } from './catalog-names.ts'
 import { type DraftSale, draftSale, isEmpty, type SaleFields } from './catalog-sales.ts'
 import { num } from './cents.ts'
+import { newId } from './new-id.ts'
 import { oneOf } from './stored.ts'
 
 /** Turns the catalog's rows, one for each price, into categories that hold packages that hold prices. */
@@ -175,7 +176,7 @@ function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => Draft
     const known = row.category_id ? byId.get(row.category_id) : (byText.get(text) ?? byText.get(slug))
     if (known) return known
     const category: DraftCategory = {
-      id: crypto.randomUUID(),
+      id: newId(),
       name: legacyName(text),
       slug: uniqueSlug(slug, [...byText.keys()]),
       visibility: 'public',

@@ -1,3 +1,4 @@
+import { newId } from '../rules/new-id.ts'
 import './schedule.css'
 import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'
@@ -24,7 +25,7 @@ export interface TextSheetOptions {
 export function openTextSheet(options: TextSheetOptions): void {
   const { action, businessId, jobId, gather } = options
   // Sending again after a lost answer must not text the customer twice.
-  const id = crypto.randomUUID()
+  const id = newId()
   let data: object = { jobId }
   let text = gather?.note ?? PREPARING
   let state: 'waiting' | 'ready' | 'failed' = 'waiting'

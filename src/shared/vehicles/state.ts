@@ -1,5 +1,6 @@
 import type { Row } from '../platform/database.ts'
 import type { VinDecodeResult } from '../platform/vehicle-library.ts'
+import { newId } from '../rules/new-id.ts'
 import { objectOf } from '../rules/stored.ts'
 import {
   classOf,
@@ -59,7 +60,7 @@ export const OTHER_COLOR = 'Other'
 
 export function blankVehicle({ cls, mode }: Pick<VehicleFormState, 'cls' | 'mode'>): VehicleFormState {
   return {
-    id: crypto.randomUUID(),
+    id: newId(),
     cls,
     mode,
     sel: null,

@@ -18,6 +18,7 @@ import {
   type PhotoEntry,
   problems,
 } from '../../shared/rules/inspect.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { OwnList } from '../own-list.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
 
@@ -138,7 +139,7 @@ async function save(draft: Draft, completion?: Completion): Promise<void> {
   const photos = storedPhotos(jobId, phase)
   takePhotos(record)
   const sent = JSON.stringify(record)
-  const saving = crypto.randomUUID()
+  const saving = newId()
   draft.tried.push(saving)
   keepDraft(draft)
   const content = { ...columnsOf(record), ...completion, saving }

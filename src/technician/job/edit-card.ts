@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { askInJobLog } from '../../shared/business/activity-log.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'
@@ -33,7 +34,7 @@ export const requestButton = (job: JobRecord) =>
 
 function openRequest(job: JobRecord): void {
   // A repeated press after a lost answer asks once.
-  const id = crypto.randomUUID()
+  const id = newId()
   let wish = ''
   TovrenaEditSheet.open({
     title: 'Request Adjustment',

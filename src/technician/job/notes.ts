@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { card } from '../../shared/ui/card.ts'
 import { OwnList } from '../own-list.ts'
 import { rights } from '../rights.ts'
@@ -50,7 +51,7 @@ export async function saveNotes(): Promise<void> {
   if (draft?.state !== 'typing') return
   draft.state = 'sending'
   const { jobId, text, over } = draft
-  draft.state = await send({ kind: 'notes', id: crypto.randomUUID(), jobId, notes: text, known: [over] })
+  draft.state = await send({ kind: 'notes', id: newId(), jobId, notes: text, known: [over] })
   changed()
 }
 

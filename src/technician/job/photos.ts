@@ -6,6 +6,7 @@ import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
 import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import type { Phase } from '../../shared/rules/inspect.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import type { Photo } from '../../shared/ui/photo-grid.ts'
 import { smallerJpeg } from '../../shared/ui/picture.ts'
 import { OwnList } from '../own-list.ts'
@@ -48,7 +49,7 @@ export async function addPhotos({ id: jobId, jobNumber }: JobRecord, phase: Phas
   taken.keepOnly(({ at, url }) => !url || at > now - KEPT_MS)
   const first = Math.max(now, ...taken.entries.map(({ at }) => at + 1))
   for (const [index, file] of files.entries()) {
-    const id = crypto.randomUUID()
+    const id = newId()
     await keepFile(id, file)
     previews.set(id, URL.createObjectURL(file))
     taken.add({ id, jobId, jobNumber, phase, at: first + index })

@@ -3,6 +3,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { gate, type Phase } from '../../shared/rules/inspect.ts'
 import type { JobStatus } from '../../shared/rules/job-status.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { loadJob } from '../load.ts'
@@ -70,7 +71,7 @@ async function moveTo(
   rest()
   const outcome = await send({
     kind: 'status',
-    id: crypto.randomUUID(),
+    id: newId(),
     jobId: job.id,
     from,
     to,
@@ -82,7 +83,7 @@ async function moveTo(
 }
 
 async function sendInspectionReport({ id }: JobRecord): Promise<void> {
-  const outcome = await send({ kind: 'report', id: crypto.randomUUID(), jobId: id })
+  const outcome = await send({ kind: 'report', id: newId(), jobId: id })
   if (outcome === 'kept') showToast('Inspection report not sent — no connection.', 'error')
 }
 

@@ -3,6 +3,7 @@ import { type Collecting, checkCharges, type PanelForm } from '../../shared/mone
 import type { HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { num } from '../../shared/rules/cents.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
@@ -78,7 +79,7 @@ export function byHand(method: HandMethod, collecting: Collecting, record: (paym
       checkCharges(collecting)
       // Whoever gives less still owes the rest; what is above goes back as change.
       const amount = Math.min(num(collecting.cents), num(received ?? collecting.cents)) / 100
-      record({ id: crypto.randomUUID(), amount, method, reference: collecting.reference, notes })
+      record({ id: newId(), amount, method, reference: collecting.reference, notes })
       return ''
     },
   }

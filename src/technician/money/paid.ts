@@ -6,6 +6,7 @@ import { HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { within } from '../../shared/platform/within.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
@@ -104,7 +105,7 @@ export class Paid {
   private give(amount: number): void {
     if (!(amount > 0)) return
     const before = this.tip
-    this.tip = { id: before?.id ?? crypto.randomUUID(), amount, method: tipMethod(this.payment.method), reference: '' }
+    this.tip = { id: before?.id ?? newId(), amount, method: tipMethod(this.payment.method), reference: '' }
     this.follow(recordTip(this.jobId, this.tip, before !== null))
   }
 }

@@ -3,6 +3,7 @@ import { findJob } from '../../shared/business/store.ts'
 import type { Took } from '../../shared/money/collecting.ts'
 import { paymentLine, receiptRows, type SignedReceipt } from '../../shared/money/money-calls.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
+import { newId } from '../../shared/rules/new-id.ts'
 import { today } from '../day.ts'
 import { formatCurrency } from '../format.ts'
 import { addTaken } from '../taken.ts'
@@ -59,7 +60,7 @@ export function recordTip(jobId: string, tip: Took, isChange: boolean): Promise<
   const row = paymentRow(tip, 'Tip')
   const amount = formatCurrency(tip.amount)
   const log = isChange ? `Tip changed — ${amount}` : `Payment recorded — ${amount} tip`
-  const sending = send({ kind: 'tip', id: crypto.randomUUID(), jobId, row: ownColumns(jobId, row), log })
+  const sending = send({ kind: 'tip', id: newId(), jobId, row: ownColumns(jobId, row), log })
   addTaken(jobId, row)
   return sending
 }

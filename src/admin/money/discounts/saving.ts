@@ -5,6 +5,7 @@ import type { NewRow, RowChange } from '../../../shared/platform/database.ts'
 import { changedRows, isRefusal, messageOf, readIn, writeChanges } from '../../../shared/platform/rows.ts'
 import { ListChanges } from '../../../shared/rules/changes-since.ts'
 import { parseDomains } from '../../../shared/rules/discount.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { type Discount, discounts, readDiscount } from './discounts.ts'
 import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from './form-state.ts'
 
@@ -14,7 +15,7 @@ import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from 
  */
 
 export function editRule(stored: Discount | undefined, redraw: () => void) {
-  const id = stored?.id ?? crypto.randomUUID()
+  const id = stored?.id ?? newId()
   const edit = new RecordForm({
     ...following(stored, redraw),
     form: ruleForm,
@@ -49,7 +50,7 @@ export function editRule(stored: Discount | undefined, redraw: () => void) {
 
 /** A new code has the id of its discount as well: each of them has one table. */
 export function editCode(stored: Discount | undefined, redraw: () => void) {
-  const id = stored?.id ?? crypto.randomUUID()
+  const id = stored?.id ?? newId()
   const edit = new RecordForm({
     ...following(stored, redraw),
     form: codeForm,

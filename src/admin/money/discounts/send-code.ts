@@ -1,6 +1,7 @@
 import { mailField } from '../../../shared/money/mail-field.ts'
 import { askServer } from '../../../shared/money/write.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { isMailAddress } from '../../../shared/rules/text.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -8,7 +9,7 @@ import type { Code } from './discounts.ts'
 
 /** Mails a code to its customer. One for everybody goes wherever the person says. */
 export function sendCode(code: Code): void {
-  const id = crypto.randomUUID()
+  const id = newId()
   if (code.scope === 'individual') {
     mail(code, { id }).catch((error) => showToast(messageOf(error), 'error'))
     return

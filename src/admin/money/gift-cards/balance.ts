@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { toCents } from '../../../shared/rules/cents.ts'
 import { formatMoney } from '../../../shared/rules/locale.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -21,7 +22,7 @@ interface Change {
 }
 
 function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
-  const id = crypto.randomUUID()
+  const id = newId()
   let isRetry = false
   const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
   let shown = card

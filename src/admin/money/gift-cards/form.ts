@@ -1,3 +1,4 @@
+import { newId } from '../../../shared/rules/new-id.ts'
 import './gift-cards.css'
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
@@ -27,7 +28,7 @@ import { openSend } from './send.ts'
 
 /** A new card, which costs its customer nothing, or the plain fields of one that is there. */
 export function openGiftCardForm(card?: GiftCard): void {
-  const id = card?.id ?? crypto.randomUUID()
+  const id = card?.id ?? newId()
   const edit = new RecordForm({
     find: () => card && findCard(id),
     form: formOf,

@@ -1,3 +1,4 @@
+import { newId } from '../../../shared/rules/new-id.ts'
 import './gift-cards.css'
 import { html } from 'lit-html'
 import { mailField } from '../../../shared/money/mail-field.ts'
@@ -13,7 +14,7 @@ import { giftPicture, pictureAlt, pictureOf } from './picture.ts'
 /** Mails a card with its code to whoever it is for. */
 export function openSend(card: GiftCard): void {
   // Pressed again after a lost answer, the letter doesn't go out twice.
-  const id = crypto.randomUUID()
+  const id = newId()
   let email = card.recipient_email || card.customers?.email || ''
   TovrenaEditSheet.open({
     title: 'Send eGift Card',

@@ -1,6 +1,7 @@
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { columnsOf, detailsOf, payColumnsOf, payFormOf } from './form.ts'
 import { NOT_SET, payOf, readPayOf, readPerson } from './reads.ts'
 
@@ -18,7 +19,7 @@ export class Entry {
   readonly photos = new Set<string>()
 
   constructor(person: EmployeeRecord | undefined, redraw: () => void) {
-    const id = person?.id ?? crypto.randomUUID()
+    const id = person?.id ?? newId()
     const find = () => findEmployee(id)
     this.id = id
     this.isNew = !person

@@ -5,6 +5,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import { findEmployee, records } from '../../../shared/business/store.ts'
 import { Writes } from '../../../shared/business/writes.ts'
 import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { removePictures, storePicture } from '../../core/public-picture.ts'
 import type { Entry } from './entry.ts'
 import { columnsOf } from './form.ts'
@@ -37,7 +38,7 @@ export async function activate(person: EmployeeRecord): Promise<string> {
     throw new Error(`${name} ${what} ${messageOf(error)}`)
   }
   await switchActive(id, true).catch(orTell('was not activated.'))
-  const invitation = crypto.randomUUID()
+  const invitation = newId()
   uninvited.set(id, invitation)
   const { email } = person
   const { invited } = await callManageEmployeeAuthFunction('invite', { id: invitation, email, ifNeeded: true }).catch(
@@ -102,7 +103,7 @@ export async function savePerson(entry: Entry): Promise<string> {
 
 async function storePhoto(photo: Blob): Promise<string> {
   try {
-    return await storePicture(`people/${crypto.randomUUID()}.jpg`, photo)
+    return await storePicture(`people/${newId()}.jpg`, photo)
   } catch (error) {
     throw new Error(`The photo was not stored: ${messageOf(error)}`)
   }
@@ -119,7 +120,7 @@ async function add(entry: Entry, name: string): Promise<void> {
   entry.isNew = false
   details.stored()
   address.stored()
-  uninvited.set(id, crypto.randomUUID())
+  uninvited.set(id, newId())
   logActivity('employee', 'created', { id, ref: name }, `${name} added as ${row.role}`, id)
 }
 

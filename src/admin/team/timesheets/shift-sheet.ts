@@ -4,6 +4,7 @@ import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
 import { shortDayLabel } from '../../../shared/rules/days.ts'
+import { newId } from '../../../shared/rules/new-id.ts'
 import { empRow, known } from '../../../shared/rules/pay-rows.ts'
 import {
   awaitsApproval,
@@ -28,7 +29,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const shift = subject && 'shift' in subject ? subject.shift : undefined
   const estimate = subject && 'estimate' in subject ? subject.estimate : undefined
   const approves = Boolean(estimate || (shift && awaitsApproval(shift)))
-  const id = shift?.id ?? crypto.randomUUID()
+  const id = shift?.id ?? newId()
   const stored = () => state.loaded?.entries.find((entry) => entry.id === id)
   const opened = estimate ? { clock_in: estimate.start, clock_out: estimate.end } : shift
   const edit = new RecordForm({
