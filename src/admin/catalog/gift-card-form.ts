@@ -109,7 +109,11 @@ export function openProductForm({ product, products, categories, onSaved }: Opti
   async function save(): Promise<void> {
     if (form.category === newCategoryId) await makeCategory()
     const table = db.from('gift_card_products')
-    if (product) return writeChanges(edit.columns(), (changed) => table.update(changed).eq('id', id).select('id'))
+    if (product) {
+      // One whose category was deleted gets the one that the form shows.
+      const shown = product.category_id ? {} : { category_id: form.category || null }
+      return writeChanges({ ...shown, ...edit.columns() }, (changed) => table.update(changed).eq('id', id).select('id'))
+    }
     const row = { ...columnsOf(form), id, business_id: BUSINESS_ID, sort_order: place }
     await changedRows(table.upsert(row).select('id'))
   }

@@ -5,7 +5,14 @@ import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES, changed } from '.
 import { takeCatalog } from '../../shared/business/taking.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { readAll } from '../../shared/platform/rows.ts'
-import { buildDraft, type CatalogDraft, type CommissionRow, diff, opCount } from '../../shared/rules/catalog.ts'
+import {
+  buildDraft,
+  type CatalogDraft,
+  type CommissionRow,
+  diff,
+  nothingSent,
+  opCount,
+} from '../../shared/rules/catalog.ts'
 import { listOf } from '../../shared/rules/stored.ts'
 import type { Baseline } from './send-changes.ts'
 
@@ -17,7 +24,7 @@ export const editor = {
   error: '',
   query: '',
   draft: { categories: [], addons: [] } as CatalogDraft,
-  baseline: { categories: [], services: [], addons: [], commissions: null } as Baseline,
+  baseline: { categories: [], services: [], addons: [], commissions: null, sent: nothingSent() } as Baseline,
   /** The business's own list when the draft was made. */
   vehicleTypes: [] as unknown[],
   /** What the packages showed when the draft was made; what no package shows after a save can go. */
@@ -83,6 +90,7 @@ export function newDraft(): void {
     services: copy(CATALOG_SERVICES),
     addons: copy(CATALOG_ADDONS),
     commissions,
+    sent: nothingSent(),
   }
   editor.baseline = baseline
   editor.draft = buildDraft(baseline.categories, baseline.services, baseline.addons, commissions)

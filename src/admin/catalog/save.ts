@@ -3,7 +3,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
+import { changedRows, messageOf, readIn, rowsOf } from '../../shared/platform/rows.ts'
 import { diff, opCount, validate } from '../../shared/rules/catalog.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
@@ -21,6 +21,10 @@ const tables: CatalogTables = {
     await changedRows(db.from(table).update(columns).eq('id', id).select('id'))
   },
   remove: (table, ids) => deleteOnce(table, ...ids),
+  categoriesOf: async (addon) => {
+    const rows = rowsOf(await db.from('business_addons').select('category_ids').eq('id', addon))
+    return rows[0]?.category_ids ?? null
+  },
   putCommissions: async (rows) => {
     await changedRows(
       db

@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { buildDraft, type CatalogDraft, type CategoryRow, diff, opCount } from '../../shared/rules/catalog.ts'
+import {
+  buildDraft,
+  type CatalogDraft,
+  type CategoryRow,
+  diff,
+  nothingSent,
+  opCount,
+} from '../../shared/rules/catalog.ts'
 import {
   type Baseline,
   type CatalogTable,
@@ -13,7 +20,7 @@ type Stored = { id: string; [column: string]: unknown }
 
 /** A back end of three tables; the answer of the next write to `lostAnswer` gets lost after it was stored. */
 class Shelf implements CatalogTables {
-  lostAnswer: CatalogTable | null = null
+  lostAnswer: CatalogTable | 'service_commissions' | null = null
   commissions = new Map<string, number>()
   readonly rows: Record<CatalogTable, Map<string, Stored>> = {
     service_categories: new Map([['wash', { id: 'wash', name: 'Wash', slug: 'wash', visibility: 'public' }]]),
@@ -38,9 +45,14 @@ class Shelf implements CatalogTables {
   }
   async putCommissions(rows: readonly { service_id: string; commission_pct: number }[]) {
     for (const row of rows) this.commissions.set(row.service_id, row.commission_pct)
+    this.answer('service_commissions')
   }
   async removeCommissions(services: readonly string[]) {
     for (const id of services) this.commissions.delete(id)
+  }
+
+  async categoriesOf(addon: string) {
+    return this.rows.business_addons.get(addon)?.category_ids as string[] | null
   }
 
   read(): Baseline {
@@ -49,13 +61,14 @@ class Shelf implements CatalogTables {
       categories: copy('service_categories'),
       services: copy('business_services'),
       addons: copy('business_addons'),
-      commissions: [],
+      commissions: [...this.commissions].map(([service_id, commission_pct]) => ({ service_id, commission_pct })),
+      sent: nothingSent(),
     }
   }
   prices() {
     return [...this.rows.business_services.values()].map((row) => `${row.package} ${row.vehicle_type} ${row.price}`)
   }
-  private answer(table: CatalogTable) {
+  private answer(table: NonNullable<Shelf['lostAnswer']>) {
     if (this.lostAnswer !== table) return
     this.lostAnswer = null
     throw new Error('No connection')
@@ -116,6 +129,41 @@ it('goes on after a lost answer, and keeps what another Owner has saved', async 
   expect(shelf.rows.business_addons.get('topper')).toMatchObject({ category_ids: ['ceramic'], is_active: true })
   expect([...shelf.commissions]).toEqual([['gold', 12]])
   expect(opCount(diff(baseline, draft))).toBe(0)
+})
+
+it('puts back and takes away what a lost answer may have stored', async () => {
+  const shelf = new Shelf()
+  const { baseline, draft } = open(shelf)
+  const [basic] = draft.categories[0]!.packages
+  const wrong = { ...basic!, name: 'Wrong', rows: [{ ...basic!.rows[0]!, id: 'wrong' }] }
+  const tryWith = async (lostAnswer: Shelf['lostAnswer']) => {
+    shelf.lostAnswer = lostAnswer
+    await expect(sendChanges(baseline, draft, shelf)).rejects.toThrow('No connection')
+  }
+  draft.categories[0]!.packages.push(wrong)
+  await tryWith('business_services')
+  draft.categories[0]!.packages.pop()
+  basic!.rows[0]!.price = 1
+  await tryWith('business_services')
+  basic!.rows[0]!.price = 100
+  basic!.commissionPct = 90
+  await tryWith('service_commissions')
+  basic!.commissionPct = null
+  expect(opCount(diff(baseline, draft))).toBeGreaterThan(0)
+  await sendChanges(baseline, draft, shelf)
+  expect([shelf.prices(), shelf.commissions.size]).toEqual([['Basic Car 100', 'Basic SUV 120'], 0])
+  expect(opCount(diff(baseline, draft))).toBe(0)
+})
+
+it('offers an add-on with the categories that two Owners chose', async () => {
+  const shelf = new Shelf()
+  for (const id of ['a', 'b', 'c']) shelf.rows.service_categories.set(id, { id, name: id, slug: id })
+  shelf.rows.business_addons.set('wax', { id: 'wax', name: 'Wax', category: 'exterior', category_ids: ['a', 'wash'] })
+  const { baseline, draft } = open(shelf)
+  await shelf.change('business_addons', 'wax', { category_ids: ['a', 'wash', 'b'] })
+  draft.addons[0]!.category_ids = ['wash', 'c']
+  await sendChanges(baseline, draft, shelf)
+  expect(shelf.rows.business_addons.get('wax')).toMatchObject({ category_ids: ['wash', 'b', 'c'] })
 })
 
 it('lets go of what was deleted elsewhere, but not of packages that were added to it here', async () => {

@@ -5,9 +5,11 @@ import {
   type CommissionRow,
   diff,
   limitAddons,
+  type Sent,
   type ServiceRow,
   uniqueSlug,
 } from '../../shared/rules/catalog.ts'
+import { merged } from '../../shared/rules/merged.ts'
 
 /** What is known to be stored. It moves on with each answered write, and with nothing else. */
 export interface Baseline {
@@ -15,6 +17,7 @@ export interface Baseline {
   services: ServiceRow[]
   addons: AddonRow[]
   commissions: CommissionRow[] | null
+  sent: Sent
 }
 
 export type CatalogTable = 'service_categories' | 'business_services' | 'business_addons'
@@ -27,7 +30,15 @@ export interface CatalogTables {
   remove(table: CatalogTable, ids: readonly string[]): Promise<void>
   putCommissions(rows: readonly { service_id: string; commission_pct: number }[]): Promise<void>
   removeCommissions(services: readonly string[]): Promise<void>
+  /** The categories that an add-on is offered with by now. */
+  categoriesOf(addon: string): Promise<readonly string[] | null>
 }
+
+const KINDS = {
+  service_categories: 'categories',
+  business_services: 'services',
+  business_addons: 'addons',
+} as const
 
 /**
  * Writes what the draft has and the baseline lacks. Services and add-ons refer to categories, and commission to services,
@@ -58,14 +69,35 @@ export async function sendChanges(
   if (!quiet) await sendCommissions()
 
   await insert('business_addons', baseline.addons, ops().addonInserts)
+  for (const { id, patch } of ops().addonUpdates) if (patch.category_ids) await followCategories(id)
   await update('business_addons', baseline.addons, ops().addonUpdates)
   baseline.addons = await remove('business_addons', baseline.addons, ops().addonDeletes)
 
   async function insert<Row extends { id: string }>(table: CatalogTable, known: Row[], rows: Row[]) {
     if (!rows.length) return []
-    const stored = await tables.put(table, rows)
+    const stored = await sending(KINDS[table], rows, () => tables.put(table, rows))
     known.push(...rows)
     return stored
+  }
+
+  /** What is sent counts as changed until its answer is there. */
+  async function sending<Answer>(kind: keyof Sent, rows: readonly { id: string }[], send: () => Promise<Answer>) {
+    const sent = baseline.sent[kind]
+    for (const { id, ...columns } of rows) sent.set(id, new Set([...(sent.get(id) ?? []), ...Object.keys(columns)]))
+    const answer = await send()
+    for (const { id } of rows) sent.delete(id)
+    return answer
+  }
+
+  /** Two people may each offer an add-on with another category. Without any it is offered with all. */
+  async function followCategories(id: string) {
+    const addon = draft.addons.find((each) => each.id === id)!
+    const known = baseline.addons.find((each) => each.id === id)!
+    if (baseline.sent.addons.has(id)) return
+    const [mine, found, now] = [addon.category_ids, known.category_ids, await tables.categoriesOf(id)]
+    if (!mine.length || !found?.length || !now?.length) return
+    addon.category_ids = merged(mine, { found: [...found], now: [...now], made: [mine] })
+    known.category_ids = now
   }
 
   async function update<Row extends { id: string }>(
@@ -76,7 +108,7 @@ export async function sendChanges(
     const rows = new Map(known.map((row) => [row.id, row]))
     const answers = await Promise.allSettled(
       changes.map(async ({ id, patch }) => {
-        await tables.change(table, id, patch)
+        await sending(KINDS[table], [{ id, ...patch }], () => tables.change(table, id, patch))
         Object.assign(rows.get(id)!, patch)
       }),
     )
@@ -86,7 +118,8 @@ export async function sendChanges(
 
   async function remove<Row extends { id: string }>(table: CatalogTable, known: Row[], ids: string[]) {
     if (!ids.length) return known
-    await tables.remove(table, ids)
+    const rows = ids.map((id) => ({ id }))
+    await sending(KINDS[table], rows, () => tables.remove(table, ids))
     return known.filter(({ id }) => !ids.includes(id))
   }
 
@@ -95,11 +128,19 @@ export async function sendChanges(
     const others = (ids: readonly string[]) =>
       (baseline.commissions ?? []).filter(({ service_id }) => !ids.includes(service_id ?? ''))
     if (changed.length) {
-      await tables.putCommissions(changed)
+      await sending(
+        'commissions',
+        changed.map(({ service_id }) => ({ id: service_id })),
+        () => tables.putCommissions(changed),
+      )
       baseline.commissions = [...others(changed.map(({ service_id }) => service_id)), ...changed]
     }
     if (deleted.length) {
-      await tables.removeCommissions(deleted)
+      await sending(
+        'commissions',
+        deleted.map((id) => ({ id })),
+        () => tables.removeCommissions(deleted),
+      )
       baseline.commissions = others(deleted)
     }
   }
@@ -130,7 +171,7 @@ export function settleSlugs(draft: CatalogDraft, baseline: Baseline, stored: rea
 export function forgetDeleted(
   baseline: Baseline,
   draft: CatalogDraft,
-  stored: Omit<Baseline, 'commissions'>,
+  stored: Pick<Baseline, 'categories' | 'services' | 'addons'>,
 ): string[] {
   const gone = new Set<string>()
   for (const kind of ['categories', 'services', 'addons'] as const) {

@@ -22,7 +22,21 @@ export interface CatalogBaseline {
   addons: readonly AddonRow[]
   /** Missing when they could not be read: commission is then left alone. */
   commissions?: readonly CommissionRow[] | null
+  sent?: Sent
 }
+
+/**
+ * What saves have sent without an answer: the columns of each row, by its id. Nobody knows whether they are stored, so
+ * they are written again, also with the value that they had before.
+ */
+export type Sent = Record<'categories' | 'services' | 'addons' | 'commissions', Map<string, ReadonlySet<string>>>
+
+export const nothingSent = (): Sent => ({
+  categories: new Map(),
+  services: new Map(),
+  addons: new Map(),
+  commissions: new Map(),
+})
 
 export interface DiffOptions {
   skipTaxable?: boolean
@@ -84,29 +98,31 @@ export interface CatalogOps {
 }
 
 export function diff(baseline: CatalogBaseline, draft: CatalogDraft, options: DiffOptions = {}): CatalogOps {
-  const { categories, services, addons, commissions } = baseline
-  const category = compare(categories, draft.categories.map(categoryWrite), storedCategory)
-  const service = compare(services, serviceWrites(draft, options), storedService)
+  const { categories, services, addons, commissions, sent = nothingSent() } = baseline
+  const category = compare(categories, draft.categories.map(categoryWrite), storedCategory, sent.categories)
+  const service = compare(services, serviceWrites(draft, options), storedService, sent.services)
   const addon = compare(
     addons,
     draft.addons.map((each, at) => addonWrite(each, at, options)),
     storedAddon,
+    sent.addons,
   )
-  const commission = commissions ? commissionOps(commissions, draft) : { upserts: [], deletes: [] }
+  const commission = commissions ? commissionOps(commissions, draft, sent.commissions) : { upserts: [], deletes: [] }
   const slugs = new Map(draft.categories.map(({ id, slug }) => [id, slug]))
   const included = new Map(priceRows(draft).map(({ id, included_items }) => [id, included_items ?? {}]))
   // Deleting a category takes its services along.
-  const gone = new Set(category.deletes.map(({ id }) => id))
+  const gone = new Set(category.deletes)
+  const categoryOf = new Map(services.map(({ id, category_id }) => [id, category_id ?? '']))
   return {
     catInserts: category.inserts.map((row) => ({ ...row, slug: slugs.get(row.id)! })),
     catUpdates: category.updates,
     catDeletes: [...gone],
     svcInserts: service.inserts.map((row) => ({ taxable: true, ...row, included_items: included.get(row.id) })),
     svcUpdates: service.updates,
-    svcDeletes: service.deletes.filter((row) => !gone.has(row.category_id ?? '')).map(({ id }) => id),
+    svcDeletes: service.deletes.filter((id) => !gone.has(categoryOf.get(id) ?? '')),
     addonInserts: addon.inserts,
     addonUpdates: addon.updates,
-    addonDeletes: addon.deletes.map(({ id }) => id),
+    addonDeletes: addon.deletes,
     commissionUpserts: commission.upserts,
     commissionDeletes: commission.deletes,
   }
@@ -117,7 +133,11 @@ export function opCount(ops: CatalogOps): number {
 }
 
 /** A package with mixed percentages is left alone until someone types one. */
-export function commissionOps(rows: readonly CommissionRow[] | null | undefined, draft: CatalogDraft) {
+export function commissionOps(
+  rows: readonly CommissionRow[] | null | undefined,
+  draft: CatalogDraft,
+  sent: Sent['commissions'] = new Map(),
+) {
   const known = commissionsByService(rows)
   const upserts: CatalogOps['commissionUpserts'] = []
   const deletes: string[] = []
@@ -126,8 +146,8 @@ export function commissionOps(rows: readonly CommissionRow[] | null | undefined,
     const percent = isEmpty(pack.commissionPct) ? null : Number(pack.commissionPct)
     for (const { id } of pack.rows) {
       if (percent === null) {
-        if (known.has(id)) deletes.push(id)
-      } else if (known.get(id) !== percent) upserts.push({ service_id: id, commission_pct: percent })
+        if (known.has(id) || sent.has(id)) deletes.push(id)
+      } else if (known.get(id) !== percent || sent.has(id)) upserts.push({ service_id: id, commission_pct: percent })
     }
   }
   return { upserts, deletes }
@@ -141,6 +161,7 @@ function compare<Stored extends { id: string }, Write extends { id: string }>(
   rows: readonly Stored[],
   writes: readonly Write[],
   asWritten: (row: Stored) => Record<keyof Omit<Write, 'id'>, unknown>,
+  sent: ReadonlyMap<string, ReadonlySet<string>>,
 ) {
   const stored = new Map(rows.map((row) => [row.id, row]))
   const kept = new Set(writes.map(({ id }) => id))
@@ -153,10 +174,13 @@ function compare<Stored extends { id: string }, Write extends { id: string }>(
       continue
     }
     const old = asWritten(row) as Record<string, unknown>
-    const changed = Object.entries(write).filter(([key, value]) => key !== 'id' && !isSame(value, old[key]))
+    const isOpen = (key: string) => sent.get(write.id)?.has(key)
+    const changed = Object.entries(write).filter(
+      ([key, value]) => key !== 'id' && (isOpen(key) || !isSame(value, old[key])),
+    )
     if (changed.length) updates.push({ id: write.id, patch: Object.fromEntries(changed) as Partial<Write> })
   }
-  return { inserts, updates, deletes: rows.filter(({ id }) => !kept.has(id)) }
+  return { inserts, updates, deletes: [...new Set([...stored.keys(), ...sent.keys()])].filter((id) => !kept.has(id)) }
 }
 
 /** Lists are categories, whose order says nothing. */

@@ -6,7 +6,9 @@ export {
   commissionOps,
   type DiffOptions,
   diff,
+  nothingSent,
   opCount,
+  type Sent,
 } from './catalog-diff.ts'
 export {
   type AddonRow,

@@ -91,6 +91,17 @@ describe('what is sent', () => {
     expect(TovrenaEvents.buildPayload(edited, row).repeat_rule).toEqual(rule)
     expect(TovrenaEvents.saveScopes(TovrenaEvents.ruleChanged(edited, row))).toEqual(scopes)
   })
+  it('for a correction reaches all dates that a lost save may have changed', () => {
+    expect(TovrenaEvents.saveScopes(false, 'following')).toEqual(['following', 'all'])
+    expect(TovrenaEvents.saveScopes(true, 'all')).toEqual(['all'])
+  })
+  it('for a moved event leaves its length to whoever changes that', () => {
+    const untouched = TovrenaEvents.formOf(row, halfHours)
+    const moved = { ...untouched, date: '2026-03-09', endDate: '2026-03-09' }
+    const { event_date, ...others } = TovrenaEvents.eventColumns(moved)
+    expect(event_date).toBe('2026-03-09')
+    expect(TovrenaEvents.eventColumns(untouched)).toMatchObject(others)
+  })
   it('keeps what a stored row holds', () => {
     const stored = { ...row, event_type: 'Party', blocks_booking: true, block_place: 'shop1', employee_ids: ['p1'] }
     const untouched = TovrenaEvents.formOf(stored, halfHours)
