@@ -1,6 +1,6 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { storePrefs } from '../../shared/business/preferences.ts'
-import { changed } from '../../shared/business/store.ts'
+import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf } from '../../shared/platform/rows.ts'
@@ -75,5 +75,6 @@ function takeRow(row: Settings): void {
   const open = ownSettings()
   if (open) Object.assign(open, row)
   storePrefs(row)
+  SHOP_PREFS.travel_fee_default = row.travel_fee_default
   changed()
 }

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html'
-import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
-import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { SHOP_PREFS } from '../../shared/business/store.ts'
+import { messageOf } from '../../shared/platform/rows.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { card } from '../../shared/ui/card.ts'
 import { showToast } from '../../shared/ui/toast.ts'
+import { writeSettings } from '../core/settings-row.ts'
 
 /** What the person typed and did not save. The stored fee may arrive later and must not take its place. */
 let typed: Typed | undefined
@@ -47,15 +47,11 @@ async function save(): Promise<void> {
   if (cents === undefined) return showToast('The travel fee is unchanged')
   // What cannot be read must not count as "none".
   if (cents !== null && !(cents >= 0)) return showToast('Enter an amount of $0 or more.', 'error')
-  const fee = cents === null ? null : cents / 100
   try {
-    const write = db.from('business_settings').update({ travel_fee_default: fee }).eq('business_id', BUSINESS_ID)
-    await changedRows(write.select('business_id'))
+    await writeSettings({ travel_fee_default: cents === null ? null : cents / 100 })
   } catch (error) {
     return showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
   }
-  SHOP_PREFS.travel_fee_default = fee
   forgetTypedFee()
-  changed()
   showToast('Travel fee saved', 'success')
 }
