@@ -1,4 +1,4 @@
-import { HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
+import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
@@ -52,7 +52,7 @@ test('photos of a job without an inspection survive a weak signal and a restart,
   await expect(page.getByText('Job marked as completed')).toBeVisible()
 })
 
-test('who may not change a job keeps notes on the phone, and asks the manager', async ({ page, owner }) => {
+test('who may not change a job keeps notes on the phone, and asks those who may', async ({ page, owner, local }) => {
   await openTeamApp(page)
   await jobCard(page, 'Siobhán').click()
   const job = jobPage(page)
@@ -69,10 +69,19 @@ test('who may not change a job keeps notes on the phone, and asks the manager', 
   await job.getByRole('button', { name: 'Request Adjustment' }).click()
   const request = page.getByRole('dialog', { name: 'Request Adjustment' })
   await request.getByRole('textbox').fill('The van is a large one')
-  await request.getByRole('button', { name: 'Send' }).click()
+  await local('switches', { 'rpc:job_request_change': 'lost!' })
+  const send = request.getByRole('button', { name: 'Send' })
+  await send.click()
+  await expect(request.getByText(/^No (answer|connection)/)).toBeVisible()
+  await local('switches', undefined, 'DELETE')
+  await send.click()
   await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()
   const asked = await owner.from('activity_log').select('actor_name').like('message', '%The van is a large one')
   expect(asked.data).toEqual([{ actor_name: 'Tessa Ruiz' }])
+
+  const messages = await owner.from('team_messages').select('recipient_id').like('body', '%The van is a large one')
+  const people = messages.data?.map(({ recipient_id }) => recipient_id)
+  expect(people?.sort()).toEqual([EMPLOYEE.owner, EMPLOYEE.manager, EMPLOYEE.both].sort())
 })
 
 test('the customer is told that somebody is on the way', async ({ page, local }) => {

@@ -12,7 +12,9 @@ as $$
     "exterior": "Exterior Only"}'::jsonb ->> p_name, p_name)
 $$;
 
-create function app.log_job(p_job uuid, p_action text, p_text text, p_by_email text default null) returns void
+create function app.log_job(
+  p_job uuid, p_action text, p_text text, p_by_email text default null, p_id uuid default null
+) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -22,14 +24,42 @@ declare
 begin
   select * into strict job from jobs where id = p_job;
   ref := '#' || lpad(job.job_number::text, greatest(3, length(job.job_number::text)), '0');
-  insert into activity_log (business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
+  insert into activity_log (id, business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
   values (
-    job.business_id,
+    coalesce(p_id, gen_random_uuid()), job.business_id,
     app.name_of_person(job.business_id, actor), actor, 'job', p_action, job.id::text, ref,
     left('Job ' || ref || coalesce(' · ' || app.package_label(coalesce(nullif(job.package, ''), nullif(job.category, ''))), '')
       || ' — ' || p_text, 500)
   );
 end $$;
 
-revoke execute on function app.log_job from public;
+-- Who may not change a job asks those who may, in the team chat. A call repeated with its `p_id` asks nothing again.
+create function public.job_request_change(p_job uuid, p_wish text, p_id uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs := app.job_to_change(p_job);
+  wish constant text := btrim(coalesce(p_wish, ''), E' \t\r\n');
+  person employees;
+begin
+  if wish = '' then
+    perform app.refuse('Say what should change.');
+  elsif exists (select from activity_log where id = p_id and entity_id = p_job::text) then
+    return;
+  end if;
+  perform app.log_job(p_job, 'updated', 'Adjustment requested: ' || wish, p_id => p_id);
+  for person in
+    select * from employees
+    where business_id = job.business_id and is_active and id <> app.me()
+      and app.role_can(job.business_id, role, 'jobs', 'update')
+      and (not app.role_can(job.business_id, role, 'misc', 'assigned_only') or app.is_on_job(job, id))
+  loop
+    perform team_send(person.id, 'Adjustment requested for job #'
+      || lpad(job.job_number::text, greatest(3, length(job.job_number::text)), '0')
+      || coalesce(' (' || (select full_name from customers where id = job.customer_id) || ')', '') || ': ' || wish);
+  end loop;
+end $$;
+
+revoke execute on function app.log_job, job_request_change from public;
+grant execute on function job_request_change to authenticated;
 grant execute on function app.log_job to service;

@@ -94,26 +94,27 @@ language sql immutable as $$
   end
 $$;
 
-create function app.can(area text, action text) returns boolean
+create function app.role_can(business text, role text, area text, action text) returns boolean
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
-  own_role constant text := app.role();
   setting jsonb;
 begin
-  if own_role is null then
+  if role is null then
     return false;
-  elsif own_role = 'Owner' then
+  elsif role = 'Owner' then
     return action <> 'assigned_only';
-  elsif area <> 'misc' and action <> 'view' and not app.can(area, 'view') then
+  elsif area <> 'misc' and action <> 'view' and not app.role_can(business, role, area, 'view') then
     return false;
   end if;
-  select role_prefs #> array[own_role, area, action] into setting
-  from business_settings where business_id = app.business();
+  select role_prefs #> array[role, area, action] into setting from business_settings where business_id = business;
   if jsonb_typeof(setting) = 'boolean' then
     return setting::boolean;
   end if;
-  return coalesce((app.default_rights(own_role) #> array[area, action])::boolean, false);
+  return coalesce((app.default_rights(role) #> array[area, action])::boolean, false);
 end $$;
+
+create function app.can(area text, action text) returns boolean
+language sql stable as $$ select app.role_can(app.business(), app.role(), area, action) $$;
 
 -- The jobs the caller may read, and the same for one job. Children of jobs follow them.
 create function app.all_jobs() returns boolean

@@ -1,7 +1,6 @@
 import { jobActivityAction } from '../rules/activity.ts'
 import { newId } from '../rules/new-id.ts'
 import { db } from './backend.ts'
-import { insertOnce } from './new-rows.ts'
 import { currentRole, myEmployee } from './person.ts'
 import { employeeFullName } from './records/employee.ts'
 import type { JobRecord } from './records/job.ts'
@@ -50,12 +49,6 @@ export function logJobActivity(job: LoggedJob, message: string, id?: string): vo
   job.auditLog.push({ message, user: currentRole() || 'Admin', date: new Date() })
   changed()
   logActivity('job', jobActivityAction(message), refOf(job), aboutJob(job, message), id)
-}
-
-/** For a line that somebody waits for an answer to: fails when it is not stored. The same `id` writes it once. */
-export async function askInJobLog(id: string, job: LoggedJob, message: string): Promise<void> {
-  const line = lineOf('job', 'updated', refOf(job), aboutJob(job, message), id)
-  await insertOnce(db.from('activity_log').insert(line))
 }
 
 const refOf = ({ id, jobNumber }: LoggedJob) => ({ id, ref: `#${jobNumber}` })

@@ -1230,6 +1230,7 @@ export type Database = {
       job_discount_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
       job_overpayment_to_credit: { Args: { p_job: string | null; p_id?: string | null }; Returns: number }
       job_referral_set: { Args: { p_job: string | null; p_referrer: string | null }; Returns: undefined }
+      job_request_change: { Args: { p_job: string | null; p_wish: string | null; p_id: string | null }; Returns: undefined }
       job_save_items: { Args: { p_job: string | null; p_items: unknown; p_removed?: string[] | null }; Returns: undefined }
       job_shop_mark: { Args: { p_job: string | null; p_step: string | null; p_at?: string | null; p_clear?: boolean | null }; Returns: unknown }
       job_sold_by: { Args: { p_job: string | null; p_add: string[] | null; p_remove: string[] | null }; Returns: undefined }

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { askInJobLog } from '../../shared/business/activity-log.ts'
+import { db } from '../../shared/business/backend.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { newId } from '../../shared/rules/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
@@ -33,9 +33,9 @@ export const requestButton = (job: JobRecord) =>
   </button>`
 
 function openRequest(job: JobRecord): void {
-  // A repeated press after a lost answer asks once.
-  const id = newId()
   let wish = ''
+  // A repeated press after a lost answer asks once, unless the wish is another one.
+  let id = ''
   TovrenaEditSheet.open({
     title: 'Request Adjustment',
     saveLabel: 'Send',
@@ -47,11 +47,12 @@ function openRequest(job: JobRecord): void {
       tag: 'textarea',
       onInput: (value) => {
         wish = value.trim()
+        id = newId()
       },
     }),
     validate: () => ({ 'dj-request': wish ? '' : 'Say what should change.' }),
     onSave: async () => {
-      await askInJobLog(id, job, `Adjustment requested: ${wish}`)
+      await db.rpc('job_request_change', { p_job: job.id, p_wish: wish, p_id: id }).throwOnError()
       showToast('Adjustment request sent to manager.', 'success')
     },
   })
