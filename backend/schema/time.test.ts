@@ -289,3 +289,28 @@ it('records when a vehicle came to the shop, and lets managers correct it', asyn
     'Drop-off time cleared',
   ])
 })
+
+describe('a quote without a day', () => {
+  it.each([
+    ['In Progress', null, 0],
+    ['Completed', null, 0],
+    // The phone had no signal until today; late in the evening it is the next day elsewhere.
+    ['In Progress', 'start_time', 2],
+    ['Completed', 'end_time', 2],
+  ])('that becomes %s has the day of the work (%s)', async (status, column, daysAgo) => {
+    const job = await staff.value(
+      null,
+      `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`,
+      [EMPLOYEE.tech],
+    )
+    const lateThen = `, ${column} = (app.today('demo') - ${daysAgo} + time '23:30') at time zone app.tz('demo')`
+    await staff.rows(
+      staff.who('tech'),
+      `update jobs set status = '${status}' ${column ? lateThen : ''} where id = $1`,
+      [job],
+    )
+    expect(await staff.value(null, `select app.today('demo') - service_date from jobs where id = $1`, [job])).toBe(
+      daysAgo,
+    )
+  })
+})

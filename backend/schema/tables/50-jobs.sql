@@ -126,6 +126,16 @@ begin
 end $$;
 create trigger a_status before insert or update of status on public.jobs for each row execute function app.name_status();
 
+-- Work that is done without a plan has its day, too: else the job stands in no revenue. A phone may tell it days later.
+create function app.date_work() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.service_date := (coalesce(new.start_time, new.end_time, now()) at time zone app.tz(new.business_id))::date;
+  return new;
+end $$;
+create trigger c_date before insert or update of status on public.jobs for each row
+when (new.service_date is null and new.status in ('In Progress', 'Completed')) execute function app.date_work();
+
 create function app.number_job() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
