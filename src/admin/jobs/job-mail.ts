@@ -1,6 +1,7 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { ownSettings } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
 import { num, round2 } from '../../shared/rules/cents.ts'
@@ -11,6 +12,7 @@ import { groupByVehicle } from '../../shared/rules/job-items.ts'
 import { totalRows } from '../../shared/rules/job-totals.ts'
 import { newId } from '../../shared/rules/new-id.ts'
 import { placeLine } from '../../shared/rules/place.ts'
+import { objectOf } from '../../shared/rules/stored.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 
 /** The server's ready-made mails about one job. */
@@ -53,7 +55,16 @@ export async function confirmToCustomer(job: JobRecord): Promise<void> {
   const { outcome } = await sendJobMail(job, 'job_confirmed')
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
   if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
+  if (outcome === 'off') showToast(`No confirmation email: ${SWITCHED_OFF}`)
   if (outcome === 'nobody') showToast(`No confirmation email: ${noAddress(job)}`)
+}
+
+const SWITCHED_OFF = 'it is switched off in Preferences.'
+
+/** Why the customer gets no mail when the job is scheduled, or empty text. */
+export function whyNoConfirmation(job: JobRecord): string {
+  if (objectOf(ownSettings()?.email_toggles).job_confirmed === false) return SWITCHED_OFF
+  return jobRecipients(job).emails.length ? '' : noAddress(job)
 }
 
 /** Names the contact of a company, whose own address its jobs do not use. */

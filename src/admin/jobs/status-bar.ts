@@ -8,6 +8,7 @@ import { type JobStatus, statusLabel, statusSlug } from '../../shared/rules/job-
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { whyNoConfirmation } from './job-mail.ts'
 import { updateJobStatus } from './status-change.ts'
 
 /** How far a job is, and the way to every other step. */
@@ -42,14 +43,15 @@ async function choose(job: JobRecord, status: JobStatus): Promise<void> {
   await updateJobStatus(job.id, from, status)
 }
 
-const mayTellCustomer = (job: JobRecord) =>
-  TovrenaEditSheet.confirm({
+function mayTellCustomer(job: JobRecord): Promise<boolean> {
+  const reason = whyNoConfirmation(job)
+  const mail = `The customer ${job.undated ? 'then ' : ''}gets a confirmation email.`
+  return TovrenaEditSheet.confirm({
     title: `Mark job #${job.jobNumber} as Scheduled?`,
-    message: job.undated
-      ? 'You pick the day next. The customer then gets a confirmation email.'
-      : 'The customer gets a confirmation email.',
+    message: `${job.undated ? 'You pick the day next. ' : ''}${reason ? `No confirmation email: ${reason}` : mail}`,
     confirmLabel: 'Mark as Scheduled',
   })
+}
 
 function restore(job: JobRecord): void {
   void updateJobStatus(job.id, job.status, 'Quote')

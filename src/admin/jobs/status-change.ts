@@ -7,7 +7,7 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/job-status.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { readActivity } from './cards/activity.ts'
-import { confirmToCustomer } from './job-mail.ts'
+import { confirmToCustomer, whyNoConfirmation } from './job-mail.ts'
 
 /** The one way in which a job's status changes. `from` is the one that the person saw. */
 export async function updateJobStatus(id: string, from: string, status: JobStatus): Promise<void> {
@@ -42,5 +42,6 @@ function tellLost(job: JobRecord, before: JobRecord['discounts']): void {
 /** A quote that becomes scheduled needs a day first; the customer is told once it has one. */
 function askForDay(job: JobRecord): void {
   screens.openJob?.(job.id, 'schedule')
-  showToast('Pick the day. The customer gets the confirmation email once it is saved.')
+  const mail = whyNoConfirmation(job) ? '' : ' The customer gets the confirmation email once it is saved.'
+  showToast(`Pick the day.${mail}`)
 }
