@@ -1,4 +1,4 @@
-import { JOB, TOKEN } from '../backend/seed/ids.ts'
+import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
@@ -41,6 +41,31 @@ test('a job confirmed on its page stays so, and its customer is written to', asy
   await openJob(page, JOB.quote)
   await expect(step(page, 'Scheduled')).toHaveAttribute('aria-pressed', 'true')
   await expect(job.getByRole('region', { name: 'Activity' })).toContainText('Status changed — Quote → Scheduled')
+})
+
+test('a confirmation email is promised only where one goes out', async ({ page, owner }) => {
+  const settings = (job_confirmed: boolean) =>
+    owner
+      .from('business_settings')
+      .update({ email_toggles: { job_confirmed } })
+      .eq('business_id', 'demo')
+      .throwOnError()
+  const asked = async (customer_id: string, answer: string) => {
+    const { data } = await owner.from('jobs').insert({ customer_id, service_date: '2031-05-06' }).select('id').single()
+    await page.goto('about:blank')
+    await openJob(page, data?.id)
+    await step(page, 'Scheduled').click()
+    await expect(page.getByRole('alertdialog')).toContainText(answer)
+  }
+  await signIn(page, 'owner')
+  await asked(CUSTOMER.nora, 'The customer gets a confirmation email.')
+  await asked(CUSTOMER.walt, 'No confirmation email: Walt Jernigan has no email address.')
+  await settings(false)
+  try {
+    await asked(CUSTOMER.nora, 'No confirmation email: it is switched off in Preferences.')
+  } finally {
+    await settings(true)
+  }
 })
 
 test('a status that could not be stored is told, taken back and not mailed', async ({ page, local }) => {

@@ -135,7 +135,7 @@ test('customers are told the price that holds now, whoever changed it', async ({
   expect(data).toEqual([{ final_amount: 295.99 }])
 })
 
-test('an overpayment becomes store credit, pays another job and comes back', async ({ page, owner }) => {
+test('an overpayment becomes store credit, pays another job and comes back', async ({ page, owner, local }) => {
   const other = await newJob(owner, CUSTOMER.walt)
   await signIn(page, 'owner')
   await openJob(page, JOB.overpaid)
@@ -143,6 +143,17 @@ test('an overpayment becomes store credit, pays another job and comes back', asy
   await page.getByRole('alertdialog').getByRole('button', { name: 'Move to credit' }).click()
   await expect(page.getByText('$20.00 moved to store credit')).toBeVisible()
   await expect(page.getByRole('button', { name: /overpayment/ })).toHaveCount(0)
+
+  await page.getByRole('button', { name: 'Resend Receipt' }).click()
+  const receipt = sheet(page, 'Resend Receipt')
+  await expect(receipt.getByRole('button', { name: 'Moved to store credit — $20.00' })).toBeVisible()
+  await local('outbox', undefined, 'DELETE')
+  await receipt.getByLabel('Send To').fill('walt@example.com')
+  await receipt.getByRole('button', { name: 'Resend Receipt' }).click()
+  await expect(page.getByText('Receipt sent to walt@example.com')).toBeVisible()
+  expect(await local('outbox?kind=email', undefined, 'GET')).toMatchObject([
+    { body: expect.stringMatching(/We moved \$20\.00 .* to your store credit\./) },
+  ])
 
   await page.goto('about:blank')
   await openJob(page, other)

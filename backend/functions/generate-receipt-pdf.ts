@@ -1,6 +1,7 @@
 import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
 import { colourOr, PRIMARY } from '../../src/shared/rules/document-colours.ts'
 import { type JobCharge, type JobDiscount, totalRows } from '../../src/shared/rules/job-totals.ts'
+import { becameCredit } from '../../src/shared/rules/receipt-choice.ts'
 import { objectOf } from '../../src/shared/rules/stored.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
 import { addressOf, type Business, datedText, moneyText, todayOf } from './lib/business.ts'
@@ -21,6 +22,7 @@ interface Payment {
   payment_date: string | null
   created_at: string
   reference_number: string | null
+  notes: string | null
 }
 
 interface Line {
@@ -54,14 +56,13 @@ const receipt: ServerFunction = async (call) => {
   const { jobId, invoice, payment } = await asked(call)
   const { job, business, customer, recipients } = await jobToTellOf(db, jobId)
   const payments = await find<Payment>(db, 'payments', 'job_id = $1 order by created_at, id', [jobId])
-  const isRefund = payment !== undefined && payment.amount < 0
   const file = await receiptPdf({
     business: {
       name: business.name,
       details: [addressOf(business), [business.phone, business.email].filter(Boolean).join(' · ')],
       colour: colourOr(business.primary_color, PRIMARY),
     },
-    title: isRefund ? 'Refund' : 'Receipt',
+    title: titleOf(payment),
     facts: [invoice ? invoiceNumber(business, invoice) : '', `Job ${jobNumberText(job)}`, dateOf(business, payment)],
     customer: [customer?.full_name || recipients.name, job.vehicle ?? ''],
     groups: [
@@ -74,6 +75,11 @@ const receipt: ServerFunction = async (call) => {
     ],
   })
   return new FileAnswer('application/pdf', file)
+}
+
+function titleOf(payment?: Payment): string {
+  if (!payment || payment.amount >= 0) return 'Receipt'
+  return becameCredit(payment) ? 'Store credit' : 'Refund'
 }
 
 const dateOf = (business: Business, payment?: Payment) =>
@@ -119,7 +125,9 @@ async function totalLines(
 function paymentLine(business: Business, payment: Payment): ReceiptLine {
   const { payment_type, payment_method, reference_number: reference, amount } = payment
   return {
-    label: [dateOf(business, payment), payment_type || 'Payment', payment_method].join(' · '),
+    label: becameCredit(payment)
+      ? `${dateOf(business, payment)} · Moved to store credit`
+      : [dateOf(business, payment), payment_type || 'Payment', payment_method].join(' · '),
     note: reference ? `Reference ${reference}` : undefined,
     amount: moneyText(business, amount),
   }

@@ -221,9 +221,14 @@ describe('mails', () => {
 
   it('say whether money came or went back', async () => {
     for (const amountPaid of [74, -30]) await desk.ask(sendEmail, 'manager', letter('payment_receipt', { amountPaid }))
-    const [paid, refunded] = await outbox()
+    await desk.ask(sendEmail, 'manager', letter('payment_receipt', { amountPaid: -20, asCredit: true }))
+    const [paid, refunded, moved] = await outbox()
     expect(paid?.body).toContain('We received $74.00')
     expect(refunded?.body).toContain('We refunded $30.00')
+    expect(moved).toMatchObject({
+      subject: expect.stringMatching(/^Store credit/),
+      body: expect.not.stringMatching(/refund/i),
+    })
   })
 
   it('with an id go out once, and again only after a failure', async () => {

@@ -59,14 +59,20 @@ function receipt(business: Business, data: Data, origin: string): Letter {
   const reference = text(data.squarePaymentId)
   const paid = num(data.amountPaid)
   const [amount, service] = [moneyText(business, Math.abs(paid)), text(data.service) || 'our service']
+  const [subject, message, dated] =
+    data.asCredit === true
+      ? ['Store credit', `We moved ${amount} that you paid for ${service} to your store credit.`, 'Moved']
+      : paid < 0
+        ? ['Refund', `We refunded ${amount} for ${service}.`, 'Refunded']
+        : ['Receipt', `Thank you! We received ${amount} for ${service}.`, 'Paid']
   return {
-    subject: `${paid < 0 ? 'Refund' : 'Receipt'} from ${business.name}`,
+    subject: `${subject} from ${business.name}`,
     body: [
       greeting(data),
-      paid < 0 ? `We refunded ${amount} for ${service}.` : `Thank you! We received ${amount} for ${service}.`,
+      message,
       [
         text(data.invoiceNumber) && `Invoice: ${text(data.invoiceNumber)}`,
-        data.paidAt ? `${paid < 0 ? 'Refunded' : 'Paid'}: ${dayText(business, data.paidAt)}` : '',
+        data.paidAt ? `${dated}: ${dayText(business, data.paidAt)}` : '',
         reference && `Reference: ${reference}`,
       ]
         .filter(Boolean)

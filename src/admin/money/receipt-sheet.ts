@@ -67,9 +67,10 @@ export function openReceipt(jobId: string): void {
   }
 
   function choice(payment: ReceiptChoice): TemplateResult {
-    const { method, amount, date, reference } = payment
+    const { method, amount, date, reference, asCredit } = payment
+    const paid = `${method} — ${amount < 0 ? '−' : ''}${formatMoney(Math.abs(amount))}`
     return row({
-      title: `${method} — ${amount < 0 ? '−' : ''}${formatMoney(Math.abs(amount))}`,
+      title: asCredit ? `Moved to store credit — ${formatMoney(-amount)}` : paid,
       sub: [formatListDate(dateOf(date)), reference].filter(Boolean).join(' · '),
       current: payment === chosen,
       onPick: () => {

@@ -16,10 +16,10 @@ export interface ReceiptMail {
   /** Of the message, so that a repeated call sends none again. */
   id: string
   email: string
-  payment: { amount: number; date: string; reference?: string | null }
+  payment: ReceiptChoice
 }
 
-const PAYMENT = 'id,amount,payment_method,payment_date,created_at,reference_number'
+const PAYMENT = 'id,amount,payment_method,payment_date,created_at,reference_number,notes'
 
 /** Read anew: the pay page may have taken money meanwhile. */
 export async function readReceiptChoices(jobId: string): Promise<ReceiptChoice[]> {
@@ -39,6 +39,7 @@ export async function mailReceipt(job: JobRecord, { id, email, payment }: Receip
     invoiceNumber: job.invoice.number || `Job #${job.jobNumber}`,
     service: job.service,
     amountPaid: payment.amount,
+    asCredit: payment.asCredit,
     paidAt: payment.date,
     squarePaymentId: payment.reference || null,
     publicToken: job.invoice.publicToken,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { receiptChoices } from './receipt-choice.ts'
+import { becameCredit, receiptChoices } from './receipt-choice.ts'
 
 it('lists a card payment once, and the newest first', () => {
   const created_at = '2026-06-12T15:00:00Z'
@@ -21,10 +21,20 @@ it('lists a card payment once, and the newest first', () => {
     { id: 'old', amount: 9, square_payment_id: 'sq0', created_at: '2026-01-02T10:00:00Z' },
   ]
   expect(receiptChoices(payments, onInvoices)).toEqual([
-    { id: 'refund', amount: -30, method: 'Square', date: '2026-06-14', reference: null },
-    { id: 'cash', amount: 20.5, method: 'Cash', date: '2026-06-13', reference: null },
-    { id: 'deposit', amount: 5, method: 'Cash', date: '2026-06-13', reference: null },
-    { id: 'card', amount: 74, method: 'Square', date: created_at, reference: 'sq1' },
-    { id: 'old', amount: 9, method: 'Square', date: '2026-01-02T10:00:00Z', reference: 'sq0' },
+    { id: 'refund', amount: -30, method: 'Square', date: '2026-06-14', reference: null, asCredit: false },
+    { id: 'cash', amount: 20.5, method: 'Cash', date: '2026-06-13', reference: null, asCredit: false },
+    { id: 'deposit', amount: 5, method: 'Cash', date: '2026-06-13', reference: null, asCredit: false },
+    { id: 'card', amount: 74, method: 'Square', date: created_at, reference: 'sq1', asCredit: false },
+    { id: 'old', amount: 9, method: 'Square', date: '2026-01-02T10:00:00Z', reference: 'sq0', asCredit: false },
   ])
+})
+
+it.each([
+  ['a surplus', { amount: -20, payment_method: 'Credit' }, true],
+  ['gift money whose card is void', { amount: -20, payment_method: 'Gift card', notes: 'Kept as store credit' }, true],
+  ['gift money back on its card', { amount: -20, payment_method: 'Gift card', notes: null }, false],
+  ['a card refund', { amount: -20, payment_method: 'Square', notes: 'Scratch' }, false],
+  ['a payment from store credit', { amount: 20, payment_method: 'Credit' }, false],
+])('tells whether %s became store credit', (_, payment, expected) => {
+  expect(becameCredit(payment)).toBe(expected)
 })

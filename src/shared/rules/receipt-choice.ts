@@ -11,6 +11,7 @@ interface Payment {
   payment_date?: Text
   created_at: string
   reference_number?: Text
+  notes?: Text
 }
 
 interface InvoicePayment {
@@ -29,6 +30,13 @@ export interface ReceiptChoice {
   /** A day, or an instant. */
   date: string
   reference: string | null
+  /** Nothing was refunded: the customer has the money as store credit. */
+  asCredit: boolean
+}
+
+/** Money that left the job for the customer's store credit, also in place of a gift card that is void. */
+export function becameCredit({ amount, payment_method, notes }: Omit<Payment, 'id' | 'created_at'>): boolean {
+  return num(amount) < 0 && (payment_method === 'Credit' || (payment_method === 'Gift card' && Boolean(notes)))
 }
 
 /** Newest first. A card payment that stands on the job and on its invoice is one. */
@@ -47,6 +55,7 @@ export function receiptChoices(
       method: payment.payment_method || 'Payment',
       date: payment.payment_date || payment.created_at,
       reference: payment.reference_number || null,
+      asCredit: becameCredit(payment),
     })),
     ...onInvoiceOnly.map((payment) => ({
       id: payment.id,
@@ -54,6 +63,7 @@ export function receiptChoices(
       method: 'Square',
       date: payment.created_at,
       reference: payment.square_payment_id ?? null,
+      asCredit: false,
     })),
   ].sort((a, b) => Date.parse(b.date) - Date.parse(a.date))
 }
