@@ -81,6 +81,54 @@ test('an estimate is written, sent, approved online with a signature, and seen s
   await expect(dialog(page, /Spring clean/)).toContainText('Pick-up and return')
 })
 
+test('an estimate needs every price, and says everywhere what tax its job adds', async ({
+  page,
+  context,
+  local,
+  owner,
+}) => {
+  const business = () => owner.from('business_settings')
+  await business()
+    .update({ tax_prefs: { enabled: true, rate: 10 } })
+    .eq('business_id', 'demo')
+    .throwOnError()
+  const clay = { category: 'exterior', package: 'Clay bar', vehicle_type: 'Cars/Sedans', price: 100 }
+  await owner.from('business_services').insert(clay).throwOnError()
+  await signIn(page, 'owner')
+  await newEstimate(page)
+  const editor = dialog(page, 'New Estimate')
+  await editor.getByLabel('Name', { exact: true }).fill('Tess Moreno')
+  await editor.getByLabel('Phone').fill('(732) 555-0145')
+  await editor.getByLabel('Email').fill('tess@example.com')
+  await editor.getByLabel('Size for pricing').selectOption('Minivans')
+  await addService(page, /^Clay bar/i)
+  await expect(editor.getByLabel('Price', { exact: true })).toBeFocused()
+  await editor.getByRole('button', { name: 'Save & send' }).click()
+  await expect(editor.getByText('Set a price.')).toBeVisible()
+  await editor.getByLabel('Price', { exact: true }).fill('120')
+  await expect(editor.locator('.totals-total')).toContainText('$120.00 plus 10% tax')
+  await editor.getByRole('button', { name: 'Save & send' }).click()
+
+  const send = dialog(page, /^Send EST-/)
+  await expect(send).toContainText('$120.00 plus 10% tax')
+  await local('outbox', undefined, 'DELETE')
+  await send.getByRole('radio', { name: 'Both' }).click()
+  await send.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(send).toBeHidden()
+  const sent = (await local('outbox', undefined, 'GET')) as Sent[]
+  expect(sent).toHaveLength(2)
+  for (const { body } of sent) expect(body).toContain('$120.00 plus 10% tax')
+  const token = /token=([\w-]+)/.exec(sent[0]!.body)![1]!
+  const customer = await context.newPage()
+  await customer.goto(`/estimate/?token=${token}`)
+  await expect(customer.getByText('$120.00 plus 10% tax')).toBeVisible()
+
+  const { jobId } = (await local('estimate', { token, decision: 'accept' })) as { jobId: string }
+  const { data: job } = await owner.from('jobs').select('total').eq('id', jobId).single().throwOnError()
+  expect(job.total).toBe(132)
+  await business().update({ tax_prefs: null }).eq('business_id', 'demo').throwOnError()
+})
+
 test('a link never changes, and only what did not go out is sent again', async ({ page, local, owner, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await signIn(page, 'owner')

@@ -1,5 +1,6 @@
 import { num } from '../../src/shared/rules/cents.ts'
-import { items, totalOf } from '../../src/shared/rules/estimates.ts'
+import { items, taxOnTop, totalOf } from '../../src/shared/rules/estimates.ts'
+import { mergeTax } from '../../src/shared/rules/prefs-price.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, Refusal } from './call.ts'
@@ -92,7 +93,7 @@ function estimate(business: Business, data: Data, origin: string): Letter {
       items({ items: data.items })
         .map((line) => `${line.name}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
         .join('\n'),
-      `Total: ${usd(data.total)}`,
+      `Total: ${usd(data.total)}${taxOnTop({ items: data.items }, mergeTax(business.tax_prefs))}`,
       until && `Valid until ${until}.`,
       text(data.comment),
       `View and approve: ${estimateLink(business, origin, tokenOf(data))}`,

@@ -1,7 +1,9 @@
 import { num } from '../../src/shared/rules/cents.ts'
+import { type EstimateRow, taxOnTop } from '../../src/shared/rules/estimates.ts'
 import { amountDue } from '../../src/shared/rules/invoice-state.ts'
 import { firstName } from '../../src/shared/rules/job.ts'
 import { fillTemplate, mergeJob } from '../../src/shared/rules/prefs.ts'
+import { mergeTax } from '../../src/shared/rules/prefs-price.ts'
 import { etaLabel, toE164 } from '../../src/shared/rules/sms.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
@@ -102,7 +104,7 @@ async function invoiceLink(call: Call) {
   return textAboutJob(call, { ...told, sender }, 'invoice_link', body)
 }
 
-interface Estimate {
+interface Estimate extends EstimateRow {
   business_id: string
   customer_id: string | null
   customer_name: string
@@ -119,9 +121,10 @@ async function estimateText(call: Call) {
   if (!estimate.public_token) throw new Refusal(400, 'This estimate has no link yet.')
   const name = firstName(estimate.customer_name) || 'there'
   const link = estimateLink(business, call.origin, estimate.public_token)
+  const total = `${usd(estimate.price)}${taxOnTop(estimate, mergeTax(business.tax_prefs))}`
   const result = await sendText(call, business, {
     to: estimate.customer_phone,
-    body: `Hi ${name}, your estimate from ${business.name} for ${usd(estimate.price)} is ready: ${link}`,
+    body: `Hi ${name}, your estimate from ${business.name} for ${total} is ready: ${link}`,
     action: 'estimate_link',
     customerId: estimate.customer_id,
     sentBy: sender.id,

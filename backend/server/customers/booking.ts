@@ -1,9 +1,13 @@
 import { round2 } from '../../../src/shared/rules/cents.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/gift.ts'
+import { type BookedJob, bookingItems } from '../../../src/shared/rules/job-items.ts'
+import { mergeTax } from '../../../src/shared/rules/prefs-price.ts'
 import { mergeShop } from '../../../src/shared/rules/prefs-shop.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/price.ts'
+import { listOf, objectOf } from '../../../src/shared/rules/stored.ts'
+import { taxToCome } from '../../../src/shared/rules/tax.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
-import { type Business, businessOf, dayText, timeText, todayOf } from '../../functions/lib/business.ts'
+import { type Business, businessOf, dayText, moneyText, timeText, todayOf } from '../../functions/lib/business.ts'
 import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
 import { sendMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
@@ -103,16 +107,31 @@ export async function booking(call: Call) {
     )
     return rows[0]?.id
   })
-  await confirm(call, business)
+  await confirm(call, business, `${moneyText(business, total)}${await taxOn(call, business, row)}`)
   return { bookingId, deposit }
 }
 
-async function confirm(call: Call, business: Business): Promise<void> {
+/** What the job will cost beyond the booked total. */
+async function taxOn(call: Call, business: Business, booked: BookedJob): Promise<string> {
+  const rows = (table: string, ids: unknown[]) =>
+    find<{ id: string; taxable: boolean }>(call.db, table, 'business_id = $1 and id::text = any ($2)', [
+      business.business_id,
+      ids,
+    ])
+  const services = await rows('business_services', [booked.service_id])
+  const addons = await rows(
+    'business_addons',
+    listOf(booked.addons).map((addon) => objectOf(addon).id),
+  )
+  return taxToCome(mergeTax(business.tax_prefs), bookingItems(booked, { services, addons }))
+}
+
+async function confirm(call: Call, business: Business, total: string): Promise<void> {
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const on = (name: string) => business.email_toggles?.[name] !== false
   if (email && on('booking_confirmation')) {
-    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`]
+    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, `Total: ${total}`]
     await sendMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email

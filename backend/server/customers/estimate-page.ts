@@ -1,10 +1,20 @@
 import type { Transaction } from '@electric-sql/pglite'
-import { type EstimateLine, type EstimateRow, items, totalOf } from '../../../src/shared/rules/estimates.ts'
+import {
+  type EstimateLine,
+  type EstimateRow,
+  includedTotal,
+  items,
+  taxOnTop,
+  totalOf,
+} from '../../../src/shared/rules/estimates.ts'
+import { mergeTax } from '../../../src/shared/rules/prefs-price.ts'
 import { isSignature } from '../../../src/shared/rules/signature.ts'
 import { listOf } from '../../../src/shared/rules/stored.ts'
+import { usd } from '../../../src/shared/rules/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
+import { businessOf } from '../../functions/lib/business.ts'
 import { text } from '../../functions/lib/fields.ts'
-import { find } from '../../functions/lib/rows.ts'
+import { type Database, find } from '../../functions/lib/rows.ts'
 
 /** What a customer answers on the page that an estimate's link opens. */
 
@@ -28,6 +38,14 @@ interface Service {
 
 const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
   and converted_to_job_id is null and (valid_until is null or valid_until >= app.today(business_id))`
+
+/** What the page asks the customer to approve. */
+export async function estimateTotal(db: Database, token: string): Promise<string | undefined> {
+  const [row] = await find<Estimate>(db, 'proposals', 'public_token = $1', [token])
+  if (!row) return undefined
+  const { tax_prefs } = await businessOf(db, row.business_id)
+  return `${usd(includedTotal(row))}${taxOnTop(row, mergeTax(tax_prefs))}`
+}
 
 export async function estimatePage(call: Call) {
   const token = text(call.body.token)

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
+import { estimateTotal } from '../customers/estimate-page.ts'
 import { type Answer, Failure } from '../http.ts'
 import type { Backend } from '../server.ts'
 
@@ -19,11 +20,13 @@ export function escaped(text: string): string {
 }
 
 /** One plain page in place of all of them, so that no link in the apps is dead. */
-export async function publicPage(_backend: Backend, _req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
+export async function publicPage(backend: Backend, _req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
   const title = Object.entries(PUBLIC_PAGES).find(([start]) => url.pathname.startsWith(start))?.[1] ?? ''
-  const carried = [...url.searchParams].map(
-    ([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`,
-  )
+  const facts = [...url.searchParams]
+  const token = url.searchParams.get('token')
+  const total = url.pathname.startsWith('/estimate/') && token && (await estimateTotal(await backend.data.open, token))
+  if (total) facts.push(['Total', total])
+  const shown = facts.map(([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`)
   return {
     status: 200,
     headers: { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': "default-src 'none'" },
@@ -34,7 +37,7 @@ export async function publicPage(_backend: Backend, _req: IncomingMessage, _path
 <title>${title}</title>
 <h1>${title}</h1>
 <p>This page is for customers and belongs to another program. The local server only shows what the link carries.</p>
-<dl>${carried.join('') || '<dt>Nothing</dt>'}</dl>
+<dl>${shown.join('') || '<dt>Nothing</dt>'}</dl>
 </html>
 `,
   }

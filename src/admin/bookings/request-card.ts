@@ -4,11 +4,14 @@ import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { changed } from '../../shared/business/store.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog-names.ts'
+import { taxToCome } from '../../shared/rules/tax.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
+import { newLines } from './conversion-plan.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -79,12 +82,18 @@ function details(request: BookingRequest): TemplateResult {
     ${fact('Phone', request.phone)} ${fact('Email', request.email)} ${fact('Service', service(request))}
     ${fact('Add-ons', addons.join(', '))} ${fact('Date', day(request))}
     ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : fact('Address', request.address)}
-    ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Deposit', deposit(request))}
+    ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Total', total(request))}
+    ${fact('Deposit', deposit(request))}
     ${request.answers.map(({ q, a }) => fact(q, a))}
   </dl>`
 }
 
 const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
+
+function total(request: BookingRequest): TemplateResult {
+  const lines = newLines(request, null, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  return html`${fmt(request.total)}${taxToCome(currentPrefs.tax, lines)}`
+}
 
 function deposit(request: BookingRequest): TemplateResult | string {
   if (!isPaid(request)) return 'Not paid'

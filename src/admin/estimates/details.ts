@@ -1,8 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { linkTo } from '../../shared/business/customer-links.ts'
 import { fmtUsd } from '../../shared/business/money.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { findJob } from '../../shared/business/store.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
+import { num } from '../../shared/rules/cents.ts'
 import * as TovrenaEstimates from '../../shared/rules/estimates.ts'
 import { isSignature } from '../../shared/rules/signature.ts'
 import { listOf } from '../../shared/rules/stored.ts'
@@ -68,9 +71,10 @@ function outcome(stored: Stored): TemplateResult | typeof nothing {
   return noticeBar({ icon: 'clock', text })
 }
 
-function approval({ accepted_at, accepted_total, deposit_amount, signature_png }: Stored): TemplateResult {
+function approval(stored: Stored): TemplateResult {
+  const { accepted_at, accepted_total, deposit_amount, signature_png } = stored
   const deposit = deposit_amount ? html`deposit ${fmtUsd(deposit_amount)} paid` : 'no deposit charged'
-  const text = html`<strong>Approved online ${dateText(accepted_at)}</strong> · total ${fmtUsd(accepted_total)} · ${deposit}`
+  const text = html`<strong>Approved online ${dateText(accepted_at)}</strong> · total ${fmtUsd(accepted_total)}${taxOf(stored)} · ${deposit}`
   return html`${noticeBar({ tone: 'ok', text })}
   ${isSignature(signature_png) ? html`<img class="est-signature" src=${signature_png} alt="Customer signature" />` : nothing}`
 }
@@ -98,7 +102,19 @@ function totals(stored: Stored): TemplateResult {
     { kind: 'total', label: 'Estimate total', amount: TovrenaEstimates.includedTotal(stored) },
     ...(extras && !stored.accepted_at ? [{ kind: 'extras', label: 'Optional extras', amount: extras }] : []),
   ]
-  return totalsBlock(rows, { fmt: (amount, { kind }) => html`${kind === 'extras' ? 'up to +' : ''}${fmtUsd(amount)}` })
+  const tax = taxOf(stored)
+  return totalsBlock(rows, {
+    fmt: (amount, { kind }) =>
+      kind === 'extras' ? html`up to +${fmtUsd(amount)}` : html`${fmtUsd(amount)}<small>${tax}</small>`,
+  })
+}
+
+/** Once there is a job, its own tax counts. */
+function taxOf(stored: Stored): string {
+  const job = findJob(stored.converted_to_job_id)
+  if (!job) return TovrenaEstimates.taxOnTop(stored, currentPrefs.tax)
+  const rate = num(job.charges.find(({ kind }) => kind === 'tax')?.value)
+  return TovrenaEstimates.taxOnTop(stored, { enabled: true, rate })
 }
 
 function copyButton(token: string): TemplateResult {

@@ -78,6 +78,7 @@ test.each<[string, EstimateForm, string?]>([
   ['est-add', filled(...Array(41).fill({}))],
   ['est-x', filled({ id: 'x', name: ' ' })],
   ['est-x-price', filled({ id: 'x', cents: Number.NaN })],
+  ['est-x-price', filled({ id: 'x', cents: null, service_id: 'wax' })],
   ['', { ...filled({ cents: null }, { optional: true }), email: 'ann@example.com' }],
 ])('%s has to be put right', (field, form) => {
   const wrong = Object.entries(errorsOf(form, true)).filter(([, message]) => message)

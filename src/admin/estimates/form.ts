@@ -132,11 +132,14 @@ export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boole
     'est-email': !email.trim() || isMailAddress(email) ? '' : "That email doesn't look right.",
     'est-add': linesError(lines),
   }
-  for (const { id, name, cents } of lines) {
+  for (const { id, name, cents, service_id, addon_id } of lines) {
     errors[`est-${id}`] = name.trim() ? '' : 'Every item needs a name.'
     if (Number.isNaN(cents)) errors[`est-${id}-price`] = 'Enter a price.'
+    if (cents !== null) continue
     // Whoever can't see prices would offer it for nothing without knowing.
-    if (!seesPrices && cents === null) errors[`est-${id}`] = 'This has no price yet. Ask somebody who may set prices.'
+    if (!seesPrices) errors[`est-${id}`] = 'This has no price yet. Ask somebody who may set prices.'
+    // The catalog has none for this size; only an item of one's own may be free without saying so.
+    else if (service_id || addon_id) errors[`est-${id}-price`] = 'Set a price.'
   }
   return errors
 }

@@ -1,15 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, VEHICLE_TYPES } from '../../shared/business/store.ts'
 import { pickService } from '../../shared/job-builder/pick-service.ts'
-import { quantity } from '../../shared/rules/estimates.ts'
+import { quantity, taxOnTop } from '../../shared/rules/estimates.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { field, setFieldError } from '../../shared/ui/edit-sheet.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/totals.ts'
-import { addCatalogLine, addCustomLine, type EstimateForm, type FormLine, totalsOf } from './form.ts'
+import { addCatalogLine, addCustomLine, columnsOf, type EstimateForm, type FormLine, totalsOf } from './form.ts'
 
 /** What is offered: items that make the total, and extras that the customer may add. */
 export function lineFields(form: EstimateForm, redraw: () => void): TemplateResult {
@@ -170,13 +171,18 @@ async function addService(form: EstimateForm, redraw: () => void): Promise<void>
   }
   const pick = await pickService(form.vehicleType)
   if (!pick) return
-  addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const { id, cents } = addCatalogLine(form, pick, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
   redraw()
+  if (cents === null) focusNext(`#est-${id}-price`)
 }
 
 function totals(form: EstimateForm): TemplateResult {
   const { included, extras } = totalsOf(form)
   const rows: TotalRow[] = [{ kind: 'total', label: 'Estimate total', amount: included }]
   if (extras) rows.push({ kind: 'extras', label: 'Optional extras up to', amount: extras })
-  return totalsBlock(rows, { fmt: (amount, { kind }) => html`${kind === 'extras' ? '+' : ''}${fmtUsd(amount)}` })
+  const tax = taxOnTop(columnsOf(form), currentPrefs.tax)
+  return totalsBlock(rows, {
+    fmt: (amount, { kind }) =>
+      kind === 'extras' ? html`+${fmtUsd(amount)}` : html`${fmtUsd(amount)}<small>${tax}</small>`,
+  })
 }

@@ -3,7 +3,9 @@ import './estimates.css'
 import { html, nothing } from 'lit-html'
 import { findEstimate } from '../../shared/business/estimates.ts'
 import { fmtUsd } from '../../shared/business/money.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
+import { taxOnTop } from '../../shared/rules/estimates.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { showToast } from '../../shared/ui/toast.ts'
@@ -30,7 +32,7 @@ export function openSend(id: string): void {
     busyLabel: 'Sending…',
     isDirty: () => false,
     body: () => html`
-      <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}</p>
+      <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}${taxOnTop(estimate.row, currentPrefs.tax)}</p>
       ${segmented<Channel>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
       <p role="status">${destination()}</p>
       ${

@@ -1,6 +1,7 @@
 import { num, round2 } from './cents.ts'
 import { dateOfDay, dayOfDate, MONTHS } from './days.ts'
 import { listOf, objectOf } from './stored.ts'
+import { taxToCome } from './tax.ts'
 
 /** A priced offer: its lines, its totals and where it stands. The customer ticks optional lines before approving. */
 
@@ -80,6 +81,13 @@ export function extrasTotal(row: EstimateRow | null | undefined): number {
 export function totalOf(lines: readonly Pick<EstimateLine, 'qty' | 'price'>[]): number {
   return lines.reduce((cents, line) => cents + Math.round(line.qty * line.price * 100), 0) / 100
 }
+
+/** What stands behind the total, also for extras that the customer may add. */
+export const taxOnTop = (row: EstimateRow | null | undefined, tax: Parameters<typeof taxToCome>[0]): string =>
+  taxToCome(
+    tax,
+    items(row).map((line) => ({ ...line, unit_price: line.price })),
+  )
 
 export type EstimateState = 'draft' | 'open' | 'expired' | 'accepted' | 'declined'
 

@@ -14,6 +14,7 @@ export interface ServiceRow extends PricedRow {
   /** Empty for the package's single price. */
   vehicle_type?: Text
   duration_minutes?: Amount
+  taxable?: boolean | null
 }
 
 export interface AddonRow extends PricedRow {
@@ -22,6 +23,7 @@ export interface AddonRow extends PricedRow {
   /** The price is settled per job. */
   price_varies?: boolean | null
   duration_minutes?: Amount
+  taxable?: boolean | null
 }
 
 export interface Catalog {
@@ -164,13 +166,13 @@ export function bookingItems(job: BookedJob, catalog?: Catalog | null): JobLineI
   const service = line('service', job.package || job.category || 'Service', {
     ...bookedPrice(job.subtotal, job.service_regular_price),
     service_id: job.service_id || null,
-    duration_minutes: amountOrNull(byId(catalog?.services, job.service_id)?.duration_minutes),
+    ...catalogFacts(byId(catalog?.services, job.service_id)),
   })
   const addons = (job.addons ?? []).map((addon) =>
     line('addon', addon.name || 'Add-on', {
       ...bookedPrice(addon.price, addon.regular_price),
       addon_id: addon.id || null,
-      duration_minutes: amountOrNull(addonOf(catalog, addon.id)?.duration_minutes),
+      ...catalogFacts(addonOf(catalog, addon.id)),
     }),
   )
   const listed = addons.reduce((sum, addon) => lineCents(sum + num(addon.unit_price)), 0)
@@ -247,6 +249,11 @@ function above(regular: Amount, price: number): number | null {
   const amount = lineCents(regular)
   return amountOrNull(regular) !== null && amount > price ? amount : null
 }
+
+const catalogFacts = (row: ServiceRow | AddonRow | undefined) => ({
+  duration_minutes: amountOrNull(row?.duration_minutes),
+  taxable: row?.taxable !== false,
+})
 
 function bookedPrice(price: Amount, regular?: Amount) {
   const amount = lineCents(price)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { taxableShare, taxPreview } from './tax.ts'
+import { taxableShare, taxPreview, taxToCome } from './tax.ts'
 
 const line = (unit_price: number, taxable?: boolean) => ({ qty: 1, unit_price, taxable })
 
@@ -17,4 +17,15 @@ it.each([
 it('adds quantities in whole cents', () => {
   const items = [{ qty: 3, unit_price: '0.1' }, { qty: 1, unit_price: 0.2, taxable: false }, { unit_price: 5 }]
   expect(taxableShare(items)).toEqual({ all: 0.5, taxable: 0.3 })
+})
+
+it.each([
+  [' plus 8.875% tax', 8.875, [line(100), line(100, true)]],
+  [' plus 10% tax on taxable items', 10, [line(100), line(100, false)]],
+  ['', 10, [line(100, false), line(0)]],
+  ['', 0, [line(100)]],
+  ['', 31, [line(100)]],
+])('a price is said to be "%s"', (words, rate, items) => {
+  expect(taxToCome({ enabled: true, rate }, items)).toBe(words)
+  expect(taxToCome({ enabled: false, rate }, items)).toBe('')
 })

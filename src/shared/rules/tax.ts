@@ -45,3 +45,13 @@ export function taxPreview(job: TaxedJob, rate: number): number {
   const taxed = all > 0 && taxable < all ? (base * taxable) / all : base
   return roundPay((taxed * rate) / 100)
 }
+
+/** Follows a price before its job is made: what the business's tax will add to it. Empty where nothing comes on top. */
+export function taxToCome(
+  { enabled, rate }: { enabled: boolean; rate: number },
+  items?: readonly TaxableLine[] | null,
+): string {
+  const { all, taxable } = taxableShare(items)
+  if (!enabled || !(rate > 0) || rateProblem(rate) || (all > 0 && taxable <= 0)) return ''
+  return ` plus ${rate}% tax${taxable < all ? ' on taxable items' : ''}`
+}
