@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { GIFT_CODE, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 /** What customers do online arrives in the open console: requests that become jobs, comments, payments. */
 
@@ -165,6 +165,40 @@ test('a request gives its deposit back when it is dismissed, and stays when that
   for (const console of [page, second]) await expect(console.getByText('Booking dismissed.')).toBeVisible()
   expect(await balance()).toBe(before)
   await expect(card(page, name)).toHaveCount(0)
+})
+
+test('a request says what tax its job adds, also to the customer', async ({ page, local, owner }) => {
+  const settings = (tax_prefs: object | null) =>
+    owner.from('business_settings').update({ tax_prefs }).eq('business_id', 'demo').throwOnError()
+  await settings({ enabled: true, rate: 10 })
+  await local('outbox', undefined, 'DELETE')
+  const name = 'Ines Calloway'
+  const { bookingId } = (await local('booking', request(name, { subtotal: 64.99, service_date: '2031-05-08' }))) as {
+    bookingId: string
+  }
+  const told = '$64.99 plus 10% tax'
+  const [mail] = (await local('outbox?kind=email', undefined, 'GET')) as { body: string }[]
+  expect(mail?.body).toContain(told)
+  await signIn(page, 'owner')
+  await card(page, name).getByRole('button', { name }).click()
+  await expect(card(page, name)).toContainText(told)
+  await convert(page, name)
+  await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  const { data: job } = await owner.from('jobs').select('total').eq('id', bookingId).single().throwOnError()
+  expect(job.total).toBe(71.49)
+  await settings(null)
+})
+
+test('a Manager without prices hears of payments, not of amounts', async ({ page, local, owner }) => {
+  const rights = (role_prefs: object | null) =>
+    owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+  await rights({ Manager: { misc: { pricing: false } } })
+  const feed = listening(page, 'tovrena-payment-events')
+  await signIn(page, 'manager')
+  await feed
+  await local('pay', { token: TOKEN.invoicePastDue, step: 'pay', amount: 10 })
+  await expect(page.getByText('💳 Payment received — •••• · VISA ****1111')).toBeVisible()
+  await rights(null)
 })
 
 test('comments wait until their job is opened, and payments reach the open job', async ({ page, local }) => {

@@ -1,8 +1,8 @@
 import { loadJob } from '../../shared/business/jobs.ts'
+import { fmtText } from '../../shared/business/money.ts'
 import { findJob } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { num } from '../../shared/rules/cents.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
 import { objectOf } from '../../shared/rules/stored.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { adminDataReady } from '../core/deep-links.ts'
@@ -28,5 +28,5 @@ export async function handleIncomingPaymentEvent({
 function paymentText(metadata: unknown): string {
   const { amount, card_brand, card_last4 } = objectOf(metadata)
   const card = card_brand && card_last4 ? `${card_brand} ****${card_last4}` : 'card'
-  return `💳 Payment received — ${num(amount) ? formatMoney(amount) : ''} · ${card}`
+  return `💳 Payment received — ${num(amount) ? fmtText(amount) : ''} · ${card}`
 }

@@ -1,3 +1,4 @@
+import { fmtText } from '../../shared/business/money.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { openCode } from '../../shared/money/code-sheet.ts'
@@ -13,7 +14,6 @@ import { rowIds } from '../../shared/money/write.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { surplus } from '../../shared/rules/job-balance.ts'
 import type { TotalRow } from '../../shared/rules/job-totals.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { openFee, openTax } from './charge-sheets.ts'
@@ -118,7 +118,7 @@ export async function moveSurplus(jobId: string): Promise<void> {
     const moved = await moveSurplusToCredit(jobId, { id: moves({ amount: surplus(job), by: jobId }) })
     moves = rowIds()
     if (!moved) throw new Error('Nothing is overpaid on this job any more.')
-    return `${formatMoney(moved)} moved to store credit`
+    return `${fmtText(moved)} moved to store credit`
   })
 }
 

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { fmtText } from '../../shared/business/money.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { addCredit, creditBalance, useCredit } from '../../shared/money/money-calls.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
@@ -109,7 +110,7 @@ export function openAddCredit(customerId: string): void {
       const added = await addCredit(customerId, { id, amount, reason: form.reason })
       const isAsTyped = added.amount === amount && added.reason === form.reason.trim()
       const first = isAsTyped ? '' : ` by the first try, for “${added.reason}”`
-      showToast(`${formatMoney(added.amount)} credit added${first}`, 'success')
+      showToast(`${fmtText(added.amount)} credit added${first}`, 'success')
     },
     // Also when no answer came, and the person gave up.
     onClose: () => creditOf.outdate(customerId),

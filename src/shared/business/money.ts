@@ -39,6 +39,9 @@ export function fmtUsd(amount: unknown): TemplateResult {
   return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${usd(amount)}</span>`
 }
 
+/** For plain texts, such as toasts, which nothing can hide any more once they stand there. */
+export const fmtText = (amount: unknown): string => (mayNotSeePrices() || isHidden() ? '••••' : formatMoney(amount))
+
 /** A price with the regular one that it undercuts struck through before it. */
 export function fmtSale(regular: number, price: unknown, format = fmt): TemplateResult {
   return html`<span class="sr-only">Regular price </span><s>${format(regular)}</s><span class="sr-only">, now </span>

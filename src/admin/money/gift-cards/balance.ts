@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { fmt, fmtText } from '../../../shared/business/money.ts'
 import { toCents } from '../../../shared/rules/cents.ts'
 import { formatMoney } from '../../../shared/rules/locale.ts'
 import { newId } from '../../../shared/rules/new-id.ts'
@@ -93,12 +94,11 @@ export const adjustBalance = (card: GiftCard) =>
   openChange(card, {
     title: 'Adjust balance',
     saveLabel: 'Save change',
-    intro: (card) =>
-      html`Current balance: <strong>${formatMoney(card.balance)}</strong>. Use a minus sign to take money off.`,
+    intro: (card) => html`Current balance: <strong>${fmt(card.balance)}</strong>. Use a minus sign to take money off.`,
     action: 'adjust',
     amount: { label: 'Change', placeholder: '25.00 or -10.00', signed: true },
     hasReason: true,
-    done: ({ balance }) => `New balance ${formatMoney(balance)}.`,
+    done: ({ balance }) => `New balance ${fmtText(balance)}.`,
   })
 
 export const refundSale = (card: GiftCard) =>
@@ -122,7 +122,7 @@ export const voidCard = (card: GiftCard) =>
     title: 'Void eGift Card',
     saveLabel: 'Void card',
     intro: (card) =>
-      html`A void card can't be used again. Its remaining ${formatMoney(card.balance)} is cancelled (no refund).`,
+      html`A void card can't be used again. Its remaining ${fmt(card.balance)} is cancelled (no refund).`,
     action: 'void',
     hasReason: true,
     done: () => 'eGift card voided.',

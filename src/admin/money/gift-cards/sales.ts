@@ -2,13 +2,12 @@ import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { onNewRows } from '../../../shared/business/feeds.ts'
 import { formatShortDate } from '../../../shared/business/formats.ts'
-import { fmt } from '../../../shared/business/money.ts'
+import { fmt, fmtText } from '../../../shared/business/money.ts'
 import { changed } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { deviceStore } from '../../../shared/platform/device-store.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
-import { formatMoney } from '../../../shared/rules/locale.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { alertContent } from '../../core/alert-content.ts'
@@ -62,7 +61,7 @@ function tellSale(sale: Sale): void {
   if (sales.some(({ id }) => id === sale.id)) return
   sales = [sale, ...sales]
   const to = sale.recipient_name ? ` to ${sale.recipient_name}` : ''
-  showToast(`Gift card sold — ${formatMoney(sale.amount)}${to}`, 'success')
+  showToast(`Gift card sold — ${fmtText(sale.amount)}${to}`, 'success')
   changed()
   // Its card is new as well.
   if (activeView() === 'giftcards') void switchView('giftcards')
