@@ -73,6 +73,38 @@ test('only the Owner exports', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Export' })).toHaveCount(0)
 })
 
+test('whoever sees only their own jobs is told so, and takes nobody for a lead', async ({ page, owner }) => {
+  const rights = (role_prefs: object | null) =>
+    owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+  await rights({ Manager: { misc: { assigned_only: true } } })
+  await openCustomers(page, 'manager')
+  const told = page.getByText("You can't see every job, so only your own are counted here.")
+  await expect(told).toBeVisible()
+  const stage = (name: string) => list(page).getByRole('row', { name }).getByRole('cell').last()
+  await expect(stage('Grace Delgado')).toHaveText('—')
+  // Chosen by hand.
+  await expect(stage('Imani Brooks')).toHaveText('Contacted')
+  await page.locator('#customers-count').click()
+  await expect(page.getByRole('menuitemradio')).toHaveText(['All', 'Contacted'])
+  await page.keyboard.press('Escape')
+  await openProfile(page, 'Grace Delgado')
+  await expect(profile(page, 'Grace Delgado')).toContainText('only your own are counted')
+  await expect(page.locator('#pf-stage [aria-pressed="true"]')).toHaveCount(0)
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Campaigns', exact: true }).click()
+  await expect(page.getByRole('toolbar', { name: 'Customer stage' }).getByRole('button')).toHaveText([
+    'All',
+    'Contacted',
+  ])
+  await page.getByRole('button', { name: 'Analytics', exact: true }).click()
+  await expect(told.last()).toBeVisible()
+  await expect(page.locator('#an-kpis > div', { hasText: 'New customers' }).locator('.stat-value')).toHaveText('—')
+  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  await expect(page.locator('#cal-kpis')).toContainText('Your Jobs Today')
+  await rights(null)
+})
+
 test('the phone shell shares the exported file, and says when it could not', async ({ page }) => {
   const phone = await FakePhone.around(page)
   phone.answers['Filesystem.writeFile'] = { uri: 'file:///cache/customers.csv' }

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fmt } from '../../shared/business/money.ts'
+import { seesAllJobs } from '../../shared/business/person.ts'
 import {
   type AnalyticsJob,
   type AnalyticsProposal,
@@ -49,8 +50,11 @@ export function keyFigures(figures: Figures, period: AnalyticsRange, today: Date
 }
 
 function valuesIn({ jobs, proposals, giftCardOrders }: Figures, period: AnalyticsRange) {
+  const { newCustomers, ...figures } = kpis(jobs, proposals, period)
   return {
-    ...kpis(jobs, proposals, period),
+    ...figures,
+    // Their first job may have been somebody else's.
+    newCustomers: seesAllJobs() ? newCustomers : null,
     giftCards: giftCardOrders && giftCardSales(giftCardOrders, period),
     discounts: discountsGiven(jobs, period),
   }

@@ -12,6 +12,7 @@ import { card } from '../../shared/ui/card.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
 import { giftCardOrders } from '../core/gift-card-orders.ts'
+import { ownJobsNotice } from '../core/own-jobs.ts'
 import { redraw, type View } from '../core/views.ts'
 import { barChart } from './bar-chart.ts'
 import { bucketLabel, columnChart } from './column-chart.ts'
@@ -53,7 +54,7 @@ function view(): TemplateResult {
       filters: TovrenaAnalytics.RANGES.map((value) => ({ value, label: TovrenaAnalytics.RANGE_LABEL[value] })),
     }),
   })}
-    ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
+    ${ownJobsNotice()} ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
     <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
       ${cards(jobs, period, weekStart).map(chartCard)}
     </div>

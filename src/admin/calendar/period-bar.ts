@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { button as moneyEye } from '../../shared/business/money.ts'
+import { seesAllJobs } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { onceAllIsThere } from '../../shared/business/rest.ts'
 import { catalog } from '../../shared/business/store.ts'
@@ -27,7 +28,7 @@ export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): Templa
   const hidden = mayNotSeeRevenue()
   return html`<div class="cal-period">
     <div class="cal-period-text">
-      <h2 id="cal-period-label">${periodLabel(period)}</h2>
+      <h2 id="cal-period-label">${periodLabel(period)}${seesAllJobs() ? '' : ' · your jobs only'}</h2>
       <p class="cal-figures">
         <strong id="cal-period-revenue">${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
         <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>

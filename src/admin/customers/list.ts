@@ -8,7 +8,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { telHref } from '../../shared/rules/job.ts'
-import { STAGES, type Stage } from '../../shared/rules/lists.ts'
+import type { Stage } from '../../shared/rules/lists.ts'
 import { firstLetters } from '../../shared/rules/text.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
@@ -20,6 +20,7 @@ import { pageHead } from '../../shared/ui/page-head.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
 import { ListChoice } from '../core/list-choice.ts'
 import { loadAllData } from '../core/loader.ts'
+import { knownStage, knownStages, ownJobsNotice } from '../core/own-jobs.ts'
 import { STAGE_LABEL, stageBadge } from '../core/stage-badge.ts'
 import type { View } from '../core/views.ts'
 import { exportCustomers } from './export.ts'
@@ -46,7 +47,7 @@ function view(): TemplateResult {
     })}
     ${stageButton(found.length)} ${isOwnerRole() ? exportButton() : nothing} ${refreshButton()}`,
   })}
-  ${restNotice('customers')} ${found.length ? table(found) : empty()}`
+  ${restNotice('customers')} ${ownJobsNotice()} ${found.length ? table(found) : empty()}`
 }
 
 const nameOfStage = (stage: CustomerChoice['stage']) => (stage === 'all' ? 'All' : STAGE_LABEL[stage])
@@ -57,7 +58,7 @@ const stageButton = (count: number) =>
     menuLabel: 'Customer stage',
     content: html`<span><span class="cl-stage">${nameOfStage(list.now.stage)}</span> <strong>${onceAllIsThere(count)}</strong></span
       >${icon('chev', 'sm')}`,
-    items: (['all', ...STAGES] as const).map((stage) => ({
+    items: (['all', ...knownStages()] as const).map((stage) => ({
       label: nameOfStage(stage),
       checked: stage === list.now.stage,
       onPick: () => list.change({ stage }),
@@ -86,11 +87,10 @@ const refreshButton = () => html`<button
 
 function table(found: readonly ListedCustomer[]): TemplateResult {
   const historyOfCustomer = historyOf(JOBS)
-  const rows = list.first(found).map((customer) => ({
-    ...customer,
-    ...historyOfCustomer(customer),
-    isStageKnown: Boolean(customer.stage) || !isRestMissing(),
-  }))
+  const rows = list.first(found).map((customer) => {
+    const { jobs, spent } = historyOfCustomer(customer)
+    return { ...customer, spent, stage: knownStage(customer, jobs) }
+  })
   type Row = (typeof rows)[number]
   return html`<div class="lists-grid" id="customers-list">
       ${dataTable<Row>({
@@ -103,15 +103,15 @@ function table(found: readonly ListedCustomer[]): TemplateResult {
           { label: 'Email', cell: ({ email }) => email || nothing },
           { label: 'Phone', cell: ({ phone }) => (phone ? phoneLink(phone) : nothing) },
           { label: 'Money', cell: ({ spent }) => onceAllIsThere(spentLine(spent)) },
-          { label: 'Stage', cell: ({ stage, isStageKnown }) => (isStageKnown ? stageBadge(stage) : '…') },
+          { label: 'Stage', cell: ({ stage }) => (stage ? stageBadge(stage) : onceAllIsThere('—')) },
         ],
       })}
     </div>
     ${list.more(found.length, 'customers')}`
 }
 
-const nameCell = ({ name, stage, isStageKnown }: { name: string; stage: Stage; isStageKnown: boolean }) =>
-  html`<span class="cl-name ${isStageKnown ? `stage-${stage}` : ''}"
+const nameCell = ({ name, stage }: { name: string; stage: Stage | null }) =>
+  html`<span class="cl-name ${stage ? `stage-${stage}` : ''}"
     >${avatar({ name, letters: firstLetters(name) || '?' })}<span>${name}</span></span
   >`
 

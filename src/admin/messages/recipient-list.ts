@@ -1,11 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isRestMissing } from '../../shared/business/rest.ts'
 import { JOBS } from '../../shared/business/store.ts'
-import { filterCustomers, STAGES, type Stage } from '../../shared/rules/lists.ts'
+import { filterCustomers, type Stage } from '../../shared/rules/lists.ts'
 import { displayPhone } from '../../shared/rules/sms.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { searchField } from '../../shared/ui/search-field.ts'
 import { tickBox } from '../../shared/ui/tick-box.ts'
+import { knownStages } from '../core/own-jobs.ts'
 import { STAGE_LABEL } from '../core/stage-badge.ts'
 import { redraw } from '../core/views.ts'
 import { chosenRecipients, customersCount, draft } from './campaign-draft.ts'
@@ -63,7 +64,7 @@ const stageFilter = () =>
     label: 'Customer stage',
     value: choice.stage,
     onPick: (stage) => narrow({ stage }),
-    filters: [{ value: 'all', label: 'All' }, ...STAGES.map((value) => ({ value, label: STAGE_LABEL[value] }))],
+    filters: [{ value: 'all', label: 'All' }, ...knownStages().map((value) => ({ value, label: STAGE_LABEL[value] }))],
   })
 
 function narrow(to: Partial<typeof choice>): void {

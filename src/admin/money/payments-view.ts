@@ -20,6 +20,7 @@ import { searchField } from '../../shared/ui/search-field.ts'
 import { stats } from '../../shared/ui/stat.ts'
 import { ListChoice } from '../core/list-choice.ts'
 import { type Direction, sortButton, storedFilter } from '../core/list-controls.ts'
+import { ownJobsNotice } from '../core/own-jobs.ts'
 import { redraw, type View } from '../core/views.ts'
 import { paymentCard } from './payment-card.ts'
 import { moneyFigures, type PaymentRow, paymentRow } from './payment-rows.ts'
@@ -63,7 +64,7 @@ function view(): TemplateResult {
   const { from, to, method } = limits
   const found = filterPayments(allRows(), { from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
   const status = storedFilter<Chip>(CHIP_KEY, CHIPS)
-  return html`${pageHead({ title: 'Payments' })} ${tiles()}
+  return html`${pageHead({ title: 'Payments' })} ${ownJobsNotice()} ${tiles()}
     <div class="toolbar page-filters pay-tools">
       ${searchField({
         id: 'payments-search',

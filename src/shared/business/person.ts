@@ -37,5 +37,8 @@ export function canAccessView(view: string): boolean {
   return person !== null && TovrenaPerms.adminViews(currentPrefs.roles, person.role).includes(view)
 }
 
+/** For the others, whatever adds up jobs counts only their own. */
+export const seesAllJobs = () => canDo('jobs', 'view') && !canDo('misc', 'assigned_only')
+
 /** Jobs, events and lists are cut to the person's own ones. */
 export const seesOnlyAssigned = () => !isOwnerRole() && canDo('misc', 'assigned_only')

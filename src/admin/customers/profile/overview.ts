@@ -12,6 +12,7 @@ import { customerFigures, profileOf } from '../../../shared/rules/profile-of.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { stats } from '../../../shared/ui/stat.ts'
+import { ownJobsNotice } from '../../core/own-jobs.ts'
 import { profileCards } from '../../core/profile-cards.ts'
 import { companyCard } from './company.ts'
 import { contactCard } from './contact.ts'
@@ -24,7 +25,7 @@ const RECENT = 3
 export function overview(profile: Profile): TemplateResult {
   const { customer } = profile
   return html`<div class="pf-cards">
-    ${stageBar(profile)} ${restNotice('jobs')} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
+    ${stageBar(profile)} ${restNotice('jobs')} ${ownJobsNotice()} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
     ${glance(profile)} ${profileCards.map((draw) => draw(customer))} ${recentJobs(profile)}
   </div>`
 }

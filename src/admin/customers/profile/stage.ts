@@ -1,20 +1,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changeCustomer } from '../../../shared/business/customers.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import { isRestMissing } from '../../../shared/business/rest.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { stageSteps } from '../../../shared/rules/job.ts'
-import { customerStage, type Stage } from '../../../shared/rules/lists.ts'
+import type { Stage } from '../../../shared/rules/lists.ts'
 import { focusNext } from '../../../shared/ui/focus.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
+import { knownStage } from '../../core/own-jobs.ts'
 import { STAGE_LABEL } from '../../core/stage-badge.ts'
 import type { Profile } from './state.ts'
 
 /** How far the customer has come: as their jobs tell, or as somebody said. */
 export function stageBar({ customer: { id, stage }, jobs }: Profile): TemplateResult {
   const isReadOnly = !canDo('customers', 'update')
-  // Without all jobs nobody knows what they say.
-  const steps = stageSteps(isRestMissing() && !stage ? null : customerStage({ id, stage }, jobs))
+  const steps = stageSteps(knownStage({ id, stage }, jobs))
   return html`<div class="pf-stage">
     <div class="seg" id="pf-stage" role="group" aria-label="Customer stage">
       ${steps.map(

@@ -9,18 +9,17 @@ import {
 } from '../../../shared/business/job-view.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { isRestMissing } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findCustomer, JOBS } from '../../../shared/business/store.ts'
 import { copyText } from '../../../shared/platform/clipboard.ts'
 import { formatPhoneUS } from '../../../shared/rules/customer-key.ts'
 import { telHref } from '../../../shared/rules/job.ts'
-import { customerStage } from '../../../shared/rules/lists.ts'
 import { type JobPlace, mapsUrl } from '../../../shared/rules/place.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
+import { knownStage } from '../../core/own-jobs.ts'
 import { customerEditor } from '../customer-editor.ts'
 import { editableCard } from '../editable-card.ts'
 import { onMyWayButton } from '../on-my-way.ts'
@@ -54,8 +53,8 @@ function customer(job: JobRecord, leave: () => void): TemplateResult {
 /** Told by the customer's jobs, unless somebody chose it; so it waits until all jobs are there. */
 function stageOf({ customerId }: JobRecord): TemplateResult | undefined {
   const record = findCustomer(customerId)
-  if (!record || (isRestMissing() && !record.stage)) return undefined
-  return html`<span class="jp-stage">${customerStage(record, JOBS)}</span>`
+  const stage = record && knownStage(record, JOBS)
+  return stage ? html`<span class="jp-stage">${stage}</span>` : undefined
 }
 
 function contact(job: JobRecord): TemplateResult | typeof nothing {

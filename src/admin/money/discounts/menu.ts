@@ -1,6 +1,7 @@
 import type { TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
+import { seesAllJobs } from '../../../shared/business/person.ts'
 import { changedRows, messageOf } from '../../../shared/platform/rows.ts'
 import { copyAndTell } from '../../../shared/ui/copy-button.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
@@ -20,7 +21,7 @@ export function discountMenu(discount: Discount, name: string, edit: () => void)
     { label: isActive ? 'Deactivate' : 'Activate', icon: isActive ? 'ban' : 'check', onPick: () => turn(discount) },
   ]
   // What a job carries belongs to its price, and a use to its customer.
-  if (given && !given.jobs && !given.uses) {
+  if (seesAllJobs() && given && !given.jobs && !given.uses) {
     items.push({ label: 'Delete', icon: 'trash', danger: true, onPick: () => remove(discount, name) })
   }
   return menuButton({

@@ -16,6 +16,7 @@ import { placeholderRows } from '../../../shared/ui/placeholder.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { tabs } from '../../../shared/ui/tabs.ts'
 import { ListChoice } from '../../core/list-choice.ts'
+import { ownJobsNotice } from '../../core/own-jobs.ts'
 import type { View } from '../../core/views.ts'
 import { openCodeForm } from './code-form.ts'
 import { type Code, type Discount, discounts, type Given } from './discounts.ts'
@@ -80,6 +81,7 @@ function view(): TemplateResult {
   })}
     <div id="dc-panel" role="tabpanel" aria-label=${label}>
       <p class="dc-intro">${intro}</p>
+      ${ownJobsNotice()}
       ${entries()}
     </div>`
 }

@@ -2,6 +2,7 @@ import './timesheets.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { seesAllJobs } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { addDays } from '../../../shared/rules/days.ts'
@@ -17,7 +18,7 @@ import { activeView, redraw, type View } from '../../core/views.ts'
 import { timesheetCard } from './card-view.ts'
 import { weekLabel } from './format.ts'
 import { company, notSetPanel, serviceTime, stillInProgress } from './panels.ts'
-import { canSeeRevenue, exportCsv, knowsAllPay, reportAll } from './report.ts'
+import { canSeeRevenue, exportCsv, reportAll } from './report.ts'
 import { drawnCards, isShown, refresh, showMoreOf, showWeek, state, thisWeek } from './week.ts'
 
 /** What each person did in a week and is owed for it. */
@@ -33,7 +34,7 @@ setInterval(() => activeView() === 'timesheets' && !document.hidden && redraw(),
 function view(): TemplateResult {
   return html`${pageHead({
     title: 'Timesheets',
-    actions: knowsAllPay() ? actions() : nothing,
+    actions: seesAllJobs() ? actions() : nothing,
     filters: weekBar(),
   })}
     <p class="ts-help">
@@ -44,7 +45,7 @@ function view(): TemplateResult {
       ${currentPrefs.team.track_hours ? nothing : 'Hours are not being tracked (Preferences → Team). Past hours are still shown.'}
     </p>
     ${
-      knowsAllPay()
+      seesAllJobs()
         ? nothing
         : noticeBar({
             tone: 'warn',

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
-import { canDo, isOwnerRole } from '../../../shared/business/person.ts'
+import { canDo, seesAllJobs } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
@@ -19,9 +19,6 @@ import { cardsOf, refresh, state } from './week.ts'
 import type { LoadedWeek } from './week-rows.ts'
 
 /** What leaves the page: pay sheets, which people read in the Team app, and the CSV. Nothing is paid from here. */
-
-/** Whoever can't read every job sees only part of what people earned. */
-export const knowsAllPay = () => isOwnerRole() || (canDo('jobs', 'view') && !canDo('misc', 'assigned_only'))
 
 /** The sheet shows revenue when the person it is for may see it, whoever reports it. */
 const sheetOf = (card: TimesheetCard) =>
@@ -48,7 +45,7 @@ export function reportArea(card: TimesheetCard): TemplateResult {
   return html`<footer class="ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
     ${
-      knowsAllPay()
+      seesAllJobs()
         ? html`<button
       type="button"
       class="btn ${now === 'changed' ? 'btn-primary' : ''}"
