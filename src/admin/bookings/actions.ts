@@ -1,3 +1,5 @@
+import { fmtText } from '../../shared/business/money.ts'
+import { canDo } from '../../shared/business/person.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed, findJob, records } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
@@ -61,7 +63,9 @@ export async function dismiss(request: BookingRequest): Promise<void> {
 }
 
 function whatGoesBack({ card, gift }: BookingDeposit): string {
-  const parts = [card > 0 && `${formatMoney(card)} to the card`, gift > 0 && `${formatMoney(gift)} to the gift card`]
+  // Whoever gives money back has to know how much, also where amounts are hidden.
+  const money = canDo('payments', 'update') ? formatMoney : fmtText
+  const parts = [card > 0 && `${money(card)} to the card`, gift > 0 && `${money(gift)} to the gift card`]
   const back = parts.filter(Boolean).join(' and ')
   return back && ` The deposit goes back: ${back}.`
 }

@@ -2,12 +2,13 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
-import { bookingItems, type Catalog, type JobLineItem } from '../../shared/rules/job-items.ts'
+import type { Catalog, JobLineItem } from '../../shared/rules/job-items.ts'
 import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
 import { answersNote } from '../../shared/rules/prefs.ts'
 import { marketingOptIn } from '../../shared/rules/sms.ts'
 import { fold } from '../../shared/rules/text.ts'
 import { label, parseTyped } from '../../shared/rules/vehicle-info.ts'
+import { bookedLines } from './booked-lines.ts'
 import type { BookingDeposit } from './deposit.ts'
 
 /**
@@ -71,15 +72,5 @@ export function newVehicle(request: BookingRequest, customerId: string): NewRow<
 }
 
 /** The job's lines at the booked prices, on the booked vehicle. */
-export function newLines(request: BookingRequest, vehicleId: string | null, catalog: Catalog): JobLineItem[] {
-  const booked = {
-    service_id: request.serviceId,
-    package: request.package,
-    category: request.category,
-    subtotal: request.subtotal,
-    addons_total: request.addonsTotal,
-    service_regular_price: request.serviceRegularPrice,
-    addons: request.addons,
-  }
-  return bookingItems(booked, catalog).map((line) => ({ ...line, vehicle_id: vehicleId }))
-}
+export const newLines = (request: BookingRequest, vehicleId: string | null, catalog: Catalog): JobLineItem[] =>
+  bookedLines(request, catalog).map((line) => ({ ...line, vehicle_id: vehicleId }))

@@ -11,7 +11,7 @@ import { legacyName, packageLabel } from '../../shared/rules/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/tax.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
-import { newLines } from './conversion-plan.ts'
+import { bookedLines } from './booked-lines.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -91,7 +91,7 @@ function details(request: BookingRequest): TemplateResult {
 const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
 
 function total(request: BookingRequest): TemplateResult {
-  const lines = newLines(request, null, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const lines = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
   return html`${fmt(request.total)}${taxToCome(currentPrefs.tax, lines)}`
 }
 
