@@ -36,7 +36,9 @@ test('a request arrives live and becomes a job with all that was booked, while a
   owner,
 }) => {
   const second = await otherDevice()
+  const feeds = [page, second].map((page) => listening(page, 'bookings'))
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
+  await Promise.all(feeds)
   await expect(card(second, 'Angela Pruitt')).toBeVisible()
   await expect(card(page, 'Angela Pruitt')).toBeVisible()
 
