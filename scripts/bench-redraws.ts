@@ -54,5 +54,5 @@ export async function benchRedraws(entered: Entered): Promise<void> {
     }
     void JobBuilder.editItems(id)
   }, LONG_JOB)
-  await typing('job builder with 60 lines: a keystroke in a price', '#jb-price-9')
+  await typing('job builder with 60 lines: a keystroke in a price', '[id^="jb-price-"] >> nth=9')
 }

@@ -7,6 +7,7 @@ import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
 import { countByStatus, customerJobs, filterJobs, firstJobs } from '../../shared/rules/lists.ts'
+import { each } from '../../shared/ui/each.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
@@ -113,7 +114,7 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
   }
   const minutesOf = minutesRule()
   return html`<div class="jc-grid" id="jobs-list">
-      ${firstJobs(found, list.length, list.now.direction).map((job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${each(firstJobs(found, list.length, list.now.direction), (job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${list.more(found.length, 'jobs')}`
 }

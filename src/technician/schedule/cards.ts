@@ -7,6 +7,7 @@ import * as TovrenaDropoff from '../../shared/rules/dropoff.ts'
 import { typeSlug } from '../../shared/rules/event-types.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
+import { each } from '../../shared/ui/each.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
@@ -20,7 +21,10 @@ export interface CardOptions {
 }
 
 export const scheduleCards = (entries: readonly Entry[], options: CardOptions = {}) =>
-  entries.map((entry) => ('job' in entry ? jobCard(entry.job, options) : eventCard(entry.event, options)))
+  each(
+    entries.map((entry) => ({ id: 'job' in entry ? entry.job.id : entry.event.id, entry })),
+    ({ entry }) => ('job' in entry ? jobCard(entry.job, options) : eventCard(entry.event, options)),
+  )
 
 /** Other screens say "Scheduled" for a confirmed job; the team's word is the stored one. */
 export const statusBadge = (status: string) =>

@@ -3,6 +3,7 @@ import { minutesRule } from '../../../shared/business/job-view.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { isRestMissing } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
+import { each } from '../../../shared/ui/each.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
 import { jobCard } from '../../core/job-card.ts'
 import type { Profile } from './state.ts'
@@ -10,7 +11,7 @@ import type { Profile } from './state.ts'
 export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): TemplateResult {
   const minutesOf = minutesRule()
   const onOpen = ({ id }: JobRecord) => leave(() => screens.openJob?.(id))
-  return html`<div class="pf-jobs">${jobs.map((job) => jobCard(job, { showDate: true, minutesOf, onOpen }))}</div>`
+  return html`<div class="pf-jobs">${each(jobs, (job) => jobCard(job, { showDate: true, minutesOf, onOpen }))}</div>`
 }
 
 /** They may be among those that are on their way. */
