@@ -50,6 +50,7 @@ test('the vehicle is recorded before the job starts, and the office sees it', as
     'Answer every checklist item. Add at least one photo of the vehicle. ' +
       'The customer needs to sign, or mark "Customer not present".',
   )
+  await expect(sheet.getByRole('radiogroup', { name: 'Paint' }).getByRole('radio', { name: 'OK' })).toBeFocused()
 
   const drawing = sheet.getByRole('img', { name: /^Vehicle diagram/ })
   const { width, height } = (await drawing.boundingBox())!

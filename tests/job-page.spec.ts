@@ -238,7 +238,7 @@ test('a new start time keeps the length and the drop-off that a colleague planne
 }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.todayShop)
-  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  await page.getByRole('button', { name: /^Scheduled for/ }).click()
   const job = owner
     .from('jobs')
     .select('service_date,dropoff_date,dropoff_time,planned_minutes')

@@ -181,7 +181,7 @@ test('after a save that draws the list anew the focus is on the new card of the 
 test('Delete names what goes and waits for a yes', async ({ page }) => {
   await page.getByRole('button', { name: 'Edit address' }).click()
   await page.getByRole('button', { name: 'Delete address' }).click()
-  await expect(question(page)).toHaveAccessibleName('Delete “Home · 12 Main St, Austin, TX, 78701”?')
+  await expect(question(page)).toHaveAccessibleName('Delete “Home · 12 Main St, Austin, TX 78701”?')
   await expect(question(page)).toHaveAccessibleDescription("This can't be undone.")
   await page.keyboard.press('Enter')
   await expect(question(page)).toHaveCount(0)

@@ -19,6 +19,10 @@ const MODES: { value: Totals; label: string }[] = [
 /** A quote without a day stands on today, but is no part of what today brings in. */
 const hasDay = (job: JobRecord) => !job.undated
 
+/** Phones have the choices about amounts in one row with the filters. */
+export const isPhone = matchMedia('(max-width: 700px)')
+isPhone.addEventListener('change', renderCalendarViews)
+
 /** Which days are shown, and what their jobs bring in and take. */
 export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): TemplateResult {
   const timed = jobs
@@ -34,7 +38,13 @@ export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): Templa
         <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>
       </p>
     </div>
-    <div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
+    ${isPhone.matches ? nothing : amountChoices()}
+  </div>`
+}
+
+/** What the totals tell, and whether amounts show at all. */
+export function amountChoices(): TemplateResult {
+  return html`<div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
       ${MODES.map(
         ({ value, label }) =>
           html`<button
@@ -49,8 +59,7 @@ export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): Templa
           </button>`,
       )}
     </div>
-    ${hidden ? nothing : moneyEye()}
-  </div>`
+    ${mayNotSeeRevenue() ? nothing : moneyEye()}`
 }
 
 /** What the period's money is for. */

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type CalendarView, VIEWS } from '../../shared/rules/prefs-calendar.ts'
 import { icon } from '../../shared/ui/icons.ts'
@@ -7,6 +7,7 @@ import { assignedChip } from './assigned-menu.ts'
 import { filterChip } from './filter-panel.ts'
 import { miniMonth } from './mini-month.ts'
 import { goToToday, setCalendarView, shiftCalendarPeriod } from './navigate.ts'
+import { amountChoices, isPhone } from './period-bar.ts'
 
 const LABELS: Record<CalendarView, string> = { agenda: 'Agenda', week: 'Week', month: 'Month', day: 'Day', map: 'Map' }
 
@@ -37,7 +38,9 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
             </button>`,
         )}
       </div>
-      <div class="cal-choices">${filterChip()} ${assignedChip()} ${calendarParts.chip?.()}</div>
+      <div class="cal-choices">
+        ${filterChip()} ${assignedChip()} ${isPhone.matches ? amountChoices() : nothing} ${calendarParts.chip?.()}
+      </div>
     </div>
   </div>`
 }

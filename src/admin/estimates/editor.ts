@@ -70,7 +70,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       </section>
     `,
     foot: () => html`
-      <button type="button" class="btn" @click=${() => sheet.close('cancel')}>Cancel</button>
+      <button type="button" class="btn" @click=${() => sheet.requestClose('cancel')}>Cancel</button>
       ${
         mayBeSent()
           ? html`${saveButton('Save draft', 'show')} ${saveButton('Save & send', 'send', 'btn-primary')}`

@@ -1,6 +1,6 @@
-import { provideJobCard } from '../core/job-page-cards.ts'
+import { provideJobCard, SIDE } from '../core/job-page-cards.ts'
 import { renderJobCustomerExtras } from './job-extras.ts'
 import { invoicesCard } from './link-activity.ts'
 
-provideJobCard({ order: 60, draw: invoicesCard })
-provideJobCard({ order: 70, draw: renderJobCustomerExtras })
+provideJobCard({ order: SIDE + 1, draw: invoicesCard })
+provideJobCard({ order: SIDE + 2, draw: renderJobCustomerExtras })

@@ -1,7 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
+import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { icon } from '../../shared/ui/icons.ts'
 import { editButton } from './editable-card.ts'
 import { moreButton } from './job-menu.ts'
+import { scheduleEditor } from './schedule-editor.ts'
 import { statusBar, statusLine } from './status-bar.ts'
 import { isTitleOpen, openTitleEditor, titleEditor } from './title-editor.ts'
 
@@ -14,5 +17,13 @@ export function jobHead(job: JobRecord): TemplateResult {
       ${isTitleOpen(job) ? titleEditor() : editButton('Edit job title', () => openTitleEditor(job), 'jp-edit-title')}
     </div>
     ${moreButton(job)}
-    <div class="fp-below jp-state">${statusBar(job)}<p class="jp-when" id="jd-when">${statusLine(job)}</p></div>`
+    <div class="fp-below jp-state">${statusBar(job)} ${when(job)}</div>`
+}
+
+/** Moving a job is what people open its page for most of all. */
+function when(job: JobRecord): TemplateResult {
+  if (!canDo('jobs', 'update')) return html`<p class="jp-when" id="jd-when">${statusLine(job)}</p>`
+  return html`<button type="button" class="btn btn-text jp-when" id="jd-when" @click=${() => scheduleEditor.open(job)}>
+    ${icon('cal', 'sm')}${statusLine(job)}
+  </button>`
 }

@@ -32,8 +32,8 @@ provideJobCard({ order: 20, draw: linesCard })
 provideJobCard({ order: 30, draw: scheduleCard })
 provideJobCard({ order: 35, draw: dropoffCard })
 provideJobCard({ order: 40, draw: notesCard, left: leaveNotes })
-provideJobCard({ order: 45, draw: inspectionsCard, left: leaveInspections })
 provideJobCard({ order: SIDE, draw: paymentsCard })
+provideJobCard({ order: 80, draw: inspectionsCard, left: leaveInspections })
 provideJobCard({ order: 90, draw: activityCard, left: leaveActivity })
 
 const SECTIONS = { pay: '#jd-pay', schedule: '#jd-schedule' }

@@ -27,7 +27,7 @@ export function customerSearch({
   onQuery,
   onChoose,
 }: CustomerSearchOptions): TemplateResult {
-  return html`<div class="cs-search" @keydown=${onKey}>
+  return html`<div class="cs-search" @keydown=${takeFirst(onChoose)}>
     ${field({
       id,
       label,
@@ -38,14 +38,17 @@ export function customerSearch({
     })}
     ${query.trim() ? html`${customerRows(findCustomers(query), onChoose)} ${restNotice('customers')}` : nothing}
   </div>`
+}
 
-  /** Enter takes the first match; it would save the form around the search otherwise. */
-  function onKey(event: KeyboardEvent): void {
-    if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
-    event.preventDefault()
-    const [first] = event.target.value.trim() ? findCustomers(event.target.value, 1) : []
-    if (first) onChoose(first)
-  }
+/**
+ * Enter in a search takes the first match. The key does nothing else: it would save the form around the search, or press
+ * the button that gets the focus back.
+ */
+export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) => (event: KeyboardEvent) => {
+  if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
+  event.preventDefault()
+  const [first] = event.target.value.trim() ? findCustomers(event.target.value, 1) : []
+  if (first) onChoose(first)
 }
 
 /** What a search for customers found. */

@@ -33,7 +33,13 @@ function entry(mark: DamageMark, at: number, { photoOf, onOpen, onRetry, onEdit 
       <p class="insp-type">${label}</p>
       <p class="insp-note">${note || 'No note'}</p>
     </div>
-    ${onEdit ? html`<button type="button" class="btn btn-text" @click=${() => onEdit(mark)}>Edit</button>` : nothing}
+    ${
+      onEdit
+        ? html`<button type="button" class="btn btn-text" id="insp-mark-${mark.id}" @click=${() => onEdit(mark)}>
+          Edit
+        </button>`
+        : nothing
+    }
   </li>`
 }
 

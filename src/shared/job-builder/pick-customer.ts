@@ -1,8 +1,9 @@
 import './job-builder.css'
 import { html, nothing } from 'lit-html'
-import { customerRows } from '../business/customer-search.ts'
+import { customerRows, takeFirst } from '../business/customer-search.ts'
 import { findCustomers } from '../business/customers.ts'
 import { canDo } from '../business/person.ts'
+import type { CustomerRecord } from '../business/records/customer.ts'
 import { restNotice } from '../business/rest.ts'
 import { onChange } from '../business/store.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
@@ -29,18 +30,14 @@ export function pickCustomer({ backToList = false } = {}): Promise<string | null
       query = text
       sheet.redraw()
     }
-    /** Enter takes the first match. */
-    const onKey = (event: KeyboardEvent) => {
-      const [first] = event.key === 'Enter' && query.trim() ? findCustomers(query, 1) : []
-      if (first) take(first.id)
-    }
+    const choose = ({ id }: CustomerRecord) => take(id)
     const sheet = TovrenaEditSheet.open({
       title: 'Select a customer',
       className: 'jb-pick',
       isDirty: () => false,
       initialFocus: '#jb-search',
       body: () => html`
-        <div class="jb-search" @keydown=${onKey}>
+        <div class="jb-search" @keydown=${takeFirst(choose)}>
           ${searchField({
             id: 'jb-search',
             label: 'Search customers',
@@ -54,7 +51,7 @@ export function pickCustomer({ backToList = false } = {}): Promise<string | null
               : nothing
           }
         </div>
-        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), ({ id }) => take(id))}
+        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), choose)}
       `,
       onClose: () => {
         stop()

@@ -30,6 +30,7 @@ export function openSheet({ body, save, onClose, ...options }: Options): Tovrena
   const sheet = TovrenaEditSheet.open({
     ...options,
     className: 'jb-sheet',
+    asksOnCancel: true,
     body: () => body(refresh),
     onSave: save,
     // Half a job must not be left behind.

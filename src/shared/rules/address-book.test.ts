@@ -102,6 +102,7 @@ describe('writing', () => {
 
 it.each([
   ['12 Bay Ave,  Salem, or. 97301-1234, United States.', ['12 Bay Ave', 'Salem', 'OR', '97301-1234']],
+  ['12 Bay Ave, Salem, OR, 97301', ['12 Bay Ave', 'Salem', 'OR', '97301']],
   ['12 Bay Ave, Salem, OR', ['12 Bay Ave', 'Salem', 'OR', '']],
   ['Bay Ave, Salem, OR 97301', null],
   ['12 Bay Ave, Salem 2, OR 97301', null],

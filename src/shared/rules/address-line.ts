@@ -12,14 +12,21 @@ export interface SplitAddress {
   zip: string
 }
 
+/** What stands between its commas, but for the country. Some write one before the ZIP, too. */
+export function partsOfLine(line: string | null | undefined): string[] {
+  const parts = (line ?? '')
+    .split(',')
+    .map((part) => part.trim().replace(/\s+/g, ' '))
+    .filter(Boolean)
+  if (/^(usa|us|united states)\.?$/i.test(parts.at(-1) ?? '')) parts.pop()
+  const [region = '', zip = ''] = parts.slice(-2)
+  if (/^[A-Z]{2}$/i.test(region) && /^\d{5}(-?\d{4})?$/.test(zip)) parts.splice(-2, 2, `${region} ${zip}`)
+  return parts
+}
+
 /** Null unless the line clearly reads street, city, state and, where it has one, ZIP. */
 export function parseAddressLine(line: string | null | undefined): SplitAddress | null {
-  const text = (line ?? '').trim().replace(/\s+/g, ' ')
-  const parts = text
-    .replace(/, ?(USA|US|United States)\.?$/i, '')
-    .split(',')
-    .map((part) => part.trim())
-    .filter(Boolean)
+  const parts = partsOfLine(line)
   const [street = '', city = '', region = ''] = parts
   const [, code = '', zip = ''] = /^([a-z]{2})\.?(?: ?(\d{5}(?:-\d{4})?))?$/i.exec(region) ?? []
   const state = code.toUpperCase()

@@ -141,6 +141,7 @@ describe('period money', () => {
 
 it.each([
   ['12 Elm St, Decatur, GA 30030, USA', 'Decatur'],
+  ['12 Elm St, Decatur, GA, 30030', 'Decatur'],
   ['Decatur, GA 30030-1234', 'Decatur'],
   ['Decatur, GA', 'Decatur'],
   ['12 Elm St, Decatur GA 30030', 'Decatur'],

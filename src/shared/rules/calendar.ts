@@ -1,3 +1,4 @@
+import { partsOfLine } from './address-line.ts'
 import { num, round2 } from './cents.ts'
 import { dayNumber } from './days.ts'
 import { type Catalog, durationRule, type ServiceRow, type TimedJob } from './job-duration.ts'
@@ -142,17 +143,12 @@ export function lineItemBreakdown(jobs: readonly PricedJob[] | null | undefined)
   return { rows: rows.sort((a, b) => b.amount - a.amount), total: round2(total) }
 }
 
-const COUNTRY = /^(usa|us|united states)$/i
 const STATE_ZIP = /^[A-Z]{2}(\s*\d{5}(-?\d{4})?)?$/
 const ENDING_STATE_ZIP = /\s+[A-Z]{2}\s*\d{5}(-?\d{4})?$/
 
 /** The town in a one-line address, for places where the whole address is too long. */
 export function cityFromAddress(address: string | null | undefined): string {
-  const parts = (address ?? '')
-    .split(',')
-    .map((part) => part.trim())
-    .filter(Boolean)
-  if (COUNTRY.test(parts.at(-1) ?? '')) parts.pop()
+  const parts = partsOfLine(address)
   if (parts.length > 2) return parts.at(-2)!
   const [first = '', second] = parts
   if (second === undefined || STATE_ZIP.test(second)) return first

@@ -35,5 +35,5 @@ it.each([
 ])('shows the phone %o as %o', (phone, shown) => expect(formatPhoneUS(phone)).toBe(shown))
 
 it('joins the parts of an address that exist', () => {
-  expect(formatAddressLine({ street: '1 Main St', city: '', state: 'GA', zip: '30303' })).toBe('1 Main St, GA, 30303')
+  expect(formatAddressLine({ street: '1 Main St', city: '', state: 'GA', zip: '30303' })).toBe('1 Main St, GA 30303')
 })

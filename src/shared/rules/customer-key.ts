@@ -47,5 +47,6 @@ export interface AddressParts {
 }
 
 export function formatAddressLine(address: AddressParts): string {
-  return [address.street, address.city, address.state, address.zip].filter(Boolean).join(', ')
+  const region = [address.state, address.zip].filter(Boolean).join(' ')
+  return [address.street, address.city, region].filter(Boolean).join(', ')
 }

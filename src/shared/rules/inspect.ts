@@ -117,25 +117,31 @@ type Fillable = 'marks' | 'checklist' | 'photos' | 'customer_present' | 'signatu
 export type InspectionDraft = { [K in Fillable]?: InspectionRecord[K] | null }
 
 /** What still keeps a record from being completed. */
-export function problems(record: InspectionDraft): string[] {
-  const answers = CHECKLIST.map(({ key }) => record.checklist?.[key])
+export const problems = (record: InspectionDraft): string[] => Object.values(gaps(record))
+
+/** The same, by the id of the field where the first of its kind is put right. */
+export function gaps(record: InspectionDraft): Record<string, string> {
   const marks = record.marks ?? []
   const photos = record.photos ?? []
-  const found: [boolean, string][] = [
-    [answers.some((answer) => typeof answer?.ok !== 'boolean'), 'Answer every checklist item.'],
-    [answers.some((answer) => answer?.ok === false && !answer.note?.trim()), 'Add a note to each issue.'],
-    [marks.some((mark) => !mark.photo), 'Every damage mark needs a photo.'],
-    [photos.length === 0, 'Add at least one photo of the vehicle.'],
-    [
-      record.customer_present !== false && !record.signature_png,
-      'The customer needs to sign, or mark "Customer not present".',
-    ],
-    [
-      photos.some((photo) => !photo || isPlaceholder(photo)) || marks.some((mark) => isPlaceholder(mark.photo)),
+  const answers = CHECKLIST.map(({ key }) => ({ key, ...record.checklist?.[key] }))
+  const open = answers.find(({ ok }) => typeof ok !== 'boolean')
+  const silent = answers.find(({ ok, note }) => ok === false && !note?.trim())
+  const bare = marks.find((mark) => !mark.photo)
+  const onItsWay = marks.find((mark) => isPlaceholder(mark.photo))
+  const arePhotosOnTheirWay = photos.some((photo) => !photo || isPlaceholder(photo))
+  const isUnsigned = record.customer_present !== false && !record.signature_png
+  const found = [
+    open && [`insp-${open.key}`, 'Answer every checklist item.'],
+    silent && [`insp-note-${silent.key}`, 'Add a note to each issue.'],
+    bare && [`insp-mark-${bare.id}`, 'Every damage mark needs a photo.'],
+    !photos.length && ['insp-photos', 'Add at least one photo of the vehicle.'],
+    isUnsigned && ['insp-signature', 'The customer needs to sign, or mark "Customer not present".'],
+    (onItsWay || arePhotosOnTheirWay) && [
+      onItsWay ? `insp-mark-${onItsWay.id}` : 'insp-photos',
       'Wait for the photos to finish uploading.',
     ],
   ]
-  return found.flatMap(([missing, message]) => (missing ? [message] : []))
+  return Object.fromEntries(found.filter((gap) => Array.isArray(gap)))
 }
 
 export interface InspectedJob {

@@ -39,7 +39,9 @@ export function damageCard(form: Form): TemplateResult {
       ${
         isNew && !record.marks.length
           ? nothing
-          : markList({ marks: record.marks, photoOf: shownPhoto, ...tile, onEdit: (mark) => edit(form, mark) })
+          : html`<div class="fld">
+              ${markList({ marks: record.marks, photoOf: shownPhoto, ...tile, onEdit: (mark) => edit(form, mark) })}
+            </div>`
       }`,
   )
 }
@@ -64,7 +66,7 @@ function edit(form: Form, mark: DamageMark): void {
   showEditor()
 }
 
-const showEditor = () => document.querySelector('.insp-editor')?.scrollIntoView({ block: 'nearest' })
+export const showEditor = () => document.querySelector('.insp-editor')?.scrollIntoView({ block: 'nearest' })
 
 /** What was not saved of the mark is dropped, a photo on its way included. */
 export function stopEditing(form: Form): void {

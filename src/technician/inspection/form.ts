@@ -43,9 +43,10 @@ function check({ record, change }: Form, { key, label }: { key: ChecklistKey; la
     record.checklist = { ...record.checklist, [key]: value }
     change()
   }
-  return html`<div>
+  return html`<div class="fld">
     <span aria-hidden="true">${label}</span>
     ${segmented({
+      id: `insp-${key}`,
       label,
       segments: [
         { value: 'ok', label: 'OK' },
@@ -54,6 +55,7 @@ function check({ record, change }: Form, { key, label }: { key: ChecklistKey; la
       value: answer && (answer.ok ? 'ok' : 'issue'),
       onPick: (value) => set(value === 'ok' ? { ok: true } : { ok: false, note: '' }),
     })}
+    <p class="fld-err" id="insp-${key}-err" role="alert"></p>
     ${
       answer?.ok === false
         ? labelled(
@@ -79,7 +81,7 @@ function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
       level: 3,
       sub: record.phase === 'before' ? 'Photos of the vehicle as it arrived.' : 'Photos of the finished work.',
     },
-    photoGrid({
+    html`<div class="fld">${photoGrid({
       label: 'Photos of the vehicle',
       photos,
       inputId: 'insp-photos',
@@ -96,7 +98,7 @@ function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
         record.photos = [...record.photos, ...files.map(addPhoto)]
         change()
       },
-    }),
+    })}</div>`,
   )
 }
 

@@ -1,18 +1,19 @@
 import './sheet.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
-import { findJob } from '../../shared/business/store.ts'
+import { findJob, onChange } from '../../shared/business/store.ts'
 import { recorded } from '../../shared/inspection/recorded.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { type DamageMark, type Phase, problems } from '../../shared/rules/inspect.ts'
+import { type DamageMark, gaps, type Phase } from '../../shared/rules/inspect.ts'
 import { whileBusy } from '../../shared/ui/busy.ts'
 import { card } from '../../shared/ui/card.ts'
+import { recheckErrors, showErrors } from '../../shared/ui/edit-sheet/errors.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { hold } from '../load.ts'
-import { stopEditing } from './damage.ts'
+import { showEditor, stopEditing } from './damage.ts'
 import { type Form, inspectionForm } from './form.ts'
 import { closeDraft, completeDraft, type Draft, keepDraft, openDraft, saveDraft, takePhotos } from './record.ts'
 import { addPhoto } from './uploads.ts'
@@ -57,11 +58,14 @@ class Sheet {
       draw: () => this.draw(),
       onLeave: () => void this.leave(),
       onClose: () => {
+        stop()
         open = null
         closeDraft()
         this.letGo()
       },
     })
+    // Photos arrive by themselves.
+    const stop = onChange(this.recheck)
   }
 
   async load(): Promise<void> {
@@ -92,12 +96,15 @@ class Sheet {
         if (this.message === MARK_FIRST && !form.edited) this.message = ''
         keepDraft(draft)
         this.page.redraw()
+        this.recheck()
       },
       save: () => void this.save(draft),
       addPhoto: (file) => addPhoto(this.jobId, this.phase, file),
     }
     return form
   }
+
+  private readonly recheck = () => this.form && recheckErrors(this.page.root, () => this.missing(this.form!))
 
   private prevMarks(): DamageMark[] {
     const before = findJob(this.jobId)?.inspections?.find(({ phase }) => phase === 'before')
@@ -140,7 +147,9 @@ class Sheet {
     if (!draft || !form || this.isCompleting) return
     this.wasTried = true
     this.message = form.edited ? MARK_FIRST : ''
-    if (form.edited || this.missing(form)) return this.page.redraw()
+    this.page.redraw()
+    if (form.edited) return showEditor()
+    if (!showErrors(this.page.root, this.missing(form))) return
     this.isCompleting = true
     this.page.redraw()
     try {
@@ -155,9 +164,9 @@ class Sheet {
     }
   }
 
-  private missing({ record }: Form): string {
+  private missing({ record }: Form): Record<string, string> {
     takePhotos(record)
-    return problems(record).join(' ')
+    return gaps(record)
   }
 
   private draw(): FullPageContent {
@@ -173,7 +182,7 @@ class Sheet {
       head,
       body: html`<div class="insp-cards" ?inert=${this.isCompleting}>${inspectionForm(form)}</div>`,
       foot: html`<div class="insp-foot">
-        <p role="status">${this.message || (this.wasTried && !form.edited ? this.missing(form) : '')}</p>
+        <p role="status">${this.message || (this.wasTried && !form.edited ? Object.values(this.missing(form)).join(' ') : '')}</p>
         <button type="button" class="btn btn-primary btn-block" @click=${(event: Event) => this.complete(event)}>
           Complete inspection
         </button>

@@ -43,6 +43,8 @@ export function showErrors(body: Element, errors: FieldErrors): boolean {
   if (!first) return true
   const control = isField(first) ? first : (focusables(first)[0] ?? first)
   control.focus()
+  // With the message below it.
+  control.closest('.fld')?.scrollIntoView({ block: 'nearest' })
   return false
 }
 

@@ -22,6 +22,8 @@ export interface SheetOptions {
   /** Stands on the Save button while it works. */
   busyLabel?: string
   cancelLabel?: string
+  /** For what took long to fill in: Cancel asks before it is lost, as every other way out does. */
+  asksOnCancel?: boolean
   /** False keeps the sheet open, a failure shows its message. Left out when the screen wires the Save button itself. */
   onSave?: (sheet: SheetHandle) => unknown
   /** Asked between validation and saving, for questions of its own; false keeps the sheet open. */
@@ -182,7 +184,9 @@ class Sheet implements SheetEntry {
   }
 
   private cancel(): void {
-    if (!this.busy && this.options.beforeClose?.('cancel') !== false) this.close('cancel')
+    if (this.busy) return
+    if (this.options.asksOnCancel) void this.requestClose('cancel')
+    else if (this.options.beforeClose?.('cancel') !== false) this.close('cancel')
   }
 
   /** Checks the form and saves it in the given way; one press at a time counts. */
