@@ -176,6 +176,21 @@ describe('writing', () => {
     expect((await save({ tip_amount: 12 })).data).toEqual([{ hourly_rate: 30.5, tip_amount: 12 }])
   })
 
+  it('applies groups of conditions to the returned rows as well, as older hosted services do', async () => {
+    const confirm = (select: string) =>
+      owner
+        .from('jobs')
+        .update({ status: 'Confirmed' })
+        .eq('id', JOB.todayConfirmed)
+        .or('status.eq.Confirmed,status.eq.Quote')
+        .select(select)
+    expect(await confirm('id')).toMatchObject({
+      status: 400,
+      error: { code: '42703', message: 'column jobs.status does not exist' },
+    })
+    expect((await confirm('id,status')).data).toHaveLength(1)
+  })
+
   it('says nothing about changes that hit no row, and tells what was refused', async () => {
     const update = (db: Client) => db.from('jobs').update({ notes: 'x' }).eq('id', EMPLOYEE.tech)
     expect(await update(owner)).toMatchObject({ status: 204, error: null })

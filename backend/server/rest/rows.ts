@@ -13,7 +13,7 @@ import {
   parseSelect,
   type Selected,
 } from './query.ts'
-import { asJson, neededSql, orderSql, Parameters, selectSql, whereSql } from './sql.ts'
+import { asJson, orderSql, Parameters, returnedPart, selectSql, whereSql } from './sql.ts'
 
 /** More rows than this are never answered at once. */
 export const ROW_LIMIT = 1000
@@ -97,14 +97,11 @@ export function answerRows(status: number, { body, rows }: Rows, single: boolean
 
 export async function answerRead(tx: Transaction, catalog: Catalog, request: RowRequest): Promise<Answer> {
   const { table, conditions, offset, limit, prefer, select, single } = request
-  const source = (parameters: Parameters) =>
-    `from public.${quote(table.name)} as t${whereSql(table, 't', conditions, parameters)}`
-
   let total: number | undefined
   if (prefer.has('count=exact')) {
     const parameters = new Parameters()
     const { rows } = await tx.query<{ total: number }>(
-      `select count(*)::int as total ${source(parameters)}`,
+      `select count(*)::int as total from public.${quote(table.name)} as t${whereSql(table, 't', conditions, parameters)}`,
       parameters.values,
     )
     total = rows[0]?.total
@@ -114,33 +111,38 @@ export async function answerRead(tx: Transaction, catalog: Catalog, request: Row
   if (total !== undefined && offset > total)
     throw new Failure(416, 'Requested range not satisfiable', 'PGRST103', `There are only ${total} rows.`)
 
-  // The page is cut first: what hangs on a row is read for the rows that are answered and for no skipped one.
   const parameters = new Parameters()
-  const page =
-    `select ${neededSql(table, 't', select)} ${source(parameters)}` +
+  const statement =
+    selectSql(catalog, table, 't', select) +
+    whereSql(table, 't', conditions, parameters) +
     `${orderSql(table, 't', request.order)} limit ${limit} offset ${offset}`
-  const statement = `select ${selectSql(catalog, table, 'page', select)} from (${page}) as page`
   const found = await readRows(tx, asJson(statement), parameters.values)
   const range = found.rows ? `${offset}-${offset + found.rows - 1}` : '*'
   const partial = total !== undefined && found.rows < total
   return answerRows(partial ? 206 : 200, found, single, { 'Content-Range': `${range}/${total ?? '*'}` })
 }
 
-/** A change of rows, run and, when the client wants the rows back, read from what the change returned. */
+/**
+ * A change of rows, run and, when the client wants the rows back, read from what the change returned. Hosted services
+ * before PostgREST 14.4 apply groups of conditions once more to that, and refuse those on columns that were not selected.
+ */
 async function change(
   tx: Transaction,
   catalog: Catalog,
   request: RowRequest,
   statement: string,
-  values: string[],
+  parameters: Parameters,
 ): Promise<Rows> {
-  const { table, select, prefer } = request
+  const { select, prefer } = request
   if (!prefer.has('return=representation')) {
-    await tx.query(statement, values)
+    await tx.query(statement, parameters.values)
     return { body: '[]', rows: 0 }
   }
-  const changed = `with changed as (${statement} returning ${neededSql(table, 't', select)}) `
-  return readRows(tx, asJson(`select ${selectSql(catalog, table, 'changed', select)} from changed`, changed), values)
+  const table = returnedPart(request.table, select)
+  const returned = [...table.columns.keys()].map((name) => `t.${quote(name)}`).join(', ')
+  const groups = request.conditions.filter(({ kind }) => kind !== 'compare')
+  const rows = selectSql(catalog, table, 'r', select, 'changed') + whereSql(table, 'r', groups, parameters)
+  return readRows(tx, asJson(rows, `with changed as (${statement} returning ${returned}) `), parameters.values)
 }
 
 function answerChange(request: RowRequest, done: Rows, emptyStatus: number): Answer {
@@ -184,16 +186,11 @@ export async function answerInsert(tx: Transaction, catalog: Catalog, request: R
     const asSent = Array.isArray(body.value) ? body.text : `[${body.text}]`
     const json = groups.length === 1 ? asSent : JSON.stringify(rows)
     const names = columns.map(quote).join(', ')
+    const parameters = new Parameters()
     const insert = columns.length
-      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, '$1::text')}`
+      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, parameters.add(json))}`
       : `insert into public.${quote(table.name)} as t default values`
-    const answer = await change(
-      tx,
-      catalog,
-      request,
-      insert + conflictSql(request, columns),
-      columns.length ? [json] : [],
-    )
+    const answer = await change(tx, catalog, request, insert + conflictSql(request, columns), parameters)
     if (answer.rows) bodies.push(answer.body.slice(1, -1))
     done.rows += answer.rows
   }
@@ -227,7 +224,7 @@ export async function answerUpdate(tx: Transaction, catalog: Catalog, request: R
   const set = columns.map((name) => `${quote(name)} = sent.${quote(name)}`).join(', ')
   const update = `update public.${quote(table.name)} as t set ${set} from ${sent}`
   const where = whereSql(table, 't', conditions, parameters)
-  return answerChange(request, await change(tx, catalog, request, update + where, parameters.values), 204)
+  return answerChange(request, await change(tx, catalog, request, update + where, parameters), 204)
 }
 
 export async function answerDelete(tx: Transaction, catalog: Catalog, request: RowRequest): Promise<Answer> {
@@ -235,5 +232,5 @@ export async function answerDelete(tx: Transaction, catalog: Catalog, request: R
   refuseWithoutFilter(request)
   const parameters = new Parameters()
   const statement = `delete from public.${quote(table.name)} as t${whereSql(table, 't', conditions, parameters)}`
-  return answerChange(request, await change(tx, catalog, request, statement, parameters.values), 204)
+  return answerChange(request, await change(tx, catalog, request, statement, parameters), 204)
 }

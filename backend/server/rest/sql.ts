@@ -62,37 +62,56 @@ export function orderSql(table: Table, alias: string, orders?: Order[]): string 
   return parts.length ? ` order by ${parts.join(', ')}` : ''
 }
 
-/** The select list of a table read as `alias`; embedded tables become nested JSON. */
-export function selectSql(catalog: Catalog, table: Table, alias: string, select: Selected[]): string {
-  return select
-    .map((entry) => {
-      if (entry.kind === 'all') return `${alias}.*`
-      if (entry.kind === 'column') return `${alias}.${column(table, entry.name)}`
-      return `(${embedSql(catalog, table, alias, entry.table, entry.select)}) as ${quote(entry.table)}`
-    })
-    .join(', ')
+/**
+ * The selected columns of a table, or of what a change returned, read as `alias`; embedded tables become nested JSON.
+ * They are joined, as the hosted service does it, and so gathered for rows that a later limit cuts off, too.
+ */
+export function selectSql(
+  catalog: Catalog,
+  table: Table,
+  alias: string,
+  select: Selected[],
+  source = `public.${quote(table.name)}`,
+): string {
+  const joins: string[] = []
+  const columns = select.map((entry) => {
+    if (entry.kind === 'all') return `${alias}.*`
+    if (entry.kind === 'column') return `${alias}.${column(table, entry.name)}`
+    const embedded = `${alias}_${joins.length}`
+    const rows = embedSql(catalog, table, alias, embedded, entry)
+    joins.push(` left join lateral (${rows}) as ${embedded} (answer) on true`)
+    return `${embedded}.answer as ${quote(entry.table)}`
+  })
+  return `select ${columns.join(', ')} from ${source} as ${alias}${joins.join('')}`
 }
 
-function embedSql(catalog: Catalog, parent: Table, alias: string, name: string, select: Selected[] | 'count'): string {
+function embedSql(
+  catalog: Catalog,
+  parent: Table,
+  alias: string,
+  inner: string,
+  { table: name, select }: Selected & { kind: 'embed' },
+): string {
   const link = linkTo(parent, name)
   const table = tableNamed(catalog, link.table)
-  const inner = `${alias}_`
   const joined = link.columns.map(([here, there]) => `${inner}.${quote(there)} = ${alias}.${quote(here)}`)
-  const source = `from public.${quote(table.name)} as ${inner} where ${joined.join(' and ')}`
-  if (select === 'count') return `select json_build_array(json_build_object('count', count(*))) ${source}`
-  const rows = `select ${selectSql(catalog, table, inner, select)} ${source}`
+  const where = ` where ${joined.join(' and ')}`
+  if (select === 'count')
+    return `select json_build_array(json_build_object('count', count(*))) from public.${quote(table.name)} as ${inner}${where}`
+  const rows = selectSql(catalog, table, inner, select) + where
   if (link.single) return `select row_to_json(${inner}r) from (${rows}) as ${inner}r`
   return `select coalesce(json_agg(${inner}r), '[]') from (${rows}${orderSql(table, inner)}) as ${inner}r`
 }
 
-/** The columns of a table that `selectSql` is read from: those asked for, and those that embedded rows hang on. */
-export function neededSql(table: Table, alias: string, select: Selected[]): string {
-  if (select.some((entry) => entry.kind === 'all')) return `${alias}.*`
+/** The table as a change returns it: with the columns asked for, and those that embedded rows hang on. */
+export function returnedPart(table: Table, select: Selected[]): Table {
+  if (select.some((entry) => entry.kind === 'all')) return table
   const names = select.flatMap((entry) => {
     if (entry.kind === 'embed') return linkTo(table, entry.table).columns.map(([here]) => here)
     return entry.kind === 'column' ? [entry.name] : []
   })
-  return [...new Set(names)].map((name) => `${alias}.${column(table, name)}`).join(', ')
+  for (const name of names) column(table, name)
+  return { ...table, columns: new Map([...table.columns].filter(([name]) => names.includes(name))) }
 }
 
 /** Wraps a statement that gives rows so that the database writes the JSON: numbers stay numbers, days stay days. */

@@ -1,6 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import type { Row } from '../platform/database.ts'
-import { readAll } from '../platform/rows.ts'
+import { readAll, readAllById } from '../platform/rows.ts'
 import type { Day } from '../rules/days.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
@@ -26,20 +26,17 @@ async function settle<T>(read: () => Promise<T[]>): Promise<Outcome<T>> {
 }
 
 /** Embedded rows make the client's own types too deep to follow, so those reads name their row. */
-const all = <T>(pages: unknown, pageRows?: number) => settle(() => readAll(pages as Pages<T>, pageRows))
-
-const JOBS_A_PAGE = 400
+const all = <T>(pages: unknown) => settle(() => readAll(pages as Pages<T>))
 
 export const readEmployees = () =>
   all<Row<'employees'>>((from: number, to: number) =>
     db.from('employees').select('*').order('created_at').order('id').range(from, to),
   )
 
-export const readJobs = () =>
-  all<JobRow>(
-    (from: number, to: number) => db.from('jobs').select(JOB_COLUMNS).order('service_date').order('id').range(from, to),
-    JOBS_A_PAGE,
-  )
+const allById = <T extends { id: string }>(question: unknown) =>
+  settle(() => readAllById(question as Parameters<typeof readAllById<T>>[0]))
+
+export const readJobs = () => allById<JobRow>(() => db.from('jobs').select(JOB_COLUMNS))
 
 /** The jobs of some days with their customers, and the quotes that have no day yet. */
 export const readJobsBetween = (first: Day, last: Day) =>
@@ -75,10 +72,7 @@ export const readBookings = () =>
     db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
   )
 
-export const readCustomers = () =>
-  all<CustomerRow>((from: number, to: number) =>
-    db.from('customers').select(CUSTOMER_COLUMNS).order('created_at').order('id').range(from, to),
-  )
+export const readCustomers = () => allById<CustomerRow>(() => db.from('customers').select(CUSTOMER_COLUMNS))
 
 export const readProposals = () =>
   all<Row<'proposals'>>((from: number, to: number) =>

@@ -4,6 +4,7 @@ import { pause } from '../platform/pause.ts'
 import { readIn } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
+import { byCreation } from '../rules/text.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, now, replaceAll } from './collections.ts'
@@ -69,7 +70,7 @@ export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
 }
 
 export function takeCustomers(rows: CustomerRow[], asked: Moment): void {
-  store.records.customers.replace(rows.map(customerFromRow), asked)
+  store.records.customers.replace(rows.map(customerFromRow).sort(byCreation), asked)
   refillFromCustomers()
 }
 

@@ -1,21 +1,22 @@
 import { expect, it } from 'vitest'
-import { changedRows, readAll } from './rows.ts'
+import { changedRows, readAll, readAllById } from './rows.ts'
+
+/** A question as the client library has it: sent by awaiting it, with its rows counted when a header asks for that. */
+const question = <Answer>(answer: (count: boolean) => Promise<Answer>) => ({
+  setHeader: (name: string, value: string) => answer(name === 'Prefer' && value === 'count=exact'),
+  // biome-ignore lint/suspicious/noThenProperty: awaiting sends it
+  then: ((done, failed) => answer(false).then(done, failed)) as Promise<Answer>['then'],
+})
 
 /** Answers as the back end does; `asked` runs before each answer. */
-function table(rows: number[], asked: (from: number) => void = () => {}) {
-  return (from: number, to: number) => {
-    const answer = async (count: boolean) => {
+const table =
+  (rows: number[], asked: (from: number) => void = () => {}) =>
+  (from: number, to: number) =>
+    question(async (count) => {
       asked(from)
       if (from > rows.length) return { data: null, error: { code: 'PGRST103' } as never }
       return { data: rows.slice(from, to + 1), error: null, count: count ? rows.length : null }
-    }
-    return {
-      setHeader: (name: string, value: string) => answer(name === 'Prefer' && value === 'count=exact'),
-      // biome-ignore lint/suspicious/noThenProperty: the client library's questions are sent by awaiting them
-      then: ((done, failed) => answer(false).then(done, failed)) as Promise<Awaited<ReturnType<typeof answer>>>['then'],
-    }
-  }
-}
+    })
 
 const upTo = (size: number) => Array.from({ length: size }, (_, i) => i)
 
@@ -46,6 +47,45 @@ it.each([
     }),
   )
   expect(found).toEqual(rows)
+})
+
+type ById = ReturnType<Parameters<typeof readAllById<{ id: string }>>[0]>
+
+/** The same for questions that name a range of ids. */
+const tableById = (ids: string[], asked: () => void) => (): ById => {
+  const range = { after: '', to: 'g', most: 0 }
+  const limited = (limit: Partial<typeof range>) => {
+    Object.assign(range, limit)
+    return asking
+  }
+  const asking: ById = {
+    ...question(async (count) => {
+      asked()
+      const found = ids.filter((id) => id > range.after && id <= range.to).sort()
+      return { data: found.slice(0, range.most).map((id) => ({ id })), error: null, count: count ? found.length : null }
+    }),
+    gt: (_: 'id', after: string) => limited({ after }),
+    lte: (_: 'id', to: string) => limited({ to }),
+    order: () => asking,
+    limit: (rows: number) => limited({ most: Math.min(rows, 1000) }),
+  }
+  return asking
+}
+
+const idOf = (prefix: number, n = 0) =>
+  `${prefix.toString(16).padStart(8, '0')}-0000-4000-8000-${String(n).padStart(12, '0')}`
+
+it.each([
+  ['no row', [], 1],
+  ['one part', upTo(400).map((n) => idOf(n * 7)), 1],
+  ['random ids', upTo(5000).map((n) => idOf((n * 2654435761) % 2 ** 32)), 13],
+  ['ids counted up', upTo(3400).map((n) => idOf(10, n)), 12],
+  ['ids at the end of the range', upTo(1500).map((n) => idOf(0xffffffff, n)), 5],
+])('reads everything once by id: %s', async (_, ids, questions) => {
+  let asked = 0
+  const found = await readAllById(tableById(ids, () => asked++))
+  expect(found.map(({ id }) => id)).toEqual([...ids].sort())
+  expect(asked).toBeLessThanOrEqual(questions)
 })
 
 it('takes a write that changed nothing for a failure', async () => {

@@ -2,6 +2,8 @@ import type { PostgrestError } from '@supabase/supabase-js'
 
 /** The back end answers at most this many rows a request. */
 const PAGE_ROWS = 1000
+/** As many rows that hold others: a part that is taken in stands still meanwhile. */
+const PART_ROWS = 400
 /** What the back end says to a page that begins behind the last row. */
 const NO_SUCH_RANGE = 'PGRST103'
 /** Longer lists of ids would make an address that servers refuse. */
@@ -21,32 +23,65 @@ interface Page<T> extends PromiseLike<Answer<T>> {
   setHeader?(name: string, value: string): PromiseLike<Answer<T>>
 }
 
+const counted = <T>(page: Page<T>) => page.setHeader?.('Prefer', 'count=exact') ?? page
+
+function totalOf<T>({ count }: Answer<T>, rows: T[], most: number): number {
+  if (rows.length === most && count == null) throw new Error('The answer does not say how many rows follow.')
+  return count ?? rows.length
+}
+
 /**
  * Reads every row of a question: the first page tells how many there are, and the others are asked for together. The
  * question must have a fixed order that ends in a unique column, else rows could stand on two pages or on none.
  */
-export async function readAll<T>(
-  page: (from: number, to: number) => Page<T>,
-  /** Rows that hold many others come in smaller pages, because a page that is taken in stands still meanwhile. */
-  pageRows = PAGE_ROWS,
-): Promise<T[]> {
+export async function readAll<T>(page: (from: number, to: number) => Page<T>): Promise<T[]> {
   const read = async (index: number) => {
-    const asked = page(index * pageRows, (index + 1) * pageRows - 1)
-    const answer = await (asked.setHeader?.('Prefer', 'count=exact') ?? asked)
+    const answer = await counted(page(index * PAGE_ROWS, (index + 1) * PAGE_ROWS - 1))
     // The list became shorter than where this page begins.
     if (index && answer.error?.code === NO_SUCH_RANGE) return { rows: [], total: -1 }
     const rows = rowsOf(answer)
-    if (rows.length === pageRows && answer.count == null)
-      throw new Error('The answer does not say how many rows follow.')
-    return { rows, total: answer.count ?? rows.length }
+    return { rows, total: totalOf(answer, rows, PAGE_ROWS) }
   }
   for (let tried = 1; ; tried++) {
     const first = await read(0)
-    const further = Math.ceil(first.total / pageRows) - 1
+    const further = Math.ceil(first.total / PAGE_ROWS) - 1
     const pages = [first, ...(await Promise.all(Array.from({ length: Math.max(0, further) }, (_, i) => read(i + 1))))]
     // A row that came or went meanwhile moves those behind it to another page, past a reader.
     if (tried === TRIES || pages.every(({ total }) => total === first.total)) return pages.flatMap(({ rows }) => rows)
   }
+}
+
+interface Unordered<T> extends Page<T> {
+  gt(column: 'id', value: string): this
+  lte(column: 'id', value: string): this
+  order(column: 'id'): this
+  limit(rows: number): this
+}
+
+/**
+ * Reads every row of a question whose rows hold others, in the order of their ids. The back end gathers what a row holds
+ * before it skips the row, so that each page of `readAll` would cost as much as all before it. Here each part begins
+ * behind an id: ids are random, and equal parts of their range hold about as many rows each.
+ */
+export async function readAllById<T extends { id: string }>(question: () => Unordered<T>): Promise<T[]> {
+  const first = await counted(question().order('id').limit(PART_ROWS))
+  const rows = rowsOf(first)
+  const further = Math.ceil((totalOf(first, rows, PART_ROWS) - rows.length) / PART_ROWS)
+  const last = rows.at(-1)
+  if (!last || further < 1) return rows
+
+  const readPart = async (after: string, to: string): Promise<T[]> => {
+    const part = rowsOf(await question().gt('id', after).lte('id', to).order('id').limit(PAGE_ROWS))
+    // Some ids are not random, and then many rows may stand in one part.
+    return part.length < PAGE_ROWS ? part : [...part, ...(await readPart(part.at(-1)!.id, to))]
+  }
+  const start = Number.parseInt(last.id.slice(0, 8), 16)
+  const ends = Array.from({ length: further }, (_, i) => {
+    const end = start + Math.floor(((0xffffffff - start) * (i + 1)) / further)
+    return `${end.toString(16).padStart(8, '0')}-ffff-ffff-ffff-ffffffffffff`
+  })
+  const parts = await Promise.all(ends.map((end, i) => readPart(ends[i - 1] ?? last.id, end)))
+  return [...rows, ...parts.flat()]
 }
 
 /** Reads the rows of many ids, in groups that fit into an address. */
