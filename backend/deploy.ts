@@ -1,26 +1,31 @@
 import { createInterface } from 'node:readline/promises'
 import { Writable } from 'node:stream'
-import { deploy, Unanswered } from './hosted.ts'
+import { isMailAddress } from '../src/shared/rules/text.ts'
+import { addBusiness, deploy, hasBusiness, Unanswered } from './hosted.ts'
 
 function fail(message: string): never {
   console.error(message)
   process.exit(1)
 }
 
-/** Typed or pasted without being shown. What stands in a command is kept by the shell, and older npm prints it. */
-async function asked(): Promise<string> {
-  if (!process.stdin.isTTY) return ''
-  process.stdout.write('Address of the database (not shown): ')
-  const nowhere = new Writable({ write: (_piece, _encoding, done) => done() })
-  const lines = createInterface({ input: process.stdin, output: nowhere, terminal: true })
+async function ask(question: string, output: Writable = process.stdout): Promise<string> {
+  const lines = createInterface({ input: process.stdin, output, terminal: true })
   lines.once('SIGINT', () => process.exit(130))
-  const answer = await lines.question('')
+  const answer = await lines.question(question)
   lines.close()
-  process.stdout.write('\n')
   return answer.trim()
 }
 
-const address = process.argv[2] || process.env.DATABASE_URL || (await asked())
+/** Typed or pasted without being shown. What stands in a command is kept by the shell, and older npm prints it. */
+async function askForAddress(): Promise<string> {
+  if (!process.stdin.isTTY) return ''
+  process.stdout.write('Address of the database (not shown): ')
+  const answer = await ask('', new Writable({ write: (_piece, _encoding, done) => done() }))
+  process.stdout.write('\n')
+  return answer
+}
+
+const address = process.argv[2] || process.env.DATABASE_URL || (await askForAddress())
 if (!address)
   fail('Name the database in the setting DATABASE_URL, or after the command: npm run deploy -- postgresql://…')
 
@@ -53,4 +58,23 @@ try {
   console.log('Procedures, views, row rules and rights are those of this version.')
 } catch (error) {
   fail(`${told(error)}\n${error instanceof Unanswered ? 'Run it again to be sure.' : 'Nothing was changed.'}`)
+}
+
+async function beginBusiness(): Promise<void> {
+  if (await hasBusiness(address)) return
+  console.log('\nThere is no business yet.')
+  if (!process.stdin.isTTY) return console.log('Run this once in a terminal: it asks for the name and the Owner.')
+  const name = await ask('Name of the business (empty for later): ')
+  if (!name) return
+  const owner = { name: await ask('Name of its Owner: '), email: '' }
+  while (!isMailAddress(owner.email)) owner.email = await ask('E-mail address of its Owner: ')
+  const id = await addBusiness(address, name, owner)
+  console.log(`\n${name} stands, as "${id}" in addresses. Its Owner signs in as ${owner.email}.
+The account for that is made in the project: Authentication → Users → Add user.`)
+}
+
+try {
+  await beginBusiness()
+} catch (error) {
+  fail(`${told(error)}\nThe tables are up to date. Run it again for the business.`)
 }

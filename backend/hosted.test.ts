@@ -1,8 +1,9 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { deploy } from './hosted.ts'
+import { addBusiness, deploy, hasBusiness } from './hosted.ts'
+import { as } from './identity.ts'
 import { emptyProject, type Project } from './real-postgres/project.ts'
 import { type Change, numberedChanges } from './schema/apply.ts'
 import { isStructure } from './schema/statements.ts'
@@ -75,6 +76,16 @@ test('people go on working meanwhile', async () => {
   })
   await Promise.all(people)
   expect(failed).toEqual([])
+})
+
+test('the first business opens to its Owner', async () => {
+  expect(await hasBusiness(project.address)).toBe(false)
+  const owner = { name: 'Zoë van Dyk', email: 'Zoe@example.com' }
+  expect(await addBusiness(project.address, "Zoë's Shine & Co.", owner)).toBe('zoe-s-shine-and-co')
+  expect(await hasBusiness(project.address)).toBe(true)
+  const person = { role: 'authenticated', userId: randomUUID(), email: 'zoe@example.com' } as const
+  const seen = await as(project.db, person, (tx) => tx.query('select b.*, app.is_owner() from my_businesses() b'))
+  expect(seen.rows).toMatchObject([{ business_id: 'zoe-s-shine-and-co', role: 'Owner', is_owner: true }])
 })
 
 test('what others keep next to it stays as they made it', async () => {

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import pg from 'pg'
+import { slugify } from '../src/shared/rules/catalog-names.ts'
 import { applySchema, type Change, type Transaction } from './schema/apply.ts'
 
 const OWN_MACHINE = ['localhost', '127.0.0.1', '[::1]', '']
@@ -50,8 +51,7 @@ async function holdTables(client: pg.Client): Promise<void> {
 /** The connection broke while everything was being kept; only the database knows whether it was. */
 export class Unanswered extends Error {}
 
-/** Brings a hosted database to this version, all or nothing. Answers the changes of structure that it was missing. */
-export async function deploy(address: string, changes?: Change[]): Promise<string[]> {
+async function inTransaction<T>(address: string, work: (client: pg.Client) => Promise<T>): Promise<T> {
   const client = new pg.Client({
     connectionString: connectionTo(address),
     application_name: 'tovrena deploy',
@@ -60,23 +60,52 @@ export async function deploy(address: string, changes?: Change[]): Promise<strin
   // A connection that breaks fails the query that waits for it.
   client.on('error', () => {})
   await client.connect()
-  const transaction: Transaction = {
-    exec: (sql) => client.query(sql),
-    query: (sql, values) => client.query(sql, values) as never,
-  }
   try {
     await client.query('begin')
-    await client.query('set local statement_timeout = 0')
-    // Two at once would both find the same changes missing. Nobody else waits for this.
-    await client.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
-    await holdTables(client)
-    const applied = await applySchema(transaction, 'hosted', changes)
+    const answer = await work(client)
     await client.query('commit').catch((error) => {
       throw error instanceof pg.DatabaseError ? error : new Unanswered('The last answer of the database was lost.')
     })
-    return applied
+    return answer
   } finally {
     // Ends a transaction that was not committed.
     await client.end()
   }
 }
+
+/** Brings a hosted database to this version, all or nothing. Answers the changes of structure that it was missing. */
+export const deploy = (address: string, changes?: Change[]): Promise<string[]> =>
+  inTransaction(address, async (client) => {
+    const transaction: Transaction = {
+      exec: (sql) => client.query(sql),
+      query: (sql, values) => client.query(sql, values) as never,
+    }
+    await client.query('set local statement_timeout = 0')
+    // Two at once would both find the same changes missing. Nobody else waits for this.
+    await client.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
+    await holdTables(client)
+    return applySchema(transaction, 'hosted', changes)
+  })
+
+export const hasBusiness = (address: string): Promise<boolean> =>
+  inTransaction(address, async (client) => {
+    const { rowCount } = await client.query('select from public.business_settings limit 1')
+    return Boolean(rowCount)
+  })
+
+/** A new business with its Owner, who then adds everything else in the console. Answers its name in addresses. */
+export const addBusiness = (address: string, name: string, owner: { name: string; email: string }): Promise<string> =>
+  inTransaction(address, async (client) => {
+    const id = slugify(name, 'business')
+    const [first, ...last] = owner.name.split(/\s+/)
+    await client.query('insert into public.business_settings (business_id, name, email) values ($1, $2, $3)', [
+      id,
+      name,
+      owner.email,
+    ])
+    await client.query(
+      `insert into public.employees (business_id, first_name, last_name, email, role) values ($1, $2, $3, $4, 'Owner')`,
+      [id, first, last.join(' '), owner.email],
+    )
+    return id
+  })

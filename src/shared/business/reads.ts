@@ -2,6 +2,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import type { Row } from '../platform/database.ts'
 import { readAll, readAllById } from '../platform/rows.ts'
 import type { Day } from '../rules/days.ts'
+import { byCreation, compareText } from '../rules/text.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
@@ -33,10 +34,14 @@ export const readEmployees = () =>
     db.from('employees').select('*').order('created_at').order('id').range(from, to),
   )
 
-const allById = <T extends { id: string }>(question: unknown) =>
-  settle(() => readAllById(question as Parameters<typeof readAllById<T>>[0]))
+/** Rows that hold many others, in an order of their own; those that are equal in it stay in the order of their ids. */
+const allById = <T extends { id: string }>(question: unknown, order: (a: T, b: T) => number) =>
+  settle(async () => (await readAllById(question as Parameters<typeof readAllById<T>>[0])).sort(order))
 
-export const readJobs = () => allById<JobRow>(() => db.from('jobs').select(JOB_COLUMNS))
+/** Quotes without a day stand behind all days. */
+const byDay = (a: JobRow, b: JobRow) => compareText(a.service_date ?? 'none', b.service_date ?? 'none')
+
+export const readJobs = () => allById<JobRow>(() => db.from('jobs').select(JOB_COLUMNS), byDay)
 
 /** The jobs of some days with their customers, and the quotes that have no day yet. */
 export const readJobsBetween = (first: Day, last: Day) =>
@@ -72,7 +77,7 @@ export const readBookings = () =>
     db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
   )
 
-export const readCustomers = () => allById<CustomerRow>(() => db.from('customers').select(CUSTOMER_COLUMNS))
+export const readCustomers = () => allById<CustomerRow>(() => db.from('customers').select(CUSTOMER_COLUMNS), byCreation)
 
 export const readProposals = () =>
   all<Row<'proposals'>>((from: number, to: number) =>

@@ -4,7 +4,6 @@ import { pause } from '../platform/pause.ts'
 import { readIn } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
-import { byCreation } from '../rules/text.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, now, replaceAll } from './collections.ts'
@@ -70,7 +69,7 @@ export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
 }
 
 export function takeCustomers(rows: CustomerRow[], asked: Moment): void {
-  store.records.customers.replace(rows.map(customerFromRow).sort(byCreation), asked)
+  store.records.customers.replace(rows.map(customerFromRow), asked)
   refillFromCustomers()
 }
 

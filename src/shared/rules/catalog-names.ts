@@ -20,7 +20,7 @@ const OLD_PACKAGES = new Map([
   ['exterior', 'Exterior Only'],
 ])
 
-export function slugify(text: Text): string {
+export function slugify(text: Text, otherwise = 'category'): string {
   const slug = (text ?? '')
     .toLowerCase()
     .normalize('NFKD')
@@ -29,7 +29,7 @@ export function slugify(text: Text): string {
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
     .slice(0, 40)
-  return slug || 'category'
+  return slug || otherwise
 }
 
 export function uniqueSlug(name: Text, taken: readonly string[]): string {
