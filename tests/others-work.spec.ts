@@ -89,7 +89,15 @@ test('a whole series is read in a few questions, and leaves the person where the
   await newEvent(owner, 'Morning round', { repeat_rule })
   await newJob(owner, 'Aaron Late')
   await expect(page.locator('#views').getByText('Aaron Late')).toBeVisible()
-  expect(questions.filter((url) => url.includes('/rest/v1/events')).length).toBeLessThan(8)
+  const reads = () => questions.filter((url) => url.includes('/rest/v1/events')).length
+  expect(reads()).toBeLessThan(8)
+  const before = reads()
+  const caughtUp = page.waitForResponse('**/rpc/changed_lately')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await caughtUp
+  // Longer than it takes to ask for what came in.
+  await page.waitForTimeout(600)
+  expect(reads()).toBe(before)
   await expect(search).toBeFocused()
   expect(await page.evaluate(() => scrollY)).toBe(scrolled)
 })

@@ -90,10 +90,10 @@ it('names each record that is made, changed, given away or deleted, once a trans
   expect(stranger).toEqual([])
 
   const { data } = await writer.rpc('changed_lately', { p_seconds: 600 })
-  expect(data).toMatchObject({ events: expect.arrayContaining([event.new_id]), jobs: expect.arrayContaining([id]) })
-  expect((await clients[1]!.rpc('changed_lately', { p_seconds: 600 })).data).not.toMatchObject({
-    jobs: expect.arrayContaining([id]),
-  })
+  const lately = (data as { id: string }[]).map((change) => change.id)
+  expect(lately).toEqual(expect.arrayContaining([id, event.new_id, CUSTOMER.nora]))
+  const { data: elsewhere } = await clients[1]!.rpc('changed_lately', { p_seconds: 600 })
+  expect((elsewhere as { id: string }[]).filter((change) => lately.includes(change.id))).toEqual([])
   await Promise.all(clients.map((client) => client.removeAllChannels()))
 })
 

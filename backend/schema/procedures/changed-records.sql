@@ -43,12 +43,10 @@ begin
   end loop;
 end $$;
 
--- Which records changed in the last seconds: {"jobs": ["…"], "events": ["…"]}.
+-- The records that changed in the last seconds. In one value, because of rows an answer holds a thousand at most.
 create function public.changed_lately(p_seconds int) returns jsonb
 language sql stable as $$
-  select coalesce(jsonb_object_agg(kind, ids), '{}') from (
-    select kind, jsonb_agg(id) as ids from changed_records
-    where business_id = app.business() and changed_at > now() - make_interval(secs => p_seconds)
-    group by kind) each_kind
+  select coalesce(jsonb_agg(record), '[]') from changed_records record
+  where business_id = app.business() and changed_at > now() - make_interval(secs => p_seconds)
 $$;
 grant execute on function public.changed_lately to authenticated;

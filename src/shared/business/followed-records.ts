@@ -1,3 +1,4 @@
+import type { Row } from '../platform/database.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
 import { db } from './backend.ts'
@@ -9,6 +10,7 @@ import { onRows } from './feeds.ts'
  */
 
 type Kind = 'jobs' | 'events' | 'customers'
+type Change = Row<'changed_records'>
 
 /** Reads these records anew. `made` are those that did not exist before. */
 type Read = (ids: string[], made: ReadonlySet<string>) => Promise<unknown>
@@ -25,6 +27,8 @@ let caughtUp = Date.now()
 export function followRecords(read: Record<Kind, Read>): void {
   const waiting = { jobs: new Set<string>(), events: new Set<string>(), customers: new Set<string>() }
   const made = new Set<string>()
+  /** The latest change of each record that was heard of: most of what a catch-up brings arrived live. */
+  const heard = new Map<string, string>()
 
   const readKind = async (kind: Kind) => {
     const ids = [...waiting[kind]]
@@ -43,11 +47,11 @@ export function followRecords(read: Record<Kind, Read>): void {
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
     await Promise.all([readKind('jobs'), readKind('events'), readKind('customers')])
   })
-  const hear = (kind: string, ids: readonly string[]) => {
+  const hear = ({ kind, id, changed_at }: Change) => {
+    if (heard.get(id) === changed_at) return
+    heard.set(id, changed_at)
     // A newer version of the server may tell of more.
-    const known = waiting[kind as Kind]
-    if (!known) return
-    for (const id of ids) known.add(id)
+    waiting[kind as Kind]?.add(id)
     void readWaiting()
   }
 
@@ -61,15 +65,12 @@ export function followRecords(read: Record<Kind, Read>): void {
       return
     }
     caughtUp = asked
-    for (const [kind, ids] of Object.entries(data as Record<string, string[]>)) hear(kind, ids)
+    for (const change of data as Change[]) hear(change)
   })
 
-  const uses = {
-    INSERT: ({ kind, id }: { kind: string; id: string }) => {
-      made.add(id)
-      hear(kind, [id])
-    },
-    UPDATE: ({ kind, id }: { kind: string; id: string }) => hear(kind, [id]),
+  const hearNew = (change: Change) => {
+    made.add(change.id)
+    hear(change)
   }
-  onRows('tovrena-records', 'changed_records', uses, () => void catchUp())
+  onRows('tovrena-records', 'changed_records', { INSERT: hearNew, UPDATE: hear }, () => void catchUp())
 }
