@@ -5,15 +5,20 @@ export interface Identity {
   role: 'anon' | 'authenticated' | 'service'
   userId?: string
   email?: string
+  sessionId?: string
   /** The business header of the request; absent on the sign-in page and on realtime channels. */
   business?: string
 }
+
+/** The error with which the database refuses a token whose session has ended; hosted, its name becomes the status. */
+export const SESSION_ENDED = 'PT401'
 
 export const SERVICE: Identity = { role: 'service' }
 
 /** Runs the work in one transaction that sees the database as this person does. */
 export function as<T>(db: PGlite, who: Identity, work: (tx: Transaction) => Promise<T>): Promise<T> {
-  const claims = JSON.stringify({ sub: who.userId, email: who.email, role: who.role })
+  const { userId: sub, email, role, sessionId: session_id } = who
+  const claims = JSON.stringify({ sub, email, role, session_id })
   const headers = JSON.stringify(who.business === undefined ? {} : { 'x-tovrena-business': who.business })
   return db.transaction(async (tx) => {
     await tx.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [

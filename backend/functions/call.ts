@@ -8,7 +8,7 @@ export interface Call {
   /** The parsed JSON body; an unreadable one is empty. */
   body: Record<string, unknown>
   /** The signed-in person, or the public key's anonymous role. Functions get no business header. */
-  caller: Identity & { sessionId?: string | undefined }
+  caller: Identity
   /** Test switches that make the stand-ins of outside services decline, fail or stay silent. */
   switches: Switches
   /** The address this server is reached at, for links it hands out. */

@@ -142,10 +142,11 @@ it.each([
   const person = (business: string | null) => ({ ...desk.staff.who(who, business), email })
   const open = async () => [
     (await desk.staff.rows(person(null), 'select * from my_businesses()')).length,
+    (await desk.staff.rows(person(null), 'select id from employees where lower(email) = $1', [email])).length,
     await desk.staff.value(person('demo'), 'select app.business()'),
     await desk.staff.value(person('harbor'), 'select app.business()'),
   ]
-  expect(await open()).toEqual([1, 'demo', null])
+  expect(await open()).toEqual([1, 1, 'demo', null])
   await expect(desk.staff.value(person(null), `select set_active_business('harbor')`)).rejects.toThrow('may not')
 
   const invite = (at: typeof demo, owner: 'owner' | 'harborOwner') =>
@@ -154,7 +155,7 @@ it.each([
   expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: true })
   const [mail] = await desk.rows<{ body: string }>('select body from app.outbox where to_address = $1', [email])
   await setPasswordByLink(desk.staff.db, /token=(\S+)/.exec(mail!.body)![1]!, 'my-own-password')
-  expect(await open()).toEqual([2, 'demo', 'harbor'])
+  expect(await open()).toEqual([2, 2, 'demo', 'harbor'])
   expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: false })
   await desk.close()
 })

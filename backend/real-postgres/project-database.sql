@@ -12,7 +12,11 @@ create table auth.users (
   encrypted_password varchar(255),
   created_at timestamptz default now()
 );
-grant all on auth.users to postgres with grant option;
+create table auth.sessions (id uuid primary key, user_id uuid not null references auth.users on delete cascade);
+-- Nobody passes the row rules of these tables but "postgres".
+alter table auth.users enable row level security;
+alter table auth.sessions enable row level security;
+grant all on auth.users, auth.sessions to postgres with grant option;
 
 create schema storage authorization supabase_storage_admin;
 grant usage on schema storage to postgres, anon, authenticated, service_role;

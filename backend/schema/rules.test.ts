@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openDatabase } from '../database.ts'
@@ -68,6 +69,12 @@ describe('another business', () => {
       expect(await write(stranger, `update ${set} where business_id = 'alpha'`), set).toBe(0)
     }
     expect(await write(stranger, `delete from vehicles`)).toBe(0)
+  })
+
+  test('nor the own one is opened by a token whose session has ended', async () => {
+    const ended = { ...owner, sessionId: randomUUID() }
+    for (const who of [ended, { ...ended, business: undefined }])
+      await expect(ask(who, 'select id from employees')).rejects.toMatchObject({ code: 'PT401' })
   })
 
   test('is not opened by its header, nor by a deactivated account', async () => {
@@ -278,6 +285,7 @@ describe('money rows', () => {
       ])
     await expect(take('other', '5')).rejects.toMatchObject({ code: '42501' })
     await expect(take('mine', 'NaN')).rejects.toMatchObject({ code: '23514' })
+    await expect(write(manager, `update jobs set service_date = 'infinity'`)).rejects.toMatchObject({ code: '23514' })
     await expect(take('mine', '-5')).rejects.toThrow('You may not do this.')
     await take('mine', '5')
   })
@@ -320,7 +328,7 @@ describe('money rows', () => {
           select id, 500, $1, 'Tip' from jobs where title = 'mine'`,
         [method],
       )
-    for (const method of ['Square', 'Gift card', 'Credit', ' credit ']) {
+    for (const method of ['Square', 'Gift card', ' credit ', 'Gift\u00a0card', '\u2003Square\t', 'Cre\u200bdit']) {
       await expect(insert(method), method).rejects.toThrow(refused)
     }
     await db.exec(`insert into payments (business_id, job_id, amount, payment_method, notes)

@@ -49,6 +49,31 @@ describe('signing in', () => {
     expect(user.status).toBe(401)
   })
 
+  it('signing out everywhere and choosing a password end the tokens under way, for whatever they open', async () => {
+    const before = await server.signIn('both', 'harbor')
+    const other = await server.signIn('both', 'harbor')
+    const reads = async (client: typeof before) => [
+      (await client.from('employees').select('id')).status,
+      (await client.rpc('my_businesses')).status,
+      (await client.storage.from('message-photos').createSignedUrl('harbor/sms/x.jpg', 60)).error?.message,
+      (await client.functions.invoke('send-sms', { body: { action: 'test', businessId: 'harbor' } })).error?.context
+        .status,
+    ]
+    expect(await reads(before)).toEqual([200, 200, 'Object not found', 403])
+    await other.auth.signOut({ scope: 'global' })
+    const ended = [401, 401, 'This session has ended. Please sign in again.', 401]
+    expect(await reads(before)).toEqual(ended)
+
+    const known = await server.signIn('both', 'harbor')
+    await known.auth.resetPasswordForEmail('both@example.com')
+    const [mail] = await (await fetch(`${server.origin}/local/v1/outbox?to=both@example.com`)).json()
+    const token = /token=(\S+)/.exec(mail.body)![1]!
+    const body = new URLSearchParams({ token, password: PASSWORD })
+    await fetch(`${server.origin}/reset-password/`, { method: 'POST', body })
+    expect(await reads(known)).toEqual(ended)
+    expect((await reads(await server.signIn('both', 'harbor')))[0]).toBe(200)
+  })
+
   it('is not possible with a token that this server did not make for it', async () => {
     const claims = { sub: '00000001-0000-4000-8000-000000000001', email: 'owner@example.com', role: 'authenticated' }
     const unsigned = `${Buffer.from('{"alg":"none"}').toString('base64url')}.${PUBLIC_KEY.split('.')[1]}.`

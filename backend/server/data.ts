@@ -95,8 +95,10 @@ export class Data {
     const old = this.open
     this.open = (async () => {
       // One that could not be opened needs no closing, and is what a reset is for.
-      await old.then(closeWhenIdle, () => {})
-      return this.begin(copy)
+      const sessions = await old.then(lastSessions, () => [])
+      const db = await this.begin(copy)
+      await db.query(SIGN_IN_AGAIN, [JSON.stringify(sessions)])
+      return db
     })()
     await this.open
   }
@@ -104,6 +106,16 @@ export class Data {
   async close(): Promise<void> {
     await closeWhenIdle(await this.open)
   }
+}
+
+/** Open pages stay signed in over a reset, as far as their people still have an account. */
+const SIGN_IN_AGAIN = `insert into auth.sessions
+  select kept.* from jsonb_populate_recordset(null::auth.sessions, $1) kept join auth.users on users.id = user_id`
+
+async function lastSessions(db: PGlite): Promise<unknown[]> {
+  const { rows } = await db.query('select * from auth.sessions')
+  await closeWhenIdle(db)
+  return rows
 }
 
 /** Transactions wait for each other, so that an empty one ends after all that were asked for before it. */

@@ -2,9 +2,10 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { PGlite } from '@electric-sql/pglite'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { as } from '../identity.ts'
+import { as, SESSION_ENDED } from '../identity.ts'
 import { isObject } from './http.ts'
 import { catalogOf, quote, tableNamed } from './rest/catalog.ts'
+import { isDatabaseError } from './rest/failures.ts'
 import type { Switches } from './switches.ts'
 import { type Session, sessionOf, type Tokens } from './tokens.ts'
 
@@ -176,8 +177,9 @@ export class Realtime {
     for (const connection of this.connections)
       for (const [topic, { joinRef, listeners, who }] of connection.channels) {
         if (who.until <= Date.now() || !listeners.some((listener) => hears(listener, change, undefined))) continue
-        if (change.type !== 'DELETE' && !rows.has(who.userId)) rows.set(who.userId, await readRow(db, who, change))
-        const row = rows.get(who.userId)
+        if (change.type !== 'DELETE' && !rows.has(who.sessionId))
+          rows.set(who.sessionId, await readRow(db, who, change))
+        const row = rows.get(who.sessionId)
         if (change.type !== 'DELETE' && !row) continue
         const ids = listeners.filter((listener) => hears(listener, change, row)).map((listener) => listener.id)
         if (!ids.length) continue
@@ -208,8 +210,13 @@ export class Realtime {
 /** The row as this person may see it, if they may. */
 async function readRow(db: PGlite, who: Session, { table, id }: Change): Promise<Row | undefined> {
   const name = quote(tableNamed(await catalogOf(db), table).name)
-  const { rows } = await as(db, who, (tx) =>
-    tx.query<{ row: Row }>(`select row_to_json(t) as row from public.${name} as t where id = $1`, [id]),
-  )
-  return rows[0]?.row
+  try {
+    const { rows } = await as(db, who, (tx) =>
+      tx.query<{ row: Row }>(`select row_to_json(t) as row from public.${name} as t where id = $1`, [id]),
+    )
+    return rows[0]?.row
+  } catch (error) {
+    if (isDatabaseError(error) && error.code === SESSION_ENDED) return undefined
+    throw error
+  }
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { ConnectionLost } from '../functions/call.ts'
+import { SESSION_ENDED } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
 import { auth } from './auth.ts'
 import { control } from './control.ts'
@@ -140,6 +141,7 @@ async function sendFailure(res: ServerResponse, service: Service, error: unknown
 function failureOf(error: unknown): Failure {
   // A broken percent sign in the address.
   if (error instanceof URIError) return new Failure(400, 'The address is not readable.', 'InvalidRequest')
+  if (isDatabaseError(error) && error.code === SESSION_ENDED) return new Failure(401, error.message, error.code)
   // What no column can hold, such as a NUL character or the 31st of February. Everything else is a mistake of ours.
   if (isDatabaseError(error) && error.code.startsWith('22'))
     return new Failure(400, 'One of the values is not possible.', 'InvalidRequest')

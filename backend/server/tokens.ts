@@ -52,7 +52,6 @@ export class Tokens {
 }
 
 export interface Session extends Identity {
-  sessionId?: string
   /** When the token ends, in milliseconds. */
   until: number
 }

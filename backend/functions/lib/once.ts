@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { SESSION_ENDED } from '../../identity.ts'
 import { Refusal } from '../call.ts'
 import type { Database } from './rows.ts'
 
@@ -10,7 +11,8 @@ export const stillUndecided = () => new Refusal(409, 'This is still being proces
 
 /** Sentences for the user, whether a function or a procedure raised them. They say that nothing was done. */
 export const isRefusal = (error: unknown) =>
-  error instanceof Refusal || (error instanceof Error && 'code' in error && error.code === 'P0001')
+  error instanceof Refusal ||
+  (error instanceof Error && 'code' in error && (error.code === 'P0001' || error.code === SESSION_ENDED))
 
 export interface Request<Answer> {
   /** The same for every repeat of the request. */

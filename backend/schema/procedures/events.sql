@@ -12,7 +12,7 @@ begin
     return null;
   elsif coalesce(p_rule ->> 'freq', '') not in ('daily', 'weekly', 'monthly') then
     perform app.refuse('An event repeats daily, weekly or monthly.');
-  elsif until < p_first then
+  elsif until < p_first or not isfinite(until) then
     perform app.refuse('Pick an end date on or after the start date.');
   end if;
   if p_rule ->> 'freq' = 'weekly' then

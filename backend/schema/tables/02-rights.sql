@@ -19,11 +19,22 @@ language sql stable as $$
   select lower(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-tovrena-business')
 $$;
 
--- The one business that the caller's account opens, where its Owner and not the person chose how to sign in.
+-- The one business that the caller's account opens, where its Owner and not the person chose how to sign in. A token holds
+-- for an hour, but no longer than its session: that ends when the person signs out everywhere or chooses a new password.
 create function app.only_business() returns text
-language sql stable security definer set search_path = public, pg_temp as $$
-  select only_business from app.persons where user_id = app.user_id()
-$$;
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  session constant text := nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'session_id';
+begin
+  if session is null or exists (select from auth.sessions where id = session::uuid) then
+    return (select only_business from app.persons where user_id = app.user_id());
+  elsif coalesce(current_setting('request.headers', true), '') <> '' then
+    -- Answered with 401. An empty answer or a refusal would make pages drop what they hold.
+    raise sqlstate 'PT401' using message = 'This session has ended. Please sign in again.';
+  end if;
+  -- No business has this name. An error would hold back the live changes of everybody else.
+  return '';
+end $$;
 
 -- Without a header (sign-in page, realtime) it is the business opened last, else the person's only one.
 create function app.business() returns text
@@ -31,13 +42,15 @@ language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
   person constant text := app.email();
   wanted text := app.named_business();
+  only_one text;
   own text[];
 begin
   if person is null then
     return null;
   end if;
+  only_one := app.only_business();
   select array_agg(business_id) into own from employees
-  where lower(email) = person and is_active and business_id = coalesce(app.only_business(), business_id);
+  where lower(email) = person and is_active and business_id = coalesce(only_one, business_id);
   if wanted is null then
     select open_business into wanted from app.persons where user_id = app.user_id();
     if wanted is null or wanted <> all (own) then

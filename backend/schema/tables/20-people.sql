@@ -22,7 +22,8 @@ call app.allow('update', 'employees', '(select app.is_manager())');
 
 -- The sign-in page names no business yet and asks where the person works.
 create policy employees_own_rows on public.employees for select to authenticated
-using ((select app.named_business()) is null and lower(email) = (select app.email()));
+using ((select app.named_business()) is null and lower(email) = (select app.email())
+  and business_id = coalesce((select app.only_business()), business_id));
 
 create function app.guard_people() returns trigger
 language plpgsql as $$

@@ -1,7 +1,9 @@
 import { ConnectionLost } from '../../functions/call.ts'
+import { SESSION_ENDED } from '../../identity.ts'
 import { Failure } from '../http.ts'
 
 const STATUS: Record<string, number> = {
+  [SESSION_ENDED]: 401,
   '23503': 409,
   '23505': 409,
   '42501': 403,
