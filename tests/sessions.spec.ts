@@ -50,43 +50,48 @@ test('nothing is done with the rights of somebody who signed in behind the page'
   expect((await begun.neq('id', SHIFT.today)).data).toEqual([])
 })
 
-test('a session that cannot be renewed is asked for again, and what was typed is saved after all', async ({
-  page,
-  server,
-  owner,
-  local,
-}) => {
-  await signIn(page, 'manager')
-  await openJob(page, JOB.quote)
-  const job = page.getByRole('dialog', { name: /Essential Detail/ })
-  await job.getByRole('button', { name: 'Edit schedule' }).click()
-  await job.getByLabel('Start date').fill('2031-05-06')
-  await page.waitForLoadState('networkidle')
+for (const [how, expires_at] of [['was ended everywhere'], ['cannot be renewed', 1]] as const) {
+  test(`a session that ${how} is asked for again, and what was typed is saved after all`, async ({
+    page,
+    server,
+    owner,
+    local,
+  }) => {
+    await local('reset', { seed: 'demo' })
+    await signIn(page, 'manager')
+    await openJob(page, JOB.quote)
+    const job = page.getByRole('dialog', { name: /Essential Detail/ })
+    await job.getByRole('button', { name: 'Edit schedule' }).click()
+    await job.getByLabel('Start date').fill('2031-05-06')
+    await page.waitForLoadState('networkidle')
 
-  const manager = await clientOf(server.url, 'manager')
-  await manager.auth.signOut({ scope: 'global' })
-  await page.evaluate(`{
-    const key = (${SESSION})()
-    localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage.getItem(key)), expires_at: 1 }))
-  }`)
-  await job.getByRole('button', { name: 'Save' }).click()
+    const manager = await clientOf(server.url, 'manager')
+    await manager.auth.signOut({ scope: 'global' })
+    if (expires_at) {
+      await page.evaluate(`{
+        const key = (${SESSION})()
+        localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage.getItem(key)), expires_at: ${expires_at} }))
+      }`)
+    }
+    await job.getByRole('button', { name: 'Save' }).click()
 
-  const question = page.getByRole('dialog', { name: 'Sign in to go on' })
-  await expect(question.getByLabel('Email')).toHaveValue('manager@example.com')
-  const answer = async (password: string) => {
-    await question.getByLabel('Password').fill(password)
-    await question.getByRole('button', { name: 'Sign in', exact: true }).click()
-  }
-  await answer('wrong')
-  await expect(question.getByRole('alert')).toHaveText('Invalid email or password')
-  await answer(PASSWORD)
-  await expect(question).toBeHidden()
-  await expect(job.getByRole('button', { name: 'Save' })).toBeHidden()
-  const { data } = await owner.from('jobs').select('service_date').eq('id', JOB.quote)
-  expect(data).toEqual([{ service_date: '2031-05-06' }])
-  await local('booking', request('Live Again'))
-  await expect(page.getByText('New booking request from Live Again!')).toBeVisible()
-})
+    const question = page.getByRole('dialog', { name: 'Sign in to go on' })
+    await expect(question.getByLabel('Email')).toHaveValue('manager@example.com')
+    const answer = async (password: string) => {
+      await question.getByLabel('Password').fill(password)
+      await question.getByRole('button', { name: 'Sign in', exact: true }).click()
+    }
+    await answer('wrong')
+    await expect(question.getByRole('alert')).toHaveText('Invalid email or password')
+    await answer(PASSWORD)
+    await expect(question).toBeHidden()
+    await expect(job.getByRole('button', { name: 'Save' })).toBeHidden()
+    const { data } = await owner.from('jobs').select('service_date').eq('id', JOB.quote)
+    expect(data).toEqual([{ service_date: '2031-05-06' }])
+    await local('booking', request('Live Again'))
+    await expect(page.getByText('New booking request from Live Again!')).toBeVisible()
+  })
+}
 
 test('a payment made while the live connection was down shows once it stands again', async ({ page, local }) => {
   await signIn(page, 'owner')

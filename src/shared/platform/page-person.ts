@@ -70,6 +70,11 @@ export const send: typeof fetch = async (input, init) => {
   }
   const request = { ...init, headers }
   try {
+    const answer = await fetch(input, request)
+    if (answer.status !== 401) return answer
+    // The session ended before its token did. It is asked for again, and then the request, which did nothing yet.
+    await person.db.auth.refreshSession()
+    headers.set('Authorization', `Bearer ${await ownToken()}`)
     return await fetch(input, request)
   } catch (error) {
     // Browsers repeat some requests whose connection broke before the answer, so every question to the database bears it.
