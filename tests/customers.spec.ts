@@ -209,7 +209,9 @@ test('an address edited on the profile keeps what else is known of it', async ({
 
   await nora.getByRole('button', { name: /^Boat/ }).click()
   await page.getByRole('button', { name: 'Delete address' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete address' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toHaveAccessibleDescription(/^1 job .* the address stays in the list/)
+  await question.getByRole('button', { name: 'Delete address' }).click()
   await expect.poll(async () => (await stored()).addresses).toHaveLength(2)
   expect((await stored()).address).toBe(home.address)
 })

@@ -168,9 +168,16 @@ test('an edit writes only what changed; the default mark moves; deleting asks', 
     { ...classic, color: 'Nardo gray', is_default: true },
   ])
 
+  const question = page.getByRole('alertdialog')
+  await openVehicle(page, { customerId: CUSTOMER.nora, vehicleId: VEHICLE.noraSuv })
+  await button(page, 'Delete vehicle').click()
+  await expect(question).toHaveAccessibleDescription(/^It is taken off these open jobs: #\d+ \(\w+ \d+\)/)
+  await button(page, 'Cancel').last().click()
+  await button(page, 'Cancel').click()
+
   await openVehicle(page, { customerId: CUSTOMER.nora, vehicleId: VEHICLE.noraBoat })
   await button(page, 'Delete vehicle').click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete vehicle' }).click()
+  await question.getByRole('button', { name: 'Delete vehicle' }).click()
   expect(await saved(page)).toEqual([])
   expect(await rowsOf()).toHaveLength(before.length - 1)
 

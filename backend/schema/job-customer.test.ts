@@ -80,6 +80,19 @@ describe('a job that moves to another customer', () => {
   })
 })
 
+it("follows the customer's address through a correction, and keeps it when it is deleted", async () => {
+  const customer = await newCustomer()
+  const job = await newJob(customer, [])
+  const place = async (addresses: string[]) => {
+    const list = JSON.stringify(addresses.map((address) => ({ address })))
+    await write('update customers set address = $2, addresses = $3 where id = $1', [customer, addresses[0], list])
+    return staff.value(null, 'select service_address from jobs where id = $1', [job])
+  }
+  expect(await place(['1 Elm St', '2 Oak St'])).toBeNull()
+  expect(await place(['1 Elm St, Salem', '2 Oak St'])).toBeNull()
+  expect(await place(['2 Oak St'])).toBe('1 Elm St, Salem')
+})
+
 describe('a vehicle', () => {
   it('is renamed in the texts of open jobs, and stays readable on finished ones once it is deleted', async () => {
     const customer = await newCustomer()
@@ -94,6 +107,10 @@ describe('a vehicle', () => {
     await write('delete from vehicles where id = $1', [van])
     expect(await told(open)).toMatchObject({ vehicle: null, vehicles: 0 })
     expect(await told(done)).toMatchObject({ vehicle: '2020 Ford F-150, 2020 Ford Transit', vehicles: 0 })
+    expect(await staff.rows(null, 'select vehicle from job_items where job_id = $1 order by sort', [done])).toEqual([
+      { vehicle: '2020 Ford F-250' },
+      { vehicle: '2020 Ford Transit' },
+    ])
   })
 })
 

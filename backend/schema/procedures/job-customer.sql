@@ -21,3 +21,24 @@ end $$;
 create trigger move_to_customer after update of customer_id on jobs
   for each row when (old.customer_id is distinct from new.customer_id)
   execute function app.jobs_move_to_customer();
+
+create function app.count_addresses(p_customer customers) returns int
+language sql immutable
+as $$ select greatest(
+  jsonb_array_length(jsonb_path_query_array(p_customer.addresses, '$[*]')), (p_customer.address is not null)::int) $$;
+
+-- Jobs without a place of their own follow their customer's address. Where it is deleted, and not corrected, they keep it.
+create function app.customers_lose_address() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update jobs set service_address = old.address
+  where customer_id = new.id and service_address is null and location_type is distinct from 'shop';
+  return null;
+end $$;
+
+create trigger lose_address after update of address on customers
+  for each row when (
+    old.address is distinct from new.address and app.count_addresses(new) < app.count_addresses(old)
+  )
+  execute function app.customers_lose_address();

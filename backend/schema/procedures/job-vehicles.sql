@@ -84,8 +84,11 @@ begin
     if not job.finished then
       delete from job_vehicles where job_id = job.id and vehicle_id = old.id;
       perform app.name_job_vehicle(job.id);
-    elsif job.sort > 0 then
-      update jobs set vehicle = concat_ws(', ', vehicle, app.vehicle_label(old)) where id = job.id;
+    else
+      update job_items set vehicle = app.vehicle_label(old) where job_id = job.id and vehicle_id = old.id;
+      if job.sort > 0 then
+        update jobs set vehicle = concat_ws(', ', vehicle, app.vehicle_label(old)) where id = job.id;
+      end if;
     end if;
   end loop;
   return old;

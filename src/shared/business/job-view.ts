@@ -1,8 +1,10 @@
+import type { Row } from '../platform/database.ts'
 import { jobContact, recipients } from '../rules/contacts.ts'
 import { durationRule } from '../rules/job-duration.ts'
 import { itemsDuration } from '../rules/job-items.ts'
 import { type TotalRow, totalRows } from '../rules/job-totals.ts'
 import { placeOf } from '../rules/place.ts'
+import { label } from '../rules/vehicle-info.ts'
 import { fmtTime } from './formats.ts'
 import { currentPrefs } from './preferences.ts'
 import { type EmployeeRecord, employeeFullName, employeeInitials } from './records/employee.ts'
@@ -20,6 +22,15 @@ export const jobPlace = (job: PlacedJob) => placeOf(job, SHOPS)
 export function jobPlaceText(job: PlacedJob): string {
   const { name, address } = jobPlace(job)
   return [name, address].filter(Boolean).join(' · ')
+}
+
+/** What the job's vehicles are called, with those that were deleted since; a dash without any. */
+export function jobVehicles(
+  { vehicleRows, items, vehicle }: JobRecord,
+  nameOf: (vehicle: Row<'vehicles'>) => string = label,
+): string[] {
+  const names = [...vehicleRows.map(nameOf), ...items.flatMap((line) => line.vehicle || [])]
+  return names.length ? [...new Set(names)] : [vehicle]
 }
 
 /** A job's money, line by line, as everybody in the business sees it. */

@@ -4,6 +4,7 @@ import type { Entry } from '../rules/address-book.ts'
 import { parseAddressLine, type SplitAddress } from '../rules/address-line.ts'
 import { formatAddressLine } from '../rules/customer-key.ts'
 import type { ProfileAddress } from '../rules/customer-profile.ts'
+import { counted } from '../rules/text.ts'
 import type { SheetHandle } from '../ui/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'
@@ -22,13 +23,15 @@ interface AddressOptions {
   /** None for a new one. Found anew each time where others may change it meanwhile. */
   address?: Address | null | (() => Address | undefined)
   canDelete?: boolean
+  /** How many jobs name the address: they keep it. */
+  jobs?: number
   /** All of the address, and what was changed of its stored entry. */
   onSave: (data: AddressSheetData, changed: Partial<Entry>) => unknown
   onDelete?: () => unknown
 }
 
 /** One of a customer's addresses. What a save or a delete changes is up to the caller. */
-export function openAddress({ address, canDelete, onSave, onDelete }: AddressOptions): SheetHandle {
+export function openAddress({ address, canDelete, jobs = 0, onSave, onDelete }: AddressOptions): SheetHandle {
   const find = () => (typeof address === 'function' ? address() : address) ?? undefined
   const opened = find()
   const edit = new RecordForm({
@@ -76,6 +79,9 @@ export function openAddress({ address, canDelete, onSave, onDelete }: AddressOpt
     deleteName: [opened?.label, (opened && formatAddressLine(opened)) || opened?.matchString]
       .filter(Boolean)
       .join(' · '),
+    deleteMessage: jobs
+      ? `${counted(jobs, 'job')} took place or will take place here, so the address stays in the list, without its label and notes.`
+      : undefined,
     onDelete: canDelete ? onDelete : undefined,
   })
   return sheet

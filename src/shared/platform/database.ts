@@ -781,6 +781,7 @@ export type Database = {
           regular_price: number | null
           duration_minutes: number | null
           taxable: boolean
+          vehicle: string | null
         },
         'job_id' | 'kind' | 'name',
         [

@@ -216,18 +216,21 @@ export interface VehicleGroup<Line> {
 }
 
 /** Groups and lines keep the order in which they were entered. */
-export function groupByVehicle<Line extends { vehicle_id?: Text }>(
+export function groupByVehicle<Line extends { vehicle_id?: Text; vehicle?: Text }>(
   items: readonly Line[],
   vehicles: readonly (VehicleName & { id?: Text; vehicle_type?: Text })[] | null | undefined,
 ): VehicleGroup<Line>[] {
   const groups = new Map<string, VehicleGroup<Line>>()
   for (const item of items) {
     const id = item.vehicle_id || ''
-    let group = groups.get(id)
+    const deleted = (!id && item.vehicle) || ''
+    const key = id || deleted
+    let group = groups.get(key)
     if (!group) {
       const vehicle = byId(vehicles, id)
-      group = { vehicle: id ? { id, label: label(vehicle), type: vehicle?.vehicle_type || '' } : null, items: [] }
-      groups.set(id, group)
+      const name = deleted || label(vehicle)
+      group = { vehicle: key ? { id, label: name, type: vehicle?.vehicle_type || '' } : null, items: [] }
+      groups.set(key, group)
     }
     group.items.push(item)
   }

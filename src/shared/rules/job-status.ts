@@ -16,6 +16,10 @@ export function normalizeStatus(status: string | null | undefined): string {
   return !status || status === 'Pending' ? 'Quote' : status
 }
 
+export function isFinished(status: string | null | undefined): boolean {
+  return status === 'Completed' || status === 'Cancelled'
+}
+
 export function statusLabel(status: string | null | undefined): string {
   const normal = normalizeStatus(status)
   return normal === 'Confirmed' ? 'Scheduled' : normal

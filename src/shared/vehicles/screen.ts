@@ -21,6 +21,7 @@ import { row } from '../ui/row.ts'
 import { showToast } from '../ui/toast.ts'
 import { FindView } from './find.ts'
 import { vehicleForm } from './form.ts'
+import { deleteText } from './open-jobs.ts'
 import {
   blankVehicle,
   canSave,
@@ -98,6 +99,7 @@ class VehicleScreen {
       onClose: () => this.finish(),
       deleteLabel: 'Delete vehicle',
       deleteName: stored && label(stored),
+      deleteMessage: stored && deleteText(stored.id),
       onDelete: stored && canDo('customers', 'update') ? () => deleteVehicle(customer.id, stored.id) : undefined,
     })
     this.turn()

@@ -93,7 +93,8 @@ export function vehicleFrom(row: Row<'vehicles'>): VehicleFormState {
     id: row.id,
     cls,
     mode: isFromLibrary(cls) && typed ? 'typed' : 'library',
-    sel: year || make || model ? { year, make, model, trim } : null,
+    // Of a typed name the row holds parts as well, for readers that know nothing else.
+    sel: !typed && (year || make || model) ? { year, make, model, trim } : null,
     typed: isFromLibrary(cls) ? typed : '',
     name: isFromLibrary(cls) ? '' : typed || [year, model].filter(Boolean).join(' '),
     vin,

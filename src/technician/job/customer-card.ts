@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobContactRow, jobPhone, jobPlace, jobPlaceText } from '../../shared/business/job-view.ts'
+import { jobContactRow, jobPhone, jobPlace, jobPlaceText, jobVehicles } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { telHref } from '../../shared/rules/job.ts'
@@ -40,7 +40,7 @@ export function customerCard(job: JobRecord): TemplateResult {
 
 const fact = (id: string, label: string, title: string) => (title ? row({ id, label, title }) : nothing)
 
-function vehicles(job: JobRecord): TemplateResult[] | string {
-  const named = job.vehicleRows.map((vehicle) => [label(vehicle), vehicle.color].filter(Boolean).join(' — '))
-  return named.length ? named.map((name) => html`<span class="dj-each">${name}</span>`) : job.vehicle
+function vehicles(job: JobRecord): TemplateResult[] {
+  const names = jobVehicles(job, (vehicle) => [label(vehicle), vehicle.color].filter(Boolean).join(' — '))
+  return names.map((name) => html`<span class="dj-each">${name}</span>`)
 }

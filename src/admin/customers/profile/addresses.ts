@@ -43,6 +43,7 @@ function edit(customerId: string, opened?: KnownAddress): void {
   openAddress({
     address: opened && (() => find(opened)),
     canDelete: opened?.isStored && canDo('customers', 'update'),
+    jobs: opened?.jobs,
     onSave: (_, changed) => write(changed),
     onDelete: () => write(null),
   })

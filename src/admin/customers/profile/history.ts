@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { jobPlaceText } from '../../../shared/business/job-view.ts'
+import { jobPlaceText, jobVehicles } from '../../../shared/business/job-view.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { restNotice } from '../../../shared/business/rest.ts'
 import { changed } from '../../../shared/business/store.ts'
@@ -12,10 +12,10 @@ import type { Profile } from './state.ts'
 /** All jobs of the customer, narrowed by what they had in common. */
 
 const FILTERS = {
-  status: { label: 'Status', textOf: (job: JobRecord) => statusLabel(job.status) },
-  vehicle: { label: 'Vehicle', textOf: (job: JobRecord) => job.vehicle },
-  address: { label: 'Address', textOf: jobPlaceText },
-  service: { label: 'Service Type', textOf: (job: JobRecord) => job.service },
+  status: { label: 'Status', textsOf: (job: JobRecord) => [statusLabel(job.status)] },
+  vehicle: { label: 'Vehicle', textsOf: (job: JobRecord) => jobVehicles(job) },
+  address: { label: 'Address', textsOf: (job: JobRecord) => [jobPlaceText(job)] },
+  service: { label: 'Service Type', textsOf: (job: JobRecord) => [job.service] },
 }
 type Filter = keyof typeof FILTERS
 const KEYS = Object.keys(FILTERS) as Filter[]
@@ -29,7 +29,9 @@ export function showAllJobs(): void {
 }
 
 export function history({ jobs, leave }: Profile): TemplateResult {
-  const found = jobs.filter((job) => KEYS.every((key) => !choice[key] || FILTERS[key].textOf(job) === choice[key]))
+  const found = jobs.filter((job) =>
+    KEYS.every((key) => !choice[key] || FILTERS[key].textsOf(job).includes(choice[key])),
+  )
   const shown = found.slice(0, choice.length)
   return html`<div class="pf-cards">
     <div class="pf-filters">${KEYS.map((key) => filter(key, jobs))}</div>
@@ -51,9 +53,9 @@ function change(to: Partial<typeof choice>): void {
 }
 
 function filter(key: Filter, jobs: readonly JobRecord[]): TemplateResult {
-  const { label, textOf } = FILTERS[key]
+  const { label, textsOf } = FILTERS[key]
   // A choice stays on offer, also when a change took away its last job.
-  const texts = new Set([choice[key], ...jobs.map(textOf)].filter(Boolean))
+  const texts = new Set([choice[key], ...jobs.flatMap(textsOf)].filter(Boolean))
   return html`<div class="fld">
     <label for="pf-filter-${key}">${label}</label>
     <select id="pf-filter-${key}" @change=${(event: Event) => change({ [key]: (event.target as HTMLSelectElement).value })}>

@@ -2,7 +2,7 @@ import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog-names.ts'
 import { num, round2 } from '../../rules/cents.ts'
 import { dateOfDay } from '../../rules/days.ts'
-import { normalizeStatus } from '../../rules/job-status.ts'
+import { isFinished, normalizeStatus } from '../../rules/job-status.ts'
 import { byCreation } from '../../rules/text.ts'
 import { label as vehicleLabel } from '../../rules/vehicle-info.ts'
 import { today } from '../today.ts'
@@ -56,6 +56,7 @@ const JOB_FIELDS = [
 const LINE_FIELDS = [
   'id',
   'vehicle_id',
+  'vehicle',
   'kind',
   'service_id',
   'addon_id',
@@ -306,7 +307,9 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
     createdAt: customer.created_at ? new Date(customer.created_at) : null,
   }
   job.vehicleRows = vehicles
-  if (first && hasName(first)) job.vehicle = vehicleLabel(first)
+  // On a finished job it is the record of what was worked on.
+  const isRecord = isFinished(job.status) && job.vehicle !== '—'
+  if (first && hasName(first) && !isRecord) job.vehicle = vehicleLabel(first)
   job.vehicleType ||= first?.vehicle_type || ''
   job.address = job.serviceAddress || customer.address || ''
 }
@@ -338,6 +341,7 @@ function lineFromRow(row: JobLineRow): JobLine {
   return {
     id: row.id,
     vehicle_id: row.vehicle_id,
+    vehicle: row.vehicle,
     kind: row.kind,
     service_id: row.service_id,
     addon_id: row.addon_id,
