@@ -127,7 +127,7 @@ test('STOP ends a conversation until START, and a blocked number is heard no mor
   }
   await act('Block number')
   await expect(center(page)).toContainText('This number is blocked.')
-  await expect(conversation(page, /^IB Imani/)).toHaveCount(0)
+  await expect(conversation(page, /^Imani/)).toHaveCount(0)
   await write(local, '+17325550131', 'Hello?')
   await expect(feed(page)).toContainText('Hello?')
   await page.getByRole('button', { name: 'Blocked', exact: true }).click()
@@ -145,7 +145,7 @@ test('conversations begin at a job, by name and by a number that nobody knew', a
 
   await page.getByRole('button', { name: 'Select customer' }).click()
   const search = page.getByRole('searchbox', { name: 'Search customers' })
-  await search.fill('fairch')
+  await search.fill('34')
   await center(page)
     .getByRole('button', { name: /Owen Fairchild/ })
     .click()
@@ -174,6 +174,15 @@ test('the answer to a contact goes to the contact', async ({ page, local }) => {
   await box(page).fill('Done.')
   await send(page)
   await expect.poll(() => textsTo(local, '+17325550141')).toEqual(['Done.'])
+
+  // Who else writes for the company is still heard once its own number is blocked.
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Block number' }).click()
+  await expect(conversation(page, /^Bayline/)).toHaveCount(0)
+  await conversation(page, /Nora/).click()
+  await write(local, '+17325550142', 'Where do I send the check?')
+  await page.getByRole('button', { name: 'Unread', exact: true }).click()
+  await expect(conversation(page, /^Bayline.*Where do I send/)).toBeVisible()
 })
 
 test('two people of the team chat live, and the Owner reads other chats without a word', async ({

@@ -23,16 +23,17 @@ type Named = Pick<CustomerRecord, 'full_name' | 'business_name'>
 export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
 
 const MOST_FOUND = 6
+/** Fewer may just as well be a part of a name. */
 const FEWEST_DIGITS = 3
 const byName = new Intl.Collator()
 
 /** Customers by a part of a name, an e-mail address or a phone number, in the order of their names; all for no text. */
-export function findCustomers(search: string, most = MOST_FOUND): CustomerRecord[] {
+export function findCustomers(search: string, most = MOST_FOUND, fewestDigits = FEWEST_DIGITS): CustomerRecord[] {
   const text = fold(search)
   const number = phoneDigits(search)
   const isFound = (customer: CustomerRecord) =>
     fold(`${customerName(customer)}\n${customer.business_name}\n${customer.email}`).includes(text) ||
-    (number.length >= FEWEST_DIGITS && digits(customer.phone).includes(number))
+    (number.length >= fewestDigits && digits(customer.phone).includes(number))
   return (text ? CUSTOMERS.filter(isFound) : [...CUSTOMERS])
     .sort((a, b) => byName.compare(customerName(a), customerName(b)))
     .slice(0, most)

@@ -212,13 +212,15 @@ export class Texts extends Channel<Message> {
 
   protected override passes(conversation: Conversation): boolean {
     const isBlocked = this.marks.blocked.has(this.phoneOf(conversation))
-    if (this.filter === 'blocked' || isBlocked) return this.filter === 'blocked' && isBlocked
+    if (this.filter === 'blocked') return isBlocked
+    // What still counts as unread came from a number that isn't blocked: another one of the customer or their company.
+    if (isBlocked && !this.unreadIn(conversation)) return false
     return this.filter === 'starred' ? this.marks.starred.has(conversation.key) : super.passes(conversation)
   }
 
   choices(query: string): Choice[] {
     const own = seesOnlyAssigned() && new Set(JOBS.map(({ customerId }) => customerId))
-    return findCustomers(query, Number.POSITIVE_INFINITY).flatMap((customer) => {
+    return findCustomers(query, Number.POSITIVE_INFINITY, 1).flatMap((customer) => {
       const phone = toE164(customer.phone)
       if (!phone || (own && !own.has(customer.id))) return []
       return { key: customer.id, name: customerName(customer), about: displayPhone(phone) }
