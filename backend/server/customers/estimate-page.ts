@@ -1,4 +1,5 @@
 import type { Transaction } from '@electric-sql/pglite'
+import { type BookRow, serviceAddressFor } from '../../../src/shared/rules/address-book.ts'
 import {
   type EstimateLine,
   type EstimateRow,
@@ -82,10 +83,11 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
   ])
   const serviceOf = (line: Pick<EstimateLine, 'service_id'>) => catalog.find(({ id }) => id === line.service_id)
   const main = lines.map(serviceOf).find(Boolean)
+  const [known] = await find<BookRow>(tx, 'customers', 'id = $1', [customer])
   await tx.query(
-    `insert into jobs (id, business_id, customer_id, title, category, notes, source)
-      values ($1, $2, $3, $4, $5, $6, 'team')`,
-    [row.id, row.business_id, customer, row.title, main?.category, row.notes],
+    `insert into jobs (id, business_id, customer_id, service_address, title, category, notes, source)
+      values ($1, $2, $3, $4, $5, $6, $7, 'team')`,
+    [row.id, row.business_id, customer, serviceAddressFor(known ?? {}), row.title, main?.category, row.notes],
   )
   await tx.query('select app.write_lines(jobs, $2) from jobs where id = $1', [
     row.id,

@@ -6,8 +6,10 @@ import { insertOnce } from '../../shared/business/new-rows.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findCustomer } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { isRefusal } from '../../shared/platform/rows.ts'
+import { serviceAddressFor } from '../../shared/rules/address-book.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
 import { timeSlots } from '../../shared/rules/prefs.ts'
@@ -69,6 +71,7 @@ async function addJob(estimate: ProposalRecord): Promise<boolean> {
     db.from('jobs').insert({
       id,
       customer_id: row.customer_id ?? (await addCustomer(estimate)),
+      service_address: serviceAddressFor(findCustomer(row.customer_id) ?? {}),
       category: serviceDescription,
       package: serviceDescription,
       service_date: dayOfDate(today()),

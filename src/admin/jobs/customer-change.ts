@@ -2,6 +2,7 @@ import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer, records } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
+import { addressOf, serviceAddressFor } from '../../shared/rules/address-book.ts'
 import { mainContact } from '../../shared/rules/contacts.ts'
 import { firstName } from '../../shared/rules/job.ts'
 import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
@@ -17,7 +18,7 @@ export interface JobCustomerForm extends PlaceChoice {
 export function chooseCustomer(form: JobCustomerForm, customer: CustomerRecord): void {
   if (form.customerId === customer.id) return
   // A job without a customer may have a place already.
-  if (form.customerId || customer.address) form.address = customer.address ?? ''
+  form.address = addressOf(customer) || (form.customerId ? '' : form.address)
   form.customerId = customer.id
   form.contactId = mainContact(contactsOf(customer))?.id ?? null
 }
@@ -57,12 +58,11 @@ export function customerChange(job: EditedJob, before: JobCustomerForm, after: J
 function columnsOf({ customerId, contactId, locationType, shopId, address }: JobCustomerForm) {
   const customer = findCustomer(customerId)
   const atShop = locationType === 'shop'
-  const place = address.trim()
   return {
     customer_id: customerId,
     contact_id: contactsOf(customer).some(({ id }) => id === contactId) ? contactId : null,
     // Without one the job follows its customer's address.
-    service_address: atShop || place === customer?.address?.trim() ? null : place || null,
+    service_address: atShop ? null : serviceAddressFor(customer ?? {}, address),
     location_type: locationType,
     shop_id: atShop ? shopId : null,
   }

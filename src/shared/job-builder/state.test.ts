@@ -109,6 +109,10 @@ test('another customer begins anew, the same one keeps the lines', () => {
   expect(state).toMatchObject({ address: '1 Main St', vehicles: [], items: [{ name: 'Coating' }] })
   chooseCustomer(state, 'fleet')
   expect(state).toMatchObject({ address: '', vehicles: ['van'], items: [] })
+  const work = { address: '3 Work Rd', isDefault: true }
+  records.customers.take([{ ...ADA, addresses: [{ address: ADA.address }, work] } as CustomerRecord])
+  chooseCustomer(state, 'ada')
+  expect(jobRow(state).service_address).toBe('3 Work Rd')
 })
 
 test('the place follows the services until somebody chooses it', () => {

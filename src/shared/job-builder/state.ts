@@ -1,6 +1,7 @@
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { activeShops, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
 import type { NewRow, Row } from '../platform/database.ts'
+import { addressOf, serviceAddressFor } from '../rules/address-book.ts'
 import { jobContact } from '../rules/contacts.ts'
 import type { Day } from '../rules/days.ts'
 import { itemsDuration, itemsTotals } from '../rules/job-items.ts'
@@ -76,7 +77,7 @@ export function chooseCustomer(state: BuilderState, id: string): void {
     Object.assign(state, { vehicles: [], items: [], contactId: null, notifyIds: [], fleetOn: false })
   }
   state.customerId = id
-  state.address = customer.address ?? ''
+  state.address = addressOf(customer)
   const [first, ...others] = customer.vehicles
   if (first && !others.length && !state.vehicles.length) state.vehicles = [first.id]
 }
@@ -130,8 +131,6 @@ export function problems(state: BuilderState, seesPrices: boolean): Record<strin
 export function jobRow(state: BuilderState): NewRow<'jobs'> & { id: string } {
   const { kind, shopId } = placeOf(state)
   const { subtotal, addonsTotal } = itemsTotals(state.items)
-  const address = state.address.trim()
-  const elsewhere = kind === 'field' && address !== (customerOf(state)?.address ?? '').trim()
   const schedule: ScheduleState = state.quote ? { date: '', time: '', allDay: false, duration: 0 } : state.schedule
   const contactId = contactOf(state)?.id ?? null
   return {
@@ -147,7 +146,7 @@ export function jobRow(state: BuilderState): NewRow<'jobs'> & { id: string } {
     ...(kind === 'shop' ? dropoffColumns(schedule) : {}),
     location_type: kind,
     shop_id: shopId || null,
-    service_address: (elsewhere && address) || null,
+    service_address: kind === 'field' ? serviceAddressFor(customerOf(state) ?? {}, state.address) : null,
     assigned_to: state.assigned[0] ?? null,
     assigned_employee_ids: state.assigned,
     subtotal,

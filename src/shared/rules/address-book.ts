@@ -66,6 +66,14 @@ export function defaultAddress(entries: readonly Entry[]): Entry | undefined {
   return entries.find((entry) => entry.isDefault) ?? entries[0]
 }
 
+export const addressOf = (row: BookRow): string => defaultAddress(entriesOf('address', row))?.text ?? ''
+
+/** What a new job stores of its place: nothing as long as that is the customer's own address, which it follows. */
+export function serviceAddressFor(row: BookRow, address = addressOf(row)): string | null {
+  const place = address.trim()
+  return place === (row.address ?? '').trim() ? null : place || null
+}
+
 export interface EntryChange {
   /** The texts under which it may be stored: the first one, and those that earlier tries gave it. None for a new one. */
   was: readonly string[]
