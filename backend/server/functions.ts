@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { type Call, ConnectionLost, FileAnswer, Refusal, type ServerFunction } from '../functions/call.ts'
-import { type Answer, Failure, isObject, readBody } from './http.ts'
+import { type Answer, Failure, isObject, parseJson, readBody } from './http.ts'
 import { misbehave } from './misbehave.ts'
 import type { Backend } from './server.ts'
 import { bearerOf, sessionOf } from './tokens.ts'
@@ -25,7 +25,7 @@ async function functionNamed(name: string): Promise<ServerFunction> {
 async function bodyOf(req: IncomingMessage): Promise<Record<string, unknown>> {
   const text = (await readBody(req)).toString('utf8')
   try {
-    const value: unknown = JSON.parse(text)
+    const value = parseJson(text)
     return isObject(value) ? value : {}
   } catch {
     return {}

@@ -56,14 +56,29 @@ export async function readBody(req: IncomingMessage, limit = 10 * MEGABYTE): Pro
   return Buffer.concat(parts)
 }
 
+/** What is stored is nested a few levels deep. The embedded database does not survive some thousands. */
+const JSON_LEVELS = 100
+
+const isWithin = (value: unknown, levels: number): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  (levels > 0 && Object.values(value).every((part) => isWithin(part, levels - 1)))
+
+export function parseJson(text: string): unknown {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    throw new Failure(400, 'This is not readable JSON.', 'PGRST102')
+  }
+  if (!isWithin(value, JSON_LEVELS)) throw new Failure(400, 'This JSON is nested too deeply.', 'PGRST102')
+  return value
+}
+
 /** The text of a JSON body and its value; an empty body is an empty object. */
 export async function readJson(req: IncomingMessage): Promise<{ text: string; value: unknown }> {
   const text = (await readBody(req)).toString('utf8').trim() || '{}'
-  try {
-    return { text, value: JSON.parse(text) }
-  } catch {
-    throw new Failure(400, 'The request body is not readable JSON.', 'PGRST102')
-  }
+  return { text, value: parseJson(text) }
 }
 
 export async function readFields(req: IncomingMessage): Promise<Record<string, unknown>> {

@@ -17,6 +17,13 @@ export interface Order {
   nulls?: 'first' | 'last'
 }
 
+/**
+ * Each level multiplies the work: rows that hang on rows that hang on rows of one large business keep everybody waiting.
+ * The apps ask for two.
+ */
+const EMBED_LEVELS = 2
+const GROUP_LEVELS = 10
+
 /** Reads a text from left to right; what it does not understand is refused. */
 class Reader {
   private at = 0
@@ -77,16 +84,17 @@ class Reader {
 
 export function parseSelect(text: string): Selected[] {
   const reader = new Reader(text.replace(/\s+/g, '') || '*', 'select parameter')
-  const entry = (): Selected => {
+  const entry = (levels: number): Selected => {
     if (reader.take('*')) return { kind: 'all' }
     const name = reader.name()
     if (!reader.take('(')) return { kind: 'column', name }
+    if (!levels) throw new Failure(400, `Rows can be embedded ${EMBED_LEVELS} levels deep.`, 'PGRST100')
     if (reader.take('count)')) return { kind: 'embed', table: name, select: 'count' }
-    const select = reader.list(entry)
+    const select = reader.list(() => entry(levels - 1))
     reader.expect(')')
     return { kind: 'embed', table: name, select }
   }
-  const entries = reader.list(entry)
+  const entries = reader.list(() => entry(EMBED_LEVELS))
   return reader.done ? entries : reader.fail()
 }
 
@@ -106,16 +114,17 @@ export function parseFilter(column: string, text: string): Condition {
 /** The bracketed text of `or=(…)` and `and=(…)`. */
 export function parseGroup(kind: 'and' | 'or', text: string): Condition {
   const reader = new Reader(text, 'logic tree')
-  const group = (kind: 'and' | 'or', not: boolean): Condition => {
+  const group = (kind: 'and' | 'or', not: boolean, levels: number): Condition => {
+    if (!levels) reader.fail()
     reader.expect('(')
-    const parts = reader.list(condition)
+    const parts = reader.list(() => condition(levels - 1))
     reader.expect(')')
     return { kind, parts, not }
   }
-  const condition = (): Condition => {
+  const condition = (levels: number): Condition => {
     const notGroup = reader.take('not.')
     const name = reader.name()
-    if (name === 'and' || name === 'or') return group(name, notGroup)
+    if (name === 'and' || name === 'or') return group(name, notGroup, levels)
     if (notGroup) reader.fail()
     reader.expect('.')
     const not = reader.take('not.')
@@ -124,7 +133,7 @@ export function parseGroup(kind: 'and' | 'or', text: string): Condition {
     const value = compared === 'in' ? reader.match(/\((?:[^")]|"(?:[^"\\]|\\.)*")*\)/) : reader.value()
     return { kind: 'compare', column: name, operator: compared, value, not }
   }
-  const tree = group(kind, false)
+  const tree = group(kind, false, GROUP_LEVELS)
   return reader.done ? tree : reader.fail()
 }
 

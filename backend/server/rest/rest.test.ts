@@ -30,6 +30,20 @@ describe('reading', () => {
     expect(data.payments).toEqual([{ count: 0 }])
   })
 
+  it('refuses what is nested without end, and goes on', async () => {
+    const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
+    const headers = { Authorization: `Bearer ${(await owner.auth.getSession()).data.session?.access_token}` }
+    const ask = async (path: string, init = {}) =>
+      (await fetch(`${server.origin}/rest/v1/${path}`, { headers, ...init })).status
+    const row = (addresses: string) => ({ method: 'POST', body: `{"full_name": "Deep", "addresses": ${addresses}}` })
+    expect(await ask('customers', row(nested(50)))).toBe(201)
+    for (const depth of [6_000, 1_000_000]) expect(await ask('customers', row(nested(depth))), `${depth}`).toBe(400)
+    expect(await ask(`customers?addresses=cs.${nested(7_000)}`)).toBe(400)
+    expect(await ask(`customers?or=(${'or('.repeat(2_000)}id.is.null${')'.repeat(2_000)})`)).toBe(400)
+    expect(await ask('jobs?select=customers(jobs(customers(id)))')).toBe(400)
+    expect((await owner.from('customers').select('id').eq('full_name', 'Deep')).data).toHaveLength(1)
+  })
+
   it('understands groups of conditions, lists and quoted values', async () => {
     const me = EMPLOYEE.tech
     const mine = await owner.from('jobs').select('id').or(`assigned_to.eq.${me},assigned_employee_ids.cs.{${me}}`)

@@ -1,4 +1,4 @@
-import { Failure } from '../http.ts'
+import { Failure, parseJson } from '../http.ts'
 import { type Catalog, column, linkTo, quote, type Table, tableNamed } from './catalog.ts'
 import { type Condition, type Order, parseList, type Selected } from './query.ts'
 
@@ -33,9 +33,12 @@ function conditionSql(table: Table, alias: string, condition: Condition, paramet
     return `${negate}(${place} is ${state})`
   }
   if (operator === 'in') {
-    const items = parseList(value).map((item) => `"${item.replace(/["\\]/g, '\\$&')}"`)
-    return `${negate}(${place} = any(${parameters.add(`{${items.join()}}`)}::${type}[]))`
+    const items = parseList(value)
+    if (type?.startsWith('json')) items.forEach(parseJson)
+    const list = items.map((item) => `"${item.replace(/["\\]/g, '\\$&')}"`)
+    return `${negate}(${place} = any(${parameters.add(`{${list.join()}}`)}::${type}[]))`
   }
+  if (type?.startsWith('json')) parseJson(value)
   const pattern = operator === 'like' || operator === 'ilike'
   const given = parameters.add(pattern ? value.replaceAll('*', '%') : value)
   return `${negate}(${place} ${COMPARE[operator]} ${given}${pattern ? '' : `::${type}`})`
