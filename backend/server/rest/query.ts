@@ -19,9 +19,9 @@ export interface Order {
 
 /**
  * Each level multiplies the work: rows that hang on rows that hang on rows of one large business keep everybody waiting.
- * The apps ask for two.
+ * Timesheets ask for three: the jobs of work sessions, their lines and the commissions of these.
  */
-const EMBED_LEVELS = 2
+const EMBED_LEVELS = 3
 const GROUP_LEVELS = 10
 
 /** Reads a text from left to right; what it does not understand is refused. */

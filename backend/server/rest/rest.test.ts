@@ -40,7 +40,7 @@ describe('reading', () => {
     for (const depth of [6_000, 1_000_000]) expect(await ask('customers', row(nested(depth))), `${depth}`).toBe(400)
     expect(await ask(`customers?addresses=cs.${nested(7_000)}`)).toBe(400)
     expect(await ask(`customers?or=(${'or('.repeat(2_000)}id.is.null${')'.repeat(2_000)})`)).toBe(400)
-    expect(await ask('jobs?select=customers(jobs(customers(id)))')).toBe(400)
+    expect(await ask('jobs?select=customers(jobs(customers(jobs(id))))')).toBe(400)
     expect((await owner.from('customers').select('id').eq('full_name', 'Deep')).data).toHaveLength(1)
   })
 
