@@ -168,7 +168,11 @@ function switches(pack: DraftPackage, id: string): TemplateResult {
   ${switchRow({
     id: `${id}-shop`,
     label: 'Done at the shop',
-    help: hasShop || pack.atShop ? undefined : 'Add a shop in Preferences → Shops first to offer it at the shop.',
+    help: !hasShop
+      ? 'Add a shop in Preferences → Shops first to offer it at the shop.'
+      : pack.atShop
+        ? 'Booked online as a shop job.'
+        : undefined,
     checked: pack.atShop,
     disabled: !hasShop && !pack.atShop,
     onChange: edit((on) => {

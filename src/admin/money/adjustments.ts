@@ -76,7 +76,7 @@ export async function removeLine(jobId: string, { kind, id, label }: TotalRow): 
     isDirty: () => false,
     body: TovrenaEditSheet.field({
       id: 'jpr-reason',
-      label: 'Reason',
+      label: kind === 'fee' ? 'Why are you removing this fee?' : 'Reason',
       optional: true,
       attrs: { maxlength: 200, autocomplete: 'off' },
       onInput: (typed) => {

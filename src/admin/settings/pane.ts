@@ -61,7 +61,7 @@ export class PaneForm<D extends object> implements View {
         await readSettingsRow()
         if (this.pane.load) await this.load(this.pane.load)
       }
-      const text = `These settings could not be read: ${failure}`
+      const text = `Failed to load settings: ${failure}`
       render(noticeBar({ tone: 'danger', text, action: { label: 'Try again', onPress: busyClick(readAgain) } }), host)
     } else if (!row || this.isLoading) render(placeholderRows('Loading settings…'), host)
     else {

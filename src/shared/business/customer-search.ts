@@ -55,11 +55,12 @@ export const takeFirst = (onChoose: CustomerSearchOptions['onChoose']) => (event
 export function customerRows(
   found: readonly CustomerRecord[],
   onChoose: CustomerSearchOptions['onChoose'],
+  hint = '',
 ): TemplateResult | typeof nothing {
   if (!found.length) {
     // The customer may be among those who are on their way.
     if (isRestMissing()) return nothing
-    return rows(html`<p class="cs-no-match" role="status">No customers match.</p>`)
+    return rows(html`<p class="cs-no-match" role="status">No customers match. ${hint}</p>`)
   }
   return rows(
     found.map((customer) =>

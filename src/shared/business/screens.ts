@@ -20,8 +20,11 @@ export interface Screens {
   openEditCustomer(customerId: string): void
   /** Lets the person choose or make a customer; null when they leave without one. */
   pickCustomer(): Promise<string | null>
-  /** The editor of a customer's vehicle, or of a new one. Answers with the vehicles that were saved. */
-  openVehicle(options: { customerId: string; vehicleId?: string; another?: boolean }): Promise<Row<'vehicles'>[]>
+  /**
+   * The editor of a customer's vehicle, or of new ones: `another` names the button that goes on with the next. Answers with
+   * the vehicles that were saved.
+   */
+  openVehicle(options: { customerId: string; vehicleId?: string; another?: string }): Promise<Row<'vehicles'>[]>
   /** The lines of a saved job; answers whether they were changed. */
   editItems(jobId: string): Promise<boolean>
   /** The jobs list, narrowed to one customer's jobs. */

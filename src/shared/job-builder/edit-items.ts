@@ -38,6 +38,7 @@ export function editItems(jobId: string): Promise<boolean> {
     const sheet = openSheet({
       title: 'Line items',
       saveLabel: 'Save line items',
+      discardQuestion: 'Discard your changes?',
       body: (refresh) => form({ state, refresh }),
       validate: () => savedProblems(state, !mayNotSeePrices()),
       isDirty: () => edit.isDirty,
@@ -81,7 +82,14 @@ function form(view: BuilderView<SavedLines>): TemplateResult {
       <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
       ${linesCard(view)}
     </section>
-    ${mayNotSeePrices() ? nothing : html`<section class="es-part">${overrideFields(view)}</section>`}
+    ${
+      mayNotSeePrices()
+        ? nothing
+        : html`<section class="es-part">
+            <h3 class="card-title">Adjust total price</h3>
+            ${overrideFields(view)}
+          </section>`
+    }
   `
 }
 

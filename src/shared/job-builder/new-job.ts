@@ -26,6 +26,7 @@ export function open(prefill: Prefill = {}): void {
   const sheet = openSheet({
     title: 'New job',
     saveLabel: 'Save job',
+    discardQuestion: 'Discard this job?',
     body(refresh) {
       follow(state)
       return form({ state, refresh })

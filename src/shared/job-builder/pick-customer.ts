@@ -30,6 +30,7 @@ export function pickCustomer({ backToList = false } = {}): Promise<string | null
       query = text
       sheet.redraw()
     }
+    const mayAdd = canDo('customers', 'create')
     const choose = ({ id }: CustomerRecord) => take(id)
     const sheet = TovrenaEditSheet.open({
       title: 'Select a customer',
@@ -46,12 +47,14 @@ export function pickCustomer({ backToList = false } = {}): Promise<string | null
             onInput: search,
           })}
           ${
-            canDo('customers', 'create')
-              ? html`<button type="button" class="btn btn-text" @click=${make}>${icon('plus', 'sm')} New customer</button>`
+            mayAdd
+              ? html`<button type="button" class="btn btn-text" aria-label="Add customer" @click=${make}>
+                  ${icon('plus', 'sm')} Add
+                </button>`
               : nothing
           }
         </div>
-        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), choose)}
+        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), choose, mayAdd ? 'Tap Add to create one.' : '')}
       `,
       onClose: () => {
         stop()

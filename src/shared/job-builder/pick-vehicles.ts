@@ -17,7 +17,7 @@ export async function pickVehicles(state: LinesState): Promise<string[] | null> 
 }
 
 async function addVehicles({ customerId }: LinesState): Promise<string[]> {
-  const saved = customerId ? await screens.openVehicle?.({ customerId, another: true }) : []
+  const saved = customerId ? await screens.openVehicle?.({ customerId, another: 'Save and add another vehicle' }) : []
   return (saved ?? []).map(({ id }) => id)
 }
 

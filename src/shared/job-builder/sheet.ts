@@ -15,7 +15,10 @@ export interface BuilderView<State extends LinesState = BuilderState> {
 }
 
 interface Options
-  extends Pick<TovrenaEditSheet.SheetOptions, 'title' | 'saveLabel' | 'validate' | 'isDirty' | 'beforeSave'> {
+  extends Pick<
+    TovrenaEditSheet.SheetOptions,
+    'title' | 'saveLabel' | 'validate' | 'isDirty' | 'beforeSave' | 'discardQuestion'
+  > {
   body: (refresh: Refresh) => TemplateResult
   /** False keeps the sheet open. */
   save: () => Promise<unknown>
@@ -30,7 +33,6 @@ export function openSheet({ body, save, onClose, ...options }: Options): Tovrena
   const sheet = TovrenaEditSheet.open({
     ...options,
     className: 'jb-sheet',
-    asksOnCancel: true,
     body: () => body(refresh),
     onSave: save,
     // Half a job must not be left behind.

@@ -46,7 +46,7 @@ const library = TovrenaVehicleLibrary.create()
 let current: VehicleScreen | null = null
 
 /** One of a customer's vehicles, or new ones; answers with what was saved once the screen closes. */
-export async function openVehicle({ customerId, vehicleId, another = true }: Options): Promise<Saved> {
+export async function openVehicle({ customerId, vehicleId, another = 'Add another vehicle' }: Options): Promise<Saved> {
   try {
     const customer = findCustomer(customerId) ?? (await readCustomer(customerId))
     const stored = customer.vehicles.find(({ id }) => id === vehicleId)
@@ -80,7 +80,7 @@ class VehicleScreen {
   constructor(
     private readonly customer: CustomerRecord,
     private readonly stored: Row<'vehicles'> | undefined,
-    private readonly another: boolean,
+    private readonly another: string,
     private readonly resolve: (saved: Saved) => void,
   ) {
     const sizes = VEHICLE_TYPES.length ? VEHICLE_TYPES : DEFAULT_SIZES
@@ -194,14 +194,14 @@ class VehicleScreen {
         onScan: canScan ? () => void this.scan() : undefined,
       })}
       ${
-        this.another && !stored
+        !stored
           ? html`<button
               type="button"
               class="btn"
               ?disabled=${!canSave(state) || this.isSaving}
               @click=${() => this.saveAndGoOn()}
             >
-              + Add another vehicle
+              + ${this.another}
             </button>`
           : nothing
       }

@@ -32,7 +32,7 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
 
 async function edit(customer: CustomerRecord, vehicleId?: string): Promise<void> {
   const before = new Set(customer.vehicles.map((row) => JSON.stringify(row)))
-  const saved = await screens.openVehicle?.({ customerId: customer.id, vehicleId, another: !vehicleId })
+  const saved = await screens.openVehicle?.({ customerId: customer.id, vehicleId })
   const changed = saved?.filter((row) => !before.has(JSON.stringify(row)))
   if (!changed?.length) return
   const [action, what] = vehicleId ? ['vehicle_edited', 'Vehicle edited'] : ['vehicle_added', 'Vehicle added']

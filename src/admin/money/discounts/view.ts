@@ -97,7 +97,7 @@ function entries(): TemplateResult {
   if (!discounts.failed) return emptyState({ icon: 'discount', title: none })
   return emptyState({
     icon: 'warn',
-    title: 'The discounts could not be loaded.',
+    title: 'Could not load discounts.',
     hint: 'Check your connection and try again.',
     button: { label: 'Try again', onPress: discounts.readFirst },
   })

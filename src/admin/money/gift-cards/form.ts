@@ -49,7 +49,7 @@ export function openGiftCardForm(card?: GiftCard): void {
     saveLabel: card ? 'Save' : 'Create eGift Card',
     className: 'gc-sheet',
     body: () => html`
-      ${card ? '' : html`<p class="fld-help">Use this to give a card without charging. To sell cards online, see Products & Services.</p>`} ${customerField()}
+      ${card ? '' : html`<p class="fld-help">Use this to give a card without charging. To sell a card, add it as a product in Products & Services.</p>`} ${customerField()}
       ${TovrenaEditSheet.field({
         id: 'gc-name',
         label: 'Name',

@@ -90,7 +90,7 @@ function noCards(): TemplateResult {
   return emptyState({
     icon: 'gift',
     title: 'No gift cards yet.',
-    hint: 'Add one to give it to a customer, or sell them online.',
+    hint: 'Add one to give it to a customer, or sell them online from Products & Services.',
   })
 }
 

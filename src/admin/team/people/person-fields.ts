@@ -72,7 +72,7 @@ function passwordField(entry: Entry): TemplateResult {
     value: entry.password,
     help: entry.isNew
       ? 'Leave blank to email them an invite to create their own password.'
-      : 'Sets or resets their real sign-in. Leave blank to keep current.',
+      : 'Sets/resets their real sign-in — leave blank to keep current.',
     attrs: { placeholder: 'Min. 8 characters', autocomplete: 'new-password' },
     onInput: (value) => {
       entry.password = value.trim()

@@ -44,9 +44,9 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
   })
 }
 
-export function confirmDiscard(): Promise<boolean> {
+export function confirmDiscard(title = 'Discard changes?'): Promise<boolean> {
   return confirm({
-    title: 'Discard changes?',
+    title,
     message: 'What you changed here will not be saved.',
     confirmLabel: 'Discard',
     cancelLabel: 'Keep editing',

@@ -22,8 +22,8 @@ export interface SheetOptions {
   /** Stands on the Save button while it works. */
   busyLabel?: string
   cancelLabel?: string
-  /** For what took long to fill in: Cancel asks before it is lost, as every other way out does. */
-  asksOnCancel?: boolean
+  /** For what took long to fill in: asked before it is lost, also by Cancel. */
+  discardQuestion?: string
   /** False keeps the sheet open, a failure shows its message. Left out when the screen wires the Save button itself. */
   onSave?: (sheet: SheetHandle) => unknown
   /** Asked between validation and saving, for questions of its own; false keeps the sheet open. */
@@ -169,7 +169,7 @@ class Sheet implements SheetEntry {
   /** Closes, but asks first when something was changed. */
   async requestClose(reason = 'api'): Promise<void> {
     if (this.closed || isAsking() || this.options.beforeClose?.(reason) === false) return
-    if (!this.isDirty() || (await confirmDiscard())) this.close(reason)
+    if (!this.isDirty() || (await confirmDiscard(this.options.discardQuestion))) this.close(reason)
   }
 
   close(reason = 'api'): void {
@@ -185,7 +185,7 @@ class Sheet implements SheetEntry {
 
   private cancel(): void {
     if (this.busy) return
-    if (this.options.asksOnCancel) void this.requestClose('cancel')
+    if (this.options.discardQuestion) void this.requestClose('cancel')
     else if (this.options.beforeClose?.('cancel') !== false) this.close('cancel')
   }
 
