@@ -76,6 +76,7 @@ test('an edit keeps what others changed meanwhile, and what a technician correct
   const { data } = await owner.from('customers').select('*').eq('id', CUSTOMER.nora).single()
   expect(data).toEqual({
     ...nora,
+    version: expect.any(Number),
     notes: 'Two dogs now.',
     phone: '(732) 555-0199',
     phones: [{ label: 'Mobile', number: '(732) 555-0199' }],

@@ -32,6 +32,8 @@ export interface EditedForm {
   saved?: string
   /** Where the form writes. */
   writes: RegExp
+  /** Columns of several fields, or the entries of a list, are written together. */
+  writesTogether?: true
   /** Two fields of one record; each way fills in a value. */
   fill: { one: (form: Locator, text: string) => Promise<void>; other: (form: Locator, text: string) => Promise<void> }
   /** What `one` holds when the form opens. */
@@ -211,6 +213,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'the schedule of a job',
     ...onJobPage(JOB.daySix, 'Edit schedule'),
+    writesTogether: true,
     fill: { one: chosen('Start time'), other: labelled('Start date') },
     before: '10:00 AM',
     values: { one: '2:00 PM', other: addDays(today(), 8) },
@@ -307,6 +310,7 @@ export const EDITED_FORMS: EditedForm[] = [
     open: (page) => editCustomer(page, 'Bayline Rentals'),
     save: 'Save customer',
     writes: /rpc\/customer_contacts_save/,
+    writesTogether: true,
     fill: {
       one: async (form, text) => form.getByRole('group', { name: 'Carla Munoz' }).getByLabel('Role').fill(text),
       other: async (form, text) => form.getByRole('group', { name: 'Carla Munoz' }).getByLabel('Phone').fill(text),
@@ -324,6 +328,7 @@ export const EDITED_FORMS: EditedForm[] = [
     },
     save: 'Save address',
     writes: /rest\/v1\/customers/,
+    writesTogether: true,
     fill: { one: labelled('Street'), other: labelled('Notes') },
     before: '910 Commerce Parkway',
     values: { one: '1 New Plaza', other: 'Bay 4' },
@@ -416,6 +421,7 @@ export const EDITED_FORMS: EditedForm[] = [
     },
     save: 'Save draft',
     writes: /rest\/v1\/proposals/,
+    writesTogether: true,
     fill: { one: labelled('Qty'), other: labelled('Description') },
     before: '1',
     values: { one: '3', other: 'Inside and out' },

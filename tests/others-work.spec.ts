@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/days.ts'
+import { openJob } from './console.ts'
 import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { openTeamApp, PHONE } from './team.ts'
@@ -100,6 +101,23 @@ test('a whole series is read in a few questions, and leaves the person where the
   expect(reads()).toBe(before)
   await expect(search).toBeFocused()
   expect(await page.evaluate(() => scrollY)).toBe(scrolled)
+})
+
+test('a year that somebody types is taken whole, also while a colleague changes the job', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'owner')
+  await hears
+  await openJob(page, JOB.daySix)
+  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  const day = page.getByLabel('Start date')
+  await day.focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('20')
+  await owner.from('jobs').update({ title: 'Wash and wax' }).eq('id', JOB.daySix).throwOnError()
+  await expect(page.getByRole('heading', { name: 'Wash and wax' })).toBeVisible()
+  await page.keyboard.type('31')
+  await expect(page.locator('#jd-schedule')).toContainText('2031')
 })
 
 test('on the phone, what is given to the person appears, and what is private to others does not', async ({

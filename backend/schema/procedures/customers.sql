@@ -23,8 +23,9 @@ as $$
 $$;
 
 -- Makes the customer's contacts exactly this list: known ids are changed, new ones added, missing ones removed.
--- New contacts may bring their id, so that the list can be sent again after a lost answer.
-create function public.customer_contacts_save(p_customer uuid, p_contacts jsonb) returns void
+-- New contacts may bring their id, so that the list can be sent again after a lost answer. It is refused when the customer
+-- has changed since the version that it builds on.
+create function public.customer_contacts_save(p_customer uuid, p_contacts jsonb, p_version int default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -48,6 +49,7 @@ begin
   perform app.require(app.can('customers', 'update') or stored is null
     or stored = (select jsonb_agg(to_jsonb(c) - 'created_at' order by sort) from unnest(wanted) c));
 
+  update customers set version = coalesce(p_version, version) where id = p_customer;
   delete from customer_contacts where customer_id = p_customer and id not in (select id from unnest(wanted));
   -- Only one contact may be main at any moment, so the old one steps back first.
   update customer_contacts set is_main = false where customer_id = p_customer and is_main;

@@ -87,12 +87,13 @@ execute function app.server_columns('{
   "email_mode": null, "email_domain": null, "email_domain_status": null, "email_domain_records": null,
   "resend_from_email": null, "stripe_enabled": null, "resend_enabled": null}');
 
--- Many choices share a column. An update that names another version than the stored one would undo somebody's.
+-- Many choices share a column, and some columns are worked out from others. An update that names another version than the
+-- stored one would undo somebody's.
 create function app.next_version() returns trigger
 language plpgsql as $$
 begin
   if new.version <> old.version then
-    raise exception using errcode = 'PT409', message = 'Somebody else has just changed these settings. Try again.';
+    raise exception using errcode = 'PT409', message = 'Somebody else has just changed this, too. Try again.';
   end if;
   new.version := old.version + 1;
   return new;

@@ -30,6 +30,7 @@ call app.allow('select', 'customers', '(select app.all_customers()) or id in (se
 call app.allow('insert', 'customers', $$(select app.can('customers', 'create'))$$);
 call app.allow('update', 'customers', $$(select app.can('customers', 'update'))
   or ((select app.can('jobs', 'update')) and id in (select app.customers_of_seen_jobs()))$$);
+create trigger c_version before update on public.customers for each row execute function app.next_version();
 
 create table public.customer_contacts (
   id uuid primary key default gen_random_uuid(),

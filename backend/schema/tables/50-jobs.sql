@@ -112,6 +112,7 @@ begin
   return new;
 end $$;
 create trigger b_guard before insert or update on public.jobs for each row execute function app.guard_jobs();
+create trigger c_version before update on public.jobs for each row execute function app.next_version();
 
 -- A step is taken from the status that it starts from, so that there is one word for each.
 create function app.name_status() returns trigger
@@ -349,6 +350,7 @@ create trigger b_server_columns before insert or update on public.proposals for 
 execute function app.server_columns('{
   "accepted_at": null, "accepted_total": null, "deposit_amount": null, "signature_png": null,
   "selected_options": null, "declined_at": null, "decline_reason": null}');
+create trigger c_version before update on public.proposals for each row execute function app.next_version();
 
 create function app.number_proposal() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$

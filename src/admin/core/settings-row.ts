@@ -3,7 +3,7 @@ import { storePrefs } from '../../shared/business/preferences.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { changedRows, messageOf, overOthers } from '../../shared/platform/rows.ts'
 import type { Settings } from './panes.ts'
 
 /** The business's settings as they are stored. Only the Owner can read the row. */
@@ -41,23 +41,12 @@ export async function writeSettings(columns: Partial<Settings>): Promise<void> {
   takeColumns(columns)
 }
 
-const OVERTAKEN = 'PT409'
-const TRIES = 5
-
-/**
- * For changes that build on what is stored, as those of one switch among many in a column: works on the newest row, and
- * once more where somebody else was faster.
- */
-export async function overNewestRow<Answer>(write: (row: Settings) => Promise<Answer>): Promise<Answer> {
-  for (let tried = 1; ; tried++) {
+/** For changes that build on what is stored, as those of one switch among many in a column. */
+export const overNewestRow = <Answer>(write: (row: Settings) => Promise<Answer>): Promise<Answer> =>
+  overOthers(async () => {
     await refreshSettings()
-    try {
-      return await write(settingsRow.now!)
-    } catch (error) {
-      if ((error as { code?: unknown }).code !== OVERTAKEN || tried === TRIES) throw error
-    }
-  }
-}
+    return write(settingsRow.now!)
+  })
 
 /** What was stored, and nothing else: an answer that comes late must not undo what another pane saved meanwhile. */
 export function takeColumns(columns: Partial<Settings>): void {

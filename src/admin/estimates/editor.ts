@@ -10,7 +10,7 @@ import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, onChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { messageOf, overOthers } from '../../shared/platform/rows.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { money, state } from '../../shared/rules/estimates.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
@@ -101,12 +101,9 @@ export function openEditor(estimate?: ProposalRecord): void {
     let saved: ProposalRecord
     try {
       if (estimate) {
-        const changes = changesOver(edit, (await readEstimate(form.id)).row)
-        // Two people together may have taken off the last item.
-        const wrong = Object.values(errorsOf(form, !mayNotSeePrices())).find(Boolean)
-        if (wrong) throw new Error(wrong)
-        if (!Object.keys(changes).length) return true
-        saved = await changeEstimate(form.id, changes)
+        const changed = await overOthers(saveChanges)
+        if (!changed) return true
+        saved = changed
       } else {
         saved = await addEstimate({ ...columnsOf(form), id: form.id })
       }
@@ -118,6 +115,15 @@ export function openEditor(estimate?: ProposalRecord): void {
     logActivity('proposal', estimate ? 'edited' : 'created', { id: form.id, ref }, line)
     showToast(`Estimate ${ref} saved`, 'success')
     return true
+  }
+
+  async function saveChanges(): Promise<ProposalRecord | null> {
+    const { row } = await readEstimate(form.id)
+    const changes = changesOver(edit, row)
+    // Two people together may have taken off the last item.
+    const wrong = Object.values(errorsOf(form, !mayNotSeePrices())).find(Boolean)
+    if (wrong) throw new Error(wrong)
+    return Object.keys(changes).length ? changeEstimate(form.id, { ...changes, version: row.version }) : null
   }
 
   function text(

@@ -1,5 +1,5 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
-import { changedRows, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
+import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
 import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
@@ -88,18 +88,32 @@ export async function changeCustomer(
   id: string,
   change: Columns | ((customer: CustomerRecord) => Columns),
 ): Promise<boolean> {
+  const update = async (wanted: Columns, over?: Pick<CustomerRecord, 'version'>) => {
+    if (!Object.keys(wanted).length) return false
+    await changedRows(
+      db
+        .from('customers')
+        .update({ ...wanted, ...over })
+        .eq('id', id)
+        .select('id'),
+    )
+    return true
+  }
+  if (typeof change === 'function')
+    return writeOver(id, (stored) => update(change(stored), { version: stored.version }))
   const write = (isStored?: () => void) =>
     writes.run(id, async () => {
-      const wanted = typeof change === 'function' ? change(await storedCustomer(id)) : change
-      if (!Object.keys(wanted).length) return false
-      await changedRows(db.from('customers').update(wanted).eq('id', id).select('id'))
+      const isChanged = await update(change)
       isStored?.()
-      return true
+      return isChanged
     })
   const customer = findCustomer(id)
-  if (!customer || typeof change === 'function') return write()
-  return ahead.whileWriting(customer, change as Partial<CustomerRecord>, write)
+  return customer ? ahead.whileWriting(customer, change as Partial<CustomerRecord>, write) : write()
 }
+
+/** For what builds on the row as the database has it. */
+const writeOver = <Answer>(id: string, write: (stored: CustomerRecord) => Promise<Answer>): Promise<Answer> =>
+  writes.run(id, () => overOthers(async () => write(await storedCustomer(id))))
 
 const ahead = new ShownAhead<CustomerRecord>((customer, fields) => {
   Object.assign(customer, fields)
@@ -114,11 +128,11 @@ export function saveContacts(
   id: string,
   change: (customer: CustomerRecord) => readonly Contact[] | undefined,
 ): Promise<boolean> {
-  return writes.run(id, async () => {
-    const customer = await storedCustomer(id)
+  return writeOver(id, async (customer) => {
     const wanted = change(customer)
     if (!wanted || isEqualList(wanted, customer.contacts)) return false
-    await db.rpc('customer_contacts_save', { p_customer: id, p_contacts: wanted as Contact[] }).throwOnError()
+    const list = { p_customer: id, p_contacts: wanted as Contact[], p_version: customer.version }
+    await db.rpc('customer_contacts_save', list).throwOnError()
     return true
   })
 }

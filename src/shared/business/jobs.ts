@@ -1,5 +1,5 @@
 import type { RowChange } from '../platform/database.ts'
-import { changedRows, NothingChanged, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
+import { changedRows, NothingChanged, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { listChange } from '../rules/changes-since.ts'
 import { normalizeStatus, statusLabel } from '../rules/job-status.ts'
 import { timeSlots } from '../rules/prefs.ts'
@@ -132,14 +132,16 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
   id: string,
   change: (now: JobRecord) => Change | null,
 ): Promise<Change | null> {
-  return writeJob(id, async () => {
+  const write = async () => {
     const [stored] = await readJobs([id], now())
     if (!stored) throw new JobIsGone(GONE)
+    const { version } = stored
     const wanted = change(stored)
-    if (wanted)
-      await writeChanges(wanted.columns, (columns) => db.from('jobs').update(columns).eq('id', id).select('id'))
+    const update = (columns: RowChange<'jobs'>) => db.from('jobs').update({ ...columns, version })
+    if (wanted) await writeChanges(wanted.columns, (columns) => update(columns).eq('id', id).select('id'))
     return wanted
-  })
+  }
+  return writeJob(id, () => overOthers(write))
 }
 
 /** Somebody took the job to another status meanwhile. */

@@ -301,6 +301,7 @@ export type Database = {
           sms_marketing_opt_in: boolean
           payment_terms: 'due_on_receipt' | 'net_15' | 'net_30' | null
           fleet_discount_percent: number | null
+          version: number
         },
         never,
         []
@@ -894,6 +895,7 @@ export type Database = {
           vehicle: string | null
           inspection_token: string
           created_by: string | null
+          version: number
         },
         never,
         [
@@ -990,6 +992,7 @@ export type Database = {
           declined_at: string | null
           decline_reason: string | null
           converted_to_job_id: string | null
+          version: number
         },
         never,
         [
@@ -1210,7 +1213,7 @@ export type Database = {
       changed_lately: { Args: { p_seconds: number | null }; Returns: unknown }
       clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
       customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
-      customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown }; Returns: undefined }
+      customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown; p_version?: number | null }; Returns: undefined }
       customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null; p_id?: string | null }; Returns: undefined }
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }
       discount_new_code: { Args: { p_business: string | null }; Returns: string }

@@ -113,6 +113,23 @@ export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]
   throw first.error ?? new NothingChanged()
 }
 
+const OVERTAKEN = 'PT409'
+const TRIES_OVER_OTHERS = 5
+
+/**
+ * For a change that builds on what is stored. `write` reads the row, and names its version in what it writes: where
+ * somebody else was faster, that is refused, and it begins anew.
+ */
+export async function overOthers<Answer>(write: () => Promise<Answer>): Promise<Answer> {
+  for (let tried = 1; ; tried++) {
+    try {
+      return await write()
+    } catch (error) {
+      if ((error as { code?: unknown } | null)?.code !== OVERTAKEN || tried === TRIES_OVER_OTHERS) throw error
+    }
+  }
+}
+
 /** Writes the columns that an edit changed, if there are any. */
 export async function writeChanges<Columns extends object, T>(
   changed: Columns,

@@ -1,6 +1,7 @@
 import './date-time-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { ref } from 'lit-html/directives/ref.js'
 import type { Day } from '../rules/days.ts'
 import { dateLabel, isChosenDay } from '../rules/schedule.ts'
 import { icon } from './icons.ts'
@@ -31,11 +32,15 @@ export function datePicker({ value, onPick, ...options }: DatePickerOptions): Te
     const typed = (event.currentTarget as HTMLInputElement).value
     if (typed !== day && (!typed || isChosenDay(typed))) onPick?.(typed)
   }
+  /** A redraw must not take back what is typed halfway: the next digit would begin another year. */
+  const show = (input: HTMLInputElement) => {
+    if (input.value !== day && !input.classList.contains('dt-typing')) input.value = day
+  }
   const leave = (event: Event) => {
     const input = event.currentTarget as HTMLInputElement
     input.classList.remove('dt-typing')
     // What was typed halfway, or not accepted, must not stay below the text.
-    if (input.value !== day) input.value = day
+    show(input)
   }
   return html`<span class="dt ${day ? '' : 'dt-empty'}">
     ${icon('cal')}<span class="dt-text" aria-hidden="true">${dateLabel(day)}</span>
@@ -45,7 +50,7 @@ export function datePicker({ value, onPick, ...options }: DatePickerOptions): Te
       aria-label=${options.name ?? nothing}
       aria-describedby=${options.describedBy ?? nothing}
       aria-invalid=${options.invalid ? 'true' : nothing}
-      .value=${live(day)}
+      ${ref((input) => input && show(input as HTMLInputElement))}
       ?disabled=${options.disabled}
       @click=${openPicker}
       @keydown=${showTyping}

@@ -13,6 +13,7 @@ import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow
 /** Only the columns that screens use: a page may hold thousands of jobs. */
 const JOB_FIELDS = [
   'id',
+  'version',
   'created_at',
   'job_number',
   'customer_id',
@@ -132,6 +133,8 @@ export interface JobAuditEntry {
 
 export interface JobRecord {
   id: string
+  /** Goes up with every change. */
+  version: number
   jobNumber: string
   paymentNumber: string
 
@@ -213,6 +216,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
 
   return {
     id: row.id,
+    version: row.version,
     jobNumber,
     paymentNumber: `PAY-${jobNumber}`,
 
