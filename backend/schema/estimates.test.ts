@@ -82,6 +82,19 @@ describe('the job of an estimate', () => {
     expect(await stored(id, 'status, converted_to_job_id')).toEqual({ status: 'Accepted', converted_to_job_id: id })
   })
 
+  it('is taxed as the estimate said', async () => {
+    const line = (price: number, more = {}) => ({ id: `i${price}`, name: 'Wash', qty: 1, price, ...more })
+    const costs = async (lines: object[]) => {
+      const id = await newEstimate({ items: JSON.stringify(lines) })
+      await staff.rows(manager(), `insert into jobs (id, subtotal) values ($1, 150)`, [id])
+      await staff.rows(manager(), 'select job_tax_set($1, 10)', [id])
+      return staff.value(null, 'select total::float from jobs where id = $1', [id])
+    }
+    const extra = line(30, { optional: true, taxable: false })
+    expect(await costs([line(100, { taxable: false }), line(50), extra])).toBe(155)
+    expect(await costs([line(100), line(50), extra])).toBe(165)
+  })
+
   it('is not made where another job stands for it, nor by people who may not change estimates', async () => {
     const job = await staff.value<string>(manager(), `insert into jobs (title) values ('First') returning id`)
     const converted = await newEstimate({ converted_to_job_id: job, status: 'Accepted' })

@@ -47,9 +47,23 @@ create trigger b_estimate before insert on jobs
 create function app.link_estimate() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
+declare
+  estimate proposals;
+  included jsonb;
 begin
   update proposals set status = 'Accepted', converted_to_job_id = new.id
-    where id = new.id and business_id = new.business_id;
+    where id = new.id and business_id = new.business_id returning * into estimate;
+  select jsonb_agg(line || jsonb_build_object(
+      'id', null, 'unit_price', line -> 'price', 'vehicle_id', estimate.vehicle_id,
+      'kind', case when line ->> 'addon_id' is null then 'service' else 'addon' end,
+      'duration_minutes', (select duration_minutes from business_services where id::text = line ->> 'service_id'))
+    order by position) into included
+  from jsonb_array_elements(estimate.items) with ordinality as item (line, position)
+  where line -> 'optional' is distinct from 'true';
+  -- Without lines all of it would be taxed, and the customer was told otherwise.
+  if included @> '[{"taxable": false}]' then
+    perform app.write_lines(new, included);
+  end if;
   return null;
 end $$;
 
