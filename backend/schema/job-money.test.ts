@@ -612,6 +612,26 @@ it('moves money between a job and the store credit without making or losing any'
   expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
 })
 
+it('gives money back once: what became store credit stays there', async () => {
+  const job = await newJob({ customer_id: await newCustomer(), subtotal: 100 })
+  await call('app.record_card_charge', [job, 'sqp_moved', 120], SERVICE)
+  const payment = await one(`select id from invoice_payments where square_payment_id = 'sqp_moved'`)
+  const refund = (amount: number) => call('app.begin_card_refund', [payment.id, amount, 'Late'], SERVICE)
+  // The card's refund is on its way.
+  await refund(5)
+  expect(Number(await call('job_overpayment_to_credit', [job]))).toBe(15)
+  await expect(refund(101)).rejects.toThrow('Only $100.00 is left to refund on this payment.')
+
+  const other = await newJob({ customer_id: await newCustomer(), subtotal: 100 })
+  const { customer_id } = await one('select customer_id from jobs where id = $1', [other])
+  await call('customer_credit_add', [customer_id, 100, 'Late arrival'])
+  const used = randomUUID()
+  await call('job_credit_apply', [other, 100, used])
+  await rows('update jobs set price_override = 70 where id = $1', [other], manager)
+  await call('job_overpayment_to_credit', [other])
+  await expect(call('job_credit_unapply', [used])).rejects.toThrow('Only $70.00 is still paid on this job.')
+})
+
 describe('a call repeated after a lost answer', () => {
   it('adds nothing again and answers as the first', async () => {
     const customer = await newCustomer()
@@ -772,6 +792,15 @@ describe('cards', () => {
     await call('app.pay_invoice', ['token', 60, 'sqp_l2', 'Visa', '1111'], SERVICE)
     expect(await state()).toMatchObject({ status: 'Paid', amount_paid: 100, dated: true })
     expect(await money(job)).toEqual({ total: 100, balance_due: 0, payment_status: 'Paid in Full' })
+  })
+
+  it('are not asked for once the job is cancelled', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const ask = (public_token: string) => add('invoices', { job_id: job, status: 'Sent', public_token }, manager)
+    await ask('before')
+    await rows(`update jobs set status = 'Cancelled' where id = $1`, [job])
+    await expect(ask('after')).rejects.toThrow('This job was cancelled. Restore it first.')
+    await expect(call('app.pay_invoice', ['before', 100, 'sqp_after'], SERVICE)).rejects.toThrow('nothing is due')
   })
 })
 

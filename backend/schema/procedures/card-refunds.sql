@@ -8,24 +8,26 @@ returns uuid
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
+  job uuid;
   payment invoice_payments;
   amount_left numeric;
   wanted numeric := round(p_amount, 2);
   refund uuid;
 begin
+  select job_id into job from invoices i join invoice_payments p on p.invoice_id = i.id where p.id = p_payment;
+  perform from jobs where id = job for no key update;
   select * into payment from invoice_payments where id = p_payment for update;
   if not found then
     perform app.refuse('Not found.');
   elsif payment.square_payment_id is null or not exists (
-    select from invoices i join payments p on p.job_id = i.job_id
-    where i.id = payment.invoice_id and p.reference_number = payment.square_payment_id) then
+    select from payments where job_id = job and reference_number = payment.square_payment_id) then
     perform app.refuse('This payment was not made by card, so it can''t be refunded to one.');
   elsif coalesce(trim(p_reason), '') = '' then
     perform app.refuse('A reason is required.');
   elsif wanted is null or wanted <= 0 then
     perform app.refuse('Please enter a valid refund amount.');
   end if;
-  select payment.amount - coalesce(sum(amount), 0) into amount_left
+  select least(payment.amount - coalesce(sum(amount), 0), app.held(job)) into amount_left
     from invoice_refunds where payment_id = p_payment and status <> 'failed';
   if p_left > amount_left then
     perform app.refuse('Money went back on this payment meanwhile. Check what is left, then try again.');

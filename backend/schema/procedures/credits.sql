@@ -93,6 +93,7 @@ begin
   if not found then
     perform app.refuse('No store credit was taken for this payment.');
   end if;
+  perform app.require_held(job.id, amount) from payments where id = p_payment;
   delete from payments where id = p_payment;
   if found then
     perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
@@ -112,8 +113,7 @@ begin
   if found then
     return surplus;
   end if;
-  select coalesce(sum(amount), 0) - job.total into surplus
-    from payments where job_id = p_job and payment_type is distinct from 'Tip';
+  surplus := app.held(p_job) - job.total;
   if surplus <= 0 then
     return 0;
   elsif job.customer_id is null then

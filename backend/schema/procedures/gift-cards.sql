@@ -109,6 +109,7 @@ begin
     if exists (select from gift_card_redemptions where returned_redemption_id = p_redemption) then
       perform app.refuse('This gift card payment was already returned.');
     end if;
+    perform app.require_held(job.id, amount) from payments where redemption_id = p_redemption;
     select * into card from gift_cards where id = redeemed.gift_card_id;
     perform app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, move, null, job.id, p_redemption);
     if card.voided_at is not null then

@@ -16,6 +16,32 @@ end $$;
 create trigger settle after insert or update or delete on payments
   for each row execute function app.payments_settle();
 
+-- What a job still holds of its customer's money, less the card refunds under way. That can be less than came in by one
+-- payment: what became store credit must not go back to the card as well.
+create function app.held(p_job uuid) returns numeric
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select coalesce(sum(amount), 0) from (
+    select amount from payments where job_id = p_job and payment_type is distinct from 'Tip'
+    union all
+    select -refund.amount from invoice_refunds refund
+      join invoice_payments payment on payment.id = refund.payment_id
+      join invoices on invoices.id = payment.invoice_id
+    where invoices.job_id = p_job and refund.status = 'pending'
+  ) money
+$$;
+
+-- For a payment that can only go back whole.
+create function app.require_held(p_job uuid, p_amount numeric) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if p_amount > app.held(p_job) then
+    perform app.refuse('Only ' || app.dollars(greatest(app.held(p_job), 0))
+      || ' is still paid on this job. The rest went back already.');
+  end if;
+end $$;
+
 -- Makes a card payment refundable: it joins the job's newest invoice that was not refunded, or gets a paid receipt of
 -- its own. What the customer signed on site, `p_receipt` {service_id, adjustments, signature_png}, always is such a
 -- receipt.
@@ -94,6 +120,6 @@ begin
   end if;
 end $$;
 
-revoke execute on function app.payment_type, app.attach_card_payment, app.add_card_payment, app.record_card_charge
-  from public;
+revoke execute on function app.held, app.require_held, app.payment_type, app.attach_card_payment, app.add_card_payment,
+  app.record_card_charge from public;
 grant execute on function app.record_card_charge to service;

@@ -16,11 +16,13 @@ const GIFT_PAYMENTS = 'id,kind,amount,created_at,returned_redemption_id,gift_car
  * payments by gift card. Read anew for each dialog, because somebody else may have refunded meanwhile.
  */
 export async function readRefundable(jobId: string): Promise<Refundable<GiftPayment>> {
-  const [invoices, gifts] = await Promise.all([
+  const [invoices, gifts, paid] = await Promise.all([
     db.from('invoices').select(`invoice_payments(${CARD_PAYMENTS})`).eq('job_id', jobId),
     db.from('gift_card_redemptions').select(GIFT_PAYMENTS).eq('job_id', jobId).order('created_at').order('id'),
+    db.from('payments').select('payment_type,amount').eq('job_id', jobId),
   ])
   const payments = rowsOf(invoices).flatMap(({ invoice_payments }) => invoice_payments)
   const refunds = payments.flatMap(({ invoice_refunds }) => invoice_refunds)
-  return refundable(payments, refunds, rowsOf(gifts))
+  const moved = rowsOf(paid).map(({ payment_type: label, amount }) => ({ label, amount }))
+  return refundable(payments, refunds, rowsOf(gifts), moved)
 }

@@ -156,13 +156,19 @@ describe('what can go back', () => {
       ['2', 50, 0],
     ],
     ['no card payment', [cash, payment('1', 74, { status: 'failed' })], [], []],
+    ['no more than the job still holds', [payment('1', 300)], [refund('1', 20, 'pending')], ['1', 300, 229.99]],
   ])('%s', (_, payments, refunds, expected) => {
-    expect(Object.values(refundable(payments, refunds, []).card ?? {})).toEqual(expected)
+    const paid = [
+      { label: 'Balance', amount: 269.99 },
+      { label: 'Refund', amount: -20 },
+      { label: 'Tip', amount: 5 },
+    ]
+    expect(Object.values(refundable(payments, refunds, [], paid).card ?? {})).toEqual(expected)
   })
 
   it('leaves out gift card money that went back', () => {
     const taken = { id: 'a', kind: 'redeem' }
     const rows = [taken, { id: 'b', kind: 'redeem' }, { id: 'c', kind: 'return', returned_redemption_id: 'b' }]
-    expect(refundable(null, null, rows)).toEqual({ card: undefined, giftCards: [taken] })
+    expect(refundable(null, null, rows, null)).toEqual({ card: undefined, giftCards: [taken] })
   })
 })

@@ -1,4 +1,5 @@
 import { toCents } from './cents.ts'
+import { type JobPayment, totalPaid } from './job-balance.ts'
 import { compareText } from './text.ts'
 
 /** What can still go back of a job's money: to the card that paid, and to gift cards. */
@@ -39,11 +40,16 @@ export function refundable<R extends Redemption>(
   invoicePayments: Rows<InvoicePayment>,
   refunds: Rows<CardRefund>,
   redemptions: Rows<R>,
+  /** Everything that was paid on the job and went back. */
+  payments: Rows<JobPayment>,
 ): Refundable<R> {
+  const underWay = (refunds ?? []).filter(({ status }) => status === 'pending')
+  // What became store credit must not go back to the card as well.
+  const held = toCents(totalPaid({ payments })) - sumOf(underWay)
   const cards = (invoicePayments ?? [])
     .filter((payment) => payment.square_payment_id && payment.status === 'completed')
     .sort((a, b) => compareText(b.created_at, a.created_at))
-    .map((payment) => leftOf(payment, refunds ?? []))
+    .map((payment) => leftOf(payment, refunds ?? [], held))
   const returned = new Set((redemptions ?? []).map((row) => row.returned_redemption_id))
   return {
     card: cards.find(({ left }) => left > 0) ?? cards[0],
@@ -52,10 +58,10 @@ export function refundable<R extends Redemption>(
 }
 
 /** A refund that is still under way counts; only a failed one leaves its money with the payment. */
-function leftOf({ id, amount }: InvoicePayment, refunds: readonly CardRefund[]) {
+function leftOf({ id, amount }: InvoicePayment, refunds: readonly CardRefund[], held: number) {
   const paid = toCents(amount)
-  const refunded = refunds
-    .filter((refund) => refund.payment_id === id && refund.status !== 'failed')
-    .reduce((sum, refund) => sum + toCents(refund.amount), 0)
-  return { id, amount: paid / 100, left: Math.max(0, paid - refunded) / 100 }
+  const refunded = sumOf(refunds.filter((refund) => refund.payment_id === id && refund.status !== 'failed'))
+  return { id, amount: paid / 100, left: Math.max(0, Math.min(paid - refunded, held)) / 100 }
 }
+
+const sumOf = (refunds: readonly CardRefund[]) => refunds.reduce((sum, { amount }) => sum + toCents(amount), 0)
