@@ -105,6 +105,7 @@ async function totalLines(
   const { show_zero, enabled } = objectOf(business.tax_prefs)
   const rows = totalRows(
     {
+      status: job.status,
       subtotal: job.subtotal,
       addonsTotal: job.addons_total,
       priceOverride: price_override === null ? null : { overridePrice: price_override, reason },

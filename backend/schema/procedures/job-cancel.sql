@@ -11,6 +11,18 @@ begin
   end if;
 end $$;
 
+-- A link to pay it would take no money.
+create function app.ask_for_money() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.refuse_cancelled(jobs) from jobs where id = new.job_id;
+  return new;
+end $$;
+
+create trigger e_cancelled before insert on invoices
+  for each row when (app.by_client() and new.public_token is not null) execute function app.ask_for_money();
+
 create function app.take_discounts_again(p_job jobs) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$

@@ -14,7 +14,7 @@ import { markAsSent } from '../../shared/money/payable-invoice.ts'
 import { isNative } from '../../shared/platform/native.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { saveFile } from '../../shared/platform/save-file.ts'
-import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { amountOwed } from '../../shared/rules/job-balance.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { documentPreview, printPreview } from '../../shared/ui/document-preview.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
@@ -88,7 +88,7 @@ function buttons(job: JobRecord, close: () => void): TemplateResult {
     ${id && !sentAt && canDo('payments', 'update') ? tool('Mark as Sent', 'check', () => mark(job.id, id)) : nothing}
     ${maySend && openReceipt && job.payments.length ? tool('Resend Receipt', 'receipt', lead(openReceipt)) : nothing}
     ${
-      maySend && openSendInvoice && balanceDue(job) > 0
+      maySend && openSendInvoice && amountOwed(job) > 0
         ? html`<button type="button" class="btn btn-primary" @click=${lead(openSendInvoice)}>Send Invoice</button>`
         : nothing
     }

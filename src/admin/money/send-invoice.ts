@@ -5,7 +5,7 @@ import { checkSame } from '../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
 import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
 import { addDays } from '../../shared/rules/days.ts'
-import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { amountOwed } from '../../shared/rules/job-balance.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
@@ -17,7 +17,7 @@ import { showToast } from '../../shared/ui/toast.ts'
 export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
   const texts = usualTexts(addDays(TovrenaTZ.today(), DAYS_TO_PAY))
-  const amount = () => balanceDue(findJob(jobId) ?? {})
+  const amount = () => amountOwed(findJob(jobId) ?? {})
   const form = new InvoiceForm({
     jobId,
     invoice: () => ({ ...texts, amount: amount() }),

@@ -20,6 +20,11 @@ describe('the state of an invoice', () => {
     ['refunded', { payments: [paid, wentBack], invoice: refunded, total: 0 }],
     ['unpaid', { payments: [paid, wentBack], invoice: refunded }],
   ])('is %s with %o', (state, job) => expect(model(job).state).toBe(state))
+
+  it('asks for nothing on a cancelled job', () => {
+    const job = { payments: [paid, wentBack], invoice: refunded, status: 'Cancelled' }
+    expect(model(job)).toMatchObject({ state: 'refunded', total: 295.99, due: 0 })
+  })
 })
 
 it('adds up to the total of the job', () => {

@@ -1,7 +1,7 @@
 import { num, round2 } from './cents.ts'
 import { type Contact, termsLabel } from './contacts.ts'
 import { lineItems } from './job.ts'
-import { balanceDue, getPaymentStatus, totalPaid } from './job-balance.ts'
+import { amountOwed, balanceDue, getPaymentStatus, totalPaid } from './job-balance.ts'
 import { getInvoiceStatus, type InvoicedJob, type JobInvoice } from './job-invoice.ts'
 import { groupByVehicle, saleRegular } from './job-items.ts'
 import { type PricedJob, totalRows } from './job-totals.ts'
@@ -151,7 +151,7 @@ export function invoiceModel(
     subtotal: rows.find(({ kind }) => kind === 'subtotal')?.amount,
     total: round2(num(job.total)),
     paid: totalPaid(job),
-    due: balanceDue(job),
+    due: amountOwed(job),
     payments: (job.payments ?? []).filter(({ amount }) => num(amount)).map(paymentRow),
     terms: pdf.memo ?? '',
     hide: {

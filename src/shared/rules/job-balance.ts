@@ -35,6 +35,9 @@ export function balanceDue(job: PaidJob): number {
   return Math.max(0, round2(num(job.total) - totalPaid(job)))
 }
 
+/** What the customer is asked for: nothing once the job is cancelled. */
+export const amountOwed = (job: PaidJob) => (job.status === 'Cancelled' ? 0 : balanceDue(job))
+
 /** What was paid beyond the total, and can become store credit. */
 export function surplus(job: PaidJob): number {
   return Math.max(0, round2(totalPaid(job) - num(job.total)))
@@ -44,8 +47,7 @@ export function surplus(job: PaidJob): number {
 export function getPaymentStatus(job: PaidJob): PaymentStatus {
   const paid = totalPaid(job)
   // What is owed again after it was given back is a debt like any other.
-  const isOver = job.status === 'Cancelled' || balanceDue(job) === 0
-  if (paid <= 0) return isOver && wasRefunded(job) ? 'Refunded' : 'Unpaid'
+  if (paid <= 0) return amountOwed(job) === 0 && wasRefunded(job) ? 'Refunded' : 'Unpaid'
   return paid >= num(job.total) - 0.005 ? 'Paid in Full' : 'Deposit Paid'
 }
 

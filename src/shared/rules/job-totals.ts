@@ -1,6 +1,6 @@
 import { num, round2 } from './cents.ts'
 import { lineLabel } from './discount.ts'
-import { balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
+import { amountOwed, balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 import { compareText } from './text.ts'
 
 /** The lines from a job's subtotal to what is due, as every screen, mail and document shows them. */
@@ -64,7 +64,7 @@ export function totalRows(job: PricedJob, options: TotalOptions = {}): TotalRow[
     ...taxRows(job, options),
     { kind: 'total', label: 'Total', amount: round2(num(job.total)) },
     { kind: 'paid', label: 'Paid', amount: totalPaid(job) },
-    { kind: 'due', label: 'Amount due', amount: balanceDue(job) },
+    { kind: 'due', label: 'Amount due', amount: options.forStaff ? balanceDue(job) : amountOwed(job) },
   ]
 }
 

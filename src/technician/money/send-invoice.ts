@@ -6,7 +6,7 @@ import { jobOf } from '../../shared/money/money-calls.ts'
 import { sendPayableInvoice } from '../../shared/money/payable-invoice.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
-import { balanceDue } from '../../shared/rules/job-balance.ts'
+import { amountOwed } from '../../shared/rules/job-balance.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { row, rows } from '../../shared/ui/row.ts'
@@ -21,7 +21,7 @@ export function openSendInvoice(jobId: string): void {
   const letGo = hold(jobId)
   const ids = rowIds()
   const texts = usualTexts(dayOfDate(datePlusDays(today(), DAYS_TO_PAY)))
-  const due = () => balanceDue(findJob(jobId) ?? {})
+  const due = () => amountOwed(findJob(jobId) ?? {})
   const address = () => {
     const job = findJob(jobId)
     return job ? jobEmail(job).trim() : ''
