@@ -5,6 +5,8 @@ import { deviceStore } from '../../shared/platform/device-store.ts'
 import { listOf } from '../../shared/rules/stored.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { keepFocus } from '../../shared/ui/opener.ts'
+import { activeView } from './views.ts'
 
 /**
  * What waits for the person: one line each above the views on wide screens, so that today's work stays in sight, and
@@ -37,10 +39,11 @@ export const alertCount = () => waitingIds().length
 
 /** Draws the panels, the bell's dot and its list. */
 function refreshAlerts(): void {
-  const panels = document.getElementById('alerts')
-  if (panels) render(panelsView(), panels)
-  TovrenaShell.refreshBell()
-  if (bell) initShellBellRefresh(bell)
+  keepFocus(() => {
+    drawPanels()
+    TovrenaShell.refreshBell()
+    if (bell) initShellBellRefresh(bell)
+  })
 }
 
 export function initShellBellRefresh(element: HTMLElement): void {
@@ -51,18 +54,33 @@ export function initShellBellRefresh(element: HTMLElement): void {
 
 onChange(refreshAlerts)
 
-/** What waited when the person folded the alerts away on this device. Anything new unfolds them. */
+/** What waited when the person folded the alerts of the calendar away on this device. Anything new unfolds them. */
 const FOLDED_KEY = 'tovrena.alerts.folded'
+/** Work on other views goes on below a single line, until the person unfolds it. */
+let isOpenElsewhere = false
+
+/** Each view begins as it is meant to. */
+export function switchAlerts(): void {
+  isOpenElsewhere = false
+  drawPanels()
+}
+
+function drawPanels(): void {
+  const panels = document.getElementById('alerts')
+  if (panels) render(panelsView(), panels)
+}
 
 function panelsView(): TemplateResult | typeof nothing {
   const waiting = sources.map((source) => ({ source, cards: source.cards() })).filter(({ cards }) => cards.length > 0)
   if (waiting.length === 0) return nothing
   const ids = waitingIds()
+  const isCalendar = activeView() === 'calendar'
   const folded = new Set(listOf(deviceStore.getJson(FOLDED_KEY)))
-  const open = ids.some((id) => !folded.has(id))
+  const open = isCalendar ? ids.some((id) => !folded.has(id)) : isOpenElsewhere
   const turn = () => {
-    deviceStore.setJson(FOLDED_KEY, open ? ids : [])
-    refreshAlerts()
+    if (isCalendar) deviceStore.setJson(FOLDED_KEY, open ? ids : [])
+    else isOpenElsewhere = !open
+    drawPanels()
   }
   return html`<button type="button" class="al-fold" aria-expanded=${open} aria-controls="al-panels" @click=${turn}>
       ${icon(open ? 'chev' : 'chevr', 'sm')}

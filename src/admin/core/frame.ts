@@ -4,12 +4,13 @@ import { loadState } from '../../shared/business/load-state.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { provideRest } from '../../shared/business/rest.ts'
 import { dataState, onChange } from '../../shared/business/store.ts'
-import { keepClockFocus } from '../../shared/shell/clock-block.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
 import { mountOfflineNotice } from '../../shared/ui/notice.ts'
+import { keepFocus } from '../../shared/ui/opener.ts'
 import { tabs } from '../../shared/ui/tabs.ts'
+import { switchAlerts } from './alerts.ts'
 import { loadDashboard } from './deep-links.ts'
 import { entryOf, TEAM_TABS } from './navigation.ts'
 import { sideMenu } from './side-menu.ts'
@@ -29,7 +30,7 @@ export const ownStatus: { clock: ShellClock; unreadMessages: number } = {
 export function showClock(changes: Partial<ShellClock>): void {
   Object.assign(ownStatus.clock, changes)
   TovrenaShell.setClock(changes)
-  keepClockFocus('side', drawFrame)
+  keepFocus(drawFrame)
 }
 
 export function showUnreadMessages(count: number): void {
@@ -63,6 +64,7 @@ whenSwitched((view) => {
   rememberView(view)
   TovrenaShell.setView(entryOf(view))
   drawFrame()
+  switchAlerts()
   window.scrollTo(0, 0)
 })
 

@@ -1,8 +1,8 @@
 import './full-page.css'
-import { html, nothing, render } from 'lit-html'
-import { rememberOpener } from '../ui/focus.ts'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { icon } from '../ui/icons.ts'
 import { pushLayer, topLayer } from '../ui/layers.ts'
+import { keepFocus, rememberOpener } from '../ui/opener.ts'
 import { onChange } from './store.ts'
 
 export interface FullPageContent {
@@ -66,9 +66,11 @@ export function openFullPage(options: FullPageOptions): FullPage {
   }
 
   function redraw(): void {
-    const { head, body, foot } = draw()
-    render(
-      html`<div class="fp-scrim" @click=${onLeave}></div>
+    keepFocus(() => render(content(draw()), root))
+  }
+
+  function content({ head, body, foot }: FullPageContent): TemplateResult {
+    return html`<div class="fp-scrim" @click=${onLeave}></div>
         <section class="fp-page" role="dialog" aria-modal="true" aria-labelledby=${titleId}>
           <div class="fp-head ${back ? 'fp-head-back' : ''}">
             ${head}
@@ -78,8 +80,6 @@ export function openFullPage(options: FullPageOptions): FullPage {
           </div>
           <div class="fp-body">${body}</div>
           ${foot ? html`<div class="fp-foot">${foot}</div>` : nothing}
-        </section>`,
-      root,
-    )
+        </section>`
   }
 }

@@ -1,8 +1,8 @@
 import './vin-camera.css'
 import { html, render } from 'lit-html'
 import { vinFrom } from '../rules/vehicle-info.ts'
-import { rememberOpener } from '../ui/focus.ts'
 import { pushLayer } from '../ui/layers.ts'
+import { rememberOpener } from '../ui/opener.ts'
 
 export interface Scanned {
   vin: string | null

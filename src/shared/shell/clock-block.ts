@@ -52,14 +52,3 @@ export function clockBlock(clock: ShellClock | undefined, place: string): Templa
     </div>
   </div>`
 }
-
-/** Redraws the clock; a focus on one of its buttons goes on to the next action. */
-export function keepClockFocus(place: string, draw: () => void): void {
-  const at = document.activeElement
-  const onClock = at instanceof HTMLElement && at.closest(`#${place}-clock`) !== null
-  draw()
-  if (!onClock || (at.isConnected && !at.hidden)) return
-  document
-    .querySelector<HTMLElement>(`#${place}-clock .clock-block-actions > :not([hidden])`)
-    ?.focus({ preventScroll: true })
-}

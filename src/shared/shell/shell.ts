@@ -1,14 +1,14 @@
 import './shell.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import * as TovrenaBusinessSwitch from '../ui/business-switch.ts'
-import { focusables, rememberOpener } from '../ui/focus.ts'
+import { focusables } from '../ui/focus.ts'
 import { icon } from '../ui/icons.ts'
 import { measureKeyboard, onKeyboard } from '../ui/keyboard.ts'
 import { pushLayer } from '../ui/layers.ts'
 import { moveInMenu } from '../ui/menu.ts'
+import { keepFocus, rememberOpener } from '../ui/opener.ts'
 import { sheetHead } from '../ui/sheet-head.ts'
 import { narrow } from '../ui/theme-first.ts'
-import { keepClockFocus } from './clock-block.ts'
 import { drawerContent } from './drawer.ts'
 import { viewEntry } from './entry.ts'
 import type { ShellClock, ShellEntry, ShellIdentity, ShellOptions } from './options.ts'
@@ -61,7 +61,7 @@ export function setView(name: string): void {
 export function setClock(changes: Partial<ShellClock>): void {
   if (!root || !options.clock) return
   options.clock = { ...options.clock, ...changes }
-  keepClockFocus('shell', draw)
+  keepFocus(draw)
 }
 
 export function setMessageDot(count: number): void {

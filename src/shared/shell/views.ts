@@ -3,6 +3,7 @@ import { isRestMissing, waitForRest } from '../business/rest.ts'
 import { dataState, onChange } from '../business/store.ts'
 import { pause } from '../platform/pause.ts'
 import { onDemand } from '../ui/on-demand.ts'
+import { keepFocus } from '../ui/opener.ts'
 
 export interface View {
   /** Draws the whole view into its section; called again whenever the working set changed. */
@@ -84,7 +85,7 @@ export class Views<Name extends string> {
     if (!view || dataState.now !== 'ready') return
     const section = this.sectionOf(this.current)
     if (view.needsAll && isRestMissing()) render(waitForRest(this.options.titles[this.current]), section)
-    else view.draw(section)
+    else keepFocus(() => view.draw(section))
   }
 
   private async drawAhead(name: Name, view: View): Promise<void> {

@@ -23,6 +23,12 @@ export interface ComposerOptions {
 /** Where people write a message, with a photo if they like. */
 export function composer(options: ComposerOptions): TemplateResult {
   const { id, text, limit, line, photo, isSending, onSend } = options
+  const send = () => {
+    if (isSending) return
+    onSend()
+    // People write on, and an empty box leaves the button without use.
+    document.getElementById(id)?.focus()
+  }
   return html`<div class="cm">
     ${photo ? attached(photo, options) : nothing}
     <textarea
@@ -54,7 +60,7 @@ export function composer(options: ComposerOptions): TemplateResult {
         class="btn btn-primary"
         aria-busy=${isSending ? 'true' : nothing}
         ?disabled=${!isSending && !text.trim() && !photo}
-        @click=${() => isSending || onSend()}
+        @click=${send}
       >
         ${icon('send', 'sm')}Send
       </button>

@@ -1,5 +1,6 @@
 import { onBack } from '../platform/native.ts'
 import { cycleTab, hasStopAhead } from './focus.ts'
+import { endSuccesses } from './toast.ts'
 
 /**
  * Everything that lies over the page, newest on top. The top layer alone hears Escape and keeps Tab inside; the page
@@ -26,6 +27,7 @@ export function pushLayer(layer: Layer): () => void {
   const question = stack.findIndex((other) => other.alwaysOnTop)
   stack.splice(question < 0 || layer.alwaysOnTop || layer.passing ? stack.length : question, 0, layer)
   lockPage()
+  if (!layer.passing) endSuccesses()
   const stopBack =
     layer.onBack &&
     onBack(() => {
@@ -45,6 +47,9 @@ export function pushLayer(layer: Layer): () => void {
 export function topLayer(): Layer | undefined {
   return stack.at(-1)
 }
+
+/** The layer that people work in, below menus and lists that are open; none while they are on the page. */
+export const topDialog = () => stack.findLast((layer) => !layer.passing)?.box
 
 function lockPage(): void {
   const root = document.documentElement

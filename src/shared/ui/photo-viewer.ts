@@ -1,8 +1,8 @@
 import './photo-viewer.css'
 import { html, nothing, render } from 'lit-html'
-import { rememberOpener } from './focus.ts'
 import { icon } from './icons.ts'
 import { pushLayer } from './layers.ts'
+import { rememberOpener } from './opener.ts'
 import { type Photo, photoName } from './photo-grid.ts'
 
 /** Shows photos over the whole screen, one at a time: swiped, by the arrow keys or by the buttons. */

@@ -4,26 +4,57 @@ export type ToastType = 'success' | 'error'
 
 const SHOWN_MS = 5000
 const LEAVING_MS = 300
+/** A success that came along with a sheet is still read. */
+const READ_MS = 1500
 
-/** A short note at the top right that goes by itself. */
+/** The notes on the screen, and since when. */
+const shown = new Map<HTMLElement, number>()
+
+/** A short note at the top right that goes by itself, or when it is pressed. */
 export function showToast(message: string, type?: ToastType): void {
   const toast = document.createElement('div')
   toast.className = type ? `toast toast-${type}` : 'toast'
   toast.textContent = message
+  toast.addEventListener('click', () => leave(toast))
+  for (const other of shown.keys()) if (other.isEqualNode(toast)) remove(other)
   container().append(toast)
-  setTimeout(() => {
-    toast.classList.add('toast-hide')
-    setTimeout(() => toast.remove(), LEAVING_MS)
-  }, SHOWN_MS)
+  shown.set(toast, performance.now())
+  setTimeout(leave, SHOWN_MS, toast)
+}
+
+/** Called when a sheet opens: what went well before has been read, and would lie over the new one. */
+export function endSuccesses(): void {
+  for (const [toast, since] of shown) {
+    if (toast.matches('.toast-success')) setTimeout(leave, since + READ_MS - performance.now(), toast)
+  }
+}
+
+function leave(toast: HTMLElement): void {
+  toast.classList.add('toast-hide')
+  setTimeout(remove, LEAVING_MS, toast)
+}
+
+function remove(toast: HTMLElement): void {
+  toast.remove()
+  shown.delete(toast)
 }
 
 /** Pages bring the container along, because screen readers only follow a live region that they already know. */
 function container(): HTMLElement {
   const found = document.getElementById('toast-container')
-  if (found) return found
+  if (found) return follow(found)
   const made = document.createElement('div')
   made.id = 'toast-container'
   made.role = 'status'
   document.body.append(made)
-  return made
+  return follow(made)
+}
+
+let room: ResizeObserver | undefined
+
+/** On phones and tablets the page makes room for its notes: there they would always lie on something that counts. */
+function follow(box: HTMLElement): HTMLElement {
+  room ??= new ResizeObserver(() => document.documentElement.style.setProperty('--toast-room', `${box.offsetHeight}px`))
+  room.observe(box)
+  return box
 }

@@ -15,7 +15,7 @@ import {
 } from '../../../shared/rules/timesheet-card.ts'
 import { moneyField } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { rememberOpener } from '../../../shared/ui/focus.ts'
+import { rememberOpener } from '../../../shared/ui/opener.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { clock } from './format.ts'
 import { columnsOf, formOf, newForm, TOGETHER } from './shift-change.ts'

@@ -1,4 +1,4 @@
-import { isReachable, rememberOpener } from '../focus.ts'
+import { isReachable, rememberOpener } from '../opener.ts'
 import { confirmDiscard, isAsking } from './confirm.ts'
 import { snapshot } from './snapshot.ts'
 import { enter } from './stack.ts'

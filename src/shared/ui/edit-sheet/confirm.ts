@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { rememberOpener } from '../focus.ts'
 import { pushLayer } from '../layers.ts'
+import { rememberOpener } from '../opener.ts'
 
 export interface ConfirmOptions {
   title?: string

@@ -1,8 +1,8 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { messageOf } from '../../platform/rows.ts'
-import { rememberOpener } from '../focus.ts'
 import { icon } from '../icons.ts'
+import { keepFocus, rememberOpener } from '../opener.ts'
 import { sheetHead } from '../sheet-head.ts'
 import { confirm, confirmDiscard, isAsking } from './confirm.ts'
 import { type FieldErrors, recheckErrors, showErrors, validateWhileTyping } from './errors.ts'
@@ -101,6 +101,11 @@ class Sheet implements SheetEntry {
   /** Draws the body anew, with the given content or with what its function makes now. */
   redraw(body: SheetBody | undefined = this.options.body): void {
     this.options.body = body
+    keepFocus(() => this.draw())
+  }
+
+  private draw(): void {
+    const { body } = this.options
     const content = typeof body === 'function' ? body() : body
     render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
     if (this.options.foot) render(this.options.foot(), this.find('.es-own-foot'))

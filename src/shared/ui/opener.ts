@@ -1,0 +1,62 @@
+import { focusables } from './focus.ts'
+import { topDialog } from './layers.ts'
+
+/** Where the keyboard goes on once a layer closes, or after what it was on went away. */
+
+/** Whether an element can take the focus: still on the page, visible and of use. */
+export function isReachable(element: Element | null | undefined): element is HTMLElement {
+  return isUsable(element) && element.getClientRects().length > 0
+}
+
+/** Asks nothing that makes the browser lay out the page. */
+const isUsable = (element: Element | null | undefined): element is HTMLElement =>
+  element instanceof HTMLElement && element.isConnected && !element.closest(':disabled, [hidden], [inert]')
+
+/**
+ * Remembers who opened a layer and gives back the function that returns the focus there. Lists are often drawn anew
+ * after a save: then the opener's twin takes it, else what is left around it. Nothing behind an open layer does.
+ */
+export function rememberOpener(opener: Element | null = document.activeElement): () => void {
+  const twin = opener && likeness(opener)
+  const surroundings = ancestors(opener)
+  return () => {
+    const dialog = topDialog()
+    const inFront = (element: Element) => isReachable(element) && (!dialog || dialog.contains(element))
+    const near = surroundings.filter(inFront)
+    const findTwin = (box: Element) =>
+      [...box.getElementsByTagName(opener!.tagName)].find((other) => inFront(other) && likeness(other) === twin)
+    const target =
+      opener && opener !== document.body && inFront(opener)
+        ? opener
+        : (firstOf(near, findTwin) ?? firstOf(dialog ? [...near, dialog] : near, (box) => focusables(box)[0]) ?? dialog)
+    ;(target as HTMLElement | null | undefined)?.focus({ preventScroll: true })
+  }
+}
+
+/** Draws, and finds another place for the focus when the new drawing has no use for the element that had it. */
+export function keepFocus(draw: () => void): void {
+  const focused = document.activeElement
+  const goOn = rememberOpener(focused)
+  draw()
+  const now = document.activeElement
+  if (focused !== document.body && !isUsable(focused) && (now === focused || now === document.body)) goOn()
+}
+
+function firstOf<T>(boxes: Element[], find: (box: Element) => T | undefined): T | undefined {
+  for (const box of boxes) {
+    const found = find(box)
+    if (found) return found
+  }
+  return undefined
+}
+
+function likeness(element: Element): string {
+  const data = Object.entries(element instanceof HTMLElement ? element.dataset : {}).sort()
+  return JSON.stringify([element.id, [...element.classList].sort(), data])
+}
+
+function ancestors(element: Element | null): HTMLElement[] {
+  const found: HTMLElement[] = []
+  for (let at = element?.parentElement; at && at !== document.body; at = at.parentElement) found.push(at)
+  return found
+}
