@@ -8,6 +8,8 @@ it('serves the sources, and nothing of the kept data', async () => {
   try {
     const status = async (path: string) => (await fetch(system.url + path)).status
     expect(await status('/admin/main.ts')).toBe(200)
+    // Without the last slash the page would look for its files beside its folder.
+    expect((await fetch(`${system.url}/admin?b=demo`)).url).toBe(`${system.url}/admin/?b=demo`)
     const copies = fileURLToPath(new URL('../.data/copies/', import.meta.url))
     const file = `/@fs${copies}${readdirSync(copies)[0]}`
     expect(await Promise.all(['', '?raw', '?url', '?import&raw'].map((query) => status(file + query)))).toEqual([

@@ -10,7 +10,7 @@ import { SEED_KINDS } from './server/data.ts'
 import { type Pages, serve } from './server/serve.ts'
 import { createBackend } from './server/server.ts'
 import { newSigningKey } from './server/tokens.ts'
-import { staticSite } from './static-site.ts'
+import { sentToFolder, staticSite } from './static-site.ts'
 
 const { values: options } = parseArgs({
   options: {
@@ -70,7 +70,8 @@ async function sources(server: Server): Promise<Site> {
       fs: { deny: ['.env', '.env.*', '*.{crt,pem}', '**/.git/**', '**/.data/**', join(resolve(options.data), '**')] },
     },
   })
-  return { pages: vite.middlewares, close: () => vite.close() }
+  const pages: Pages = (req, res) => sentToFolder(vite.config.root, req, res) || vite.middlewares(req, res)
+  return { pages, close: () => vite.close() }
 }
 
 const folder = options.memory ? undefined : join(options.data, 'database')

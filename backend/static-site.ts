@@ -25,6 +25,28 @@ function stat(path: string) {
   return statSync(path, { throwIfNoEntry: false })
 }
 
+/** What an address names below the root; nothing for one that is malformed or leads out of it. */
+function named(root: string, req: IncomingMessage): string | undefined {
+  try {
+    const path = decodeURIComponent((req.url ?? '/').split('?')[0]!)
+    const wanted = join(root, path)
+    return !path.includes('\0') && wanted.startsWith(root + sep) ? wanted : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Pages ask for their files from their folder on. Answers whether it sent somebody there who left out the last slash. */
+export function sentToFolder(root: string, req: IncomingMessage, res: ServerResponse): boolean {
+  const wanted = named(root, req)
+  if (!wanted || wanted.endsWith(sep) || !stat(wanted)?.isDirectory()) return false
+  const [address = '/', query] = (req.url ?? '/').split('?')
+  // Leading slashes would name another host.
+  const location = `${address.replace(/^\/+/, '/')}/${query === undefined ? '' : `?${query}`}`
+  res.writeHead(301, { Location: location }).end()
+  return true
+}
+
 /** Serves a built site as any plain web host does. */
 export function staticSite(folder: string) {
   const root = resolve(folder)
@@ -32,24 +54,11 @@ export function staticSite(folder: string) {
   return async (req: IncomingMessage, res: ServerResponse): Promise<void> => {
     const refuse = (status: number) => res.writeHead(status, { 'Content-Type': 'text/plain' }).end(`${status}\n`)
     if (req.method !== 'GET' && req.method !== 'HEAD') return void refuse(405)
+    if (sentToFolder(root, req, res)) return
+    const wanted = named(root, req)
+    if (!wanted) return void refuse(404)
 
-    const [address = '/', query] = (req.url ?? '/').split('?')
-    let path: string
-    try {
-      path = decodeURIComponent(address)
-    } catch {
-      return void refuse(400)
-    }
-    const wanted = join(root, path)
-    if (path.includes('\0') || (wanted !== root && !wanted.startsWith(root + sep))) return void refuse(404)
-
-    const folderAsked = stat(wanted)?.isDirectory()
-    if (folderAsked && !path.endsWith('/')) {
-      // Leading slashes would name another host.
-      const location = `${address.replace(/^\/+/, '/')}/${query === undefined ? '' : `?${query}`}`
-      return void res.writeHead(301, { Location: location }).end()
-    }
-    const file = folderAsked ? join(wanted, 'index.html') : wanted
+    const file = stat(wanted)?.isDirectory() ? join(wanted, 'index.html') : wanted
     const found = stat(file)
     if (!found?.isFile()) return void refuse(404)
     const type = TYPES[extname(file)] ?? 'application/octet-stream'

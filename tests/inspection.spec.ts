@@ -74,7 +74,7 @@ test('the vehicle is recorded before the job starts, and the office sees it', as
   await expect(sheet).toBeHidden()
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
   // The button that led to the inspection is gone.
-  await expect(jobPage(page).locator(':focus:enabled')).toBeVisible()
+  await expect(jobPage(page).locator(':focus')).toBeVisible()
 
   const stored = owner.from('job_inspections').select('*').eq('job_id', JOB.todayConfirmed).single()
   const path = expect.stringMatching(new RegExp(`^demo/${JOB.todayConfirmed}/before/\\d+-[a-z0-9]{5}\\.jpg$`))

@@ -43,8 +43,8 @@ export function actionBar(job: JobRecord): TemplateResult {
             type="button"
             class="btn dj-whole ${can.complete ? '' : 'btn-primary'}"
             id="dj-collect-btn"
-            ?disabled=${isResting()}
-            @click=${() => openCollectPayment(job.id)}
+            aria-disabled=${isResting() ? 'true' : nothing}
+            @click=${() => isResting() || openCollectPayment(job.id)}
           >
             Collect Payment
           </button>`
@@ -60,8 +60,15 @@ export function actionBar(job: JobRecord): TemplateResult {
   </div>`
 }
 
+/** It keeps the focus while it rests. */
 const step = (id: string, label: string, take: () => Promise<void>) =>
-  html`<button type="button" class="btn btn-primary dj-whole" id=${id} ?disabled=${isResting()} @click=${take}>
+  html`<button
+    type="button"
+    class="btn btn-primary dj-whole"
+    id=${id}
+    aria-disabled=${isResting() ? 'true' : nothing}
+    @click=${() => isResting() || take()}
+  >
     ${label}
   </button>`
 
