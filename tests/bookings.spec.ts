@@ -1,7 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { GIFT_CODE, TOKEN } from '../backend/seed/ids.ts'
+import { GIFT_CODE, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { PHONE } from './team.ts'
 
 /** What customers do online arrives in the open console: requests that become jobs, comments, payments. */
 
@@ -229,4 +230,43 @@ test('comments wait until their job is opened, and payments reach the open job',
   await page.reload()
   await expect(card(page, 'Angela Pruitt')).toBeVisible()
   await expect(alert).toHaveCount(0)
+})
+
+test('what waits is one line on other views until somebody unfolds it', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sale = page.getByRole('button', { name: /^Gift card sold/ })
+  await expect(sale).toBeVisible()
+  await page.getByRole('button', { name: 'Payments', exact: true }).click()
+  await expect(sale).toBeHidden()
+  await page.getByRole('button', { name: /New Gift Card Sales 1/ }).click()
+  await expect(sale).toBeVisible()
+})
+
+test('on a phone the note of a new request hides no button and no amount', async ({ page, local }) => {
+  const hears = listening(page, 'bookings')
+  await page.setViewportSize(PHONE)
+  await signIn(page, 'owner')
+  await hears
+  const note = page.locator('.toast:visible')
+  const below = () =>
+    note.evaluate((element) => {
+      const covers = element.getBoundingClientRect()
+      return [...document.querySelectorAll('button, a, input, .money')]
+        .filter((other) => other.checkVisibility())
+        .filter((other) => {
+          const { top, bottom, left, right } = other.getBoundingClientRect()
+          return top < covers.bottom && bottom > covers.top && left < covers.right && right > covers.left
+        })
+        .map(({ textContent, ariaLabel }) => ariaLabel ?? textContent)
+    })
+  await local('booking', request('Ada Park'))
+  await expect(note).toHaveText('New booking request from Ada Park!')
+  expect(await below()).toEqual([])
+
+  await openJob(page, JOB.todayInProgress)
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toBeVisible()
+  await local('booking', request('Bo Park'))
+  await expect(note).toHaveText('New booking request from Bo Park!')
+  expect(await below()).toEqual([])
 })

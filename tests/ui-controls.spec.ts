@@ -54,3 +54,30 @@ test('a note shows text as text and goes by itself', async ({ page }) => {
   await page.clock.runFor(5300)
   await expect(note).toHaveCount(0)
 })
+
+test('the same note twice is one, a press takes a note away, and a success makes room for a sheet', async ({
+  page,
+}) => {
+  await page.clock.install()
+  const notes = page.getByRole('status').locator('.toast')
+  await page.evaluate(() => {
+    const { showToast } = window as unknown as typeof import('../src/shared/ui/toast.ts')
+    showToast('Saved', 'success')
+    showToast('Not sent', 'error')
+    showToast('Saved', 'success')
+  })
+  await expect(notes).toHaveText(['Not sent', 'Saved'])
+  await page.clock.runFor(2000)
+  await page.getByRole('button', { name: 'More actions' }).focus()
+  await page.evaluate(() => {
+    const { TovrenaEditSheet } = window as unknown as {
+      TovrenaEditSheet: typeof import('../src/shared/ui/edit-sheet.ts')
+    }
+    TovrenaEditSheet.open({ title: 'Address' })
+  })
+  await page.clock.runFor(400)
+  await expect(notes).toHaveText(['Not sent'])
+  await notes.click()
+  await page.clock.runFor(400)
+  await expect(notes).toHaveCount(0)
+})

@@ -2,6 +2,7 @@ import './frame.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../shared/business/backend.ts'
 import { loadState } from '../shared/business/load-state.ts'
+import { openConversation } from '../shared/business/open-item.ts'
 import { dataState } from '../shared/business/store.ts'
 import { whenConfigured } from '../shared/platform/config.ts'
 import { APP_VERSION } from '../shared/platform/settings.ts'
@@ -67,7 +68,7 @@ export async function startNotices(): Promise<void> {
   await push.init({
     db,
     app: 'technician',
-    onOpen: (conversation) => screens.openMessageCenter?.(conversation),
+    onOpen: (conversation) => void openConversation(conversation),
     onOpenItem: (item) => void openPushItem(item),
   })
 }

@@ -1,4 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { openConversation } from '../../shared/business/open-item.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { whenConfigured } from '../../shared/platform/config.ts'
 import { pause } from '../../shared/platform/pause.ts'
@@ -48,7 +49,7 @@ async function startNotices(): Promise<void> {
   await push.init({
     db,
     app: 'admin',
-    onOpen: (conversation) => screens.openMessageCenter?.(conversation),
+    onOpen: (conversation) => void openConversation(conversation),
     onOpenItem: (item) => void openAdminPushItem(item),
   })
 }

@@ -23,7 +23,7 @@ interface FullPageOptions {
   /** Answers true when Escape closed something on the page instead. */
   onEscape?: () => boolean
   /** Takes the place of closing, however people leave: for pages that have to save first. */
-  onLeave?: () => void
+  onLeave?: () => unknown
   onClose: () => void
 }
 
@@ -45,7 +45,7 @@ export function openFullPage(options: FullPageOptions): FullPage {
   const leave = () => {
     if (!onEscape?.()) onLeave()
   }
-  const removeLayer = pushLayer({ box: root, onEscape: leave, onBack: leave })
+  const removeLayer = pushLayer({ box: root, onEscape: leave, onBack: leave, onLeave })
   const stopDrawing = onChange(redraw)
   return { root, redraw, begin, close }
 

@@ -9,6 +9,8 @@ import { endSuccesses } from './toast.ts'
 export interface Layer {
   box: HTMLElement
   onEscape: () => void
+  /** Closes all of it, where Escape may take only a step back; settles once it closed or the person chose to stay. */
+  onLeave?: () => unknown
   /** Given by layers that also close with the phone's back button. */
   onBack?: () => void
   /** A question that has to be answered first: layers that open later lie below it. */
@@ -25,9 +27,13 @@ const stack: Layer[] = []
 export function pushLayer(layer: Layer): () => void {
   if (stack.length === 0) window.addEventListener('keydown', onKey, true)
   const question = stack.findIndex((other) => other.alwaysOnTop)
-  stack.splice(question < 0 || layer.alwaysOnTop || layer.passing ? stack.length : question, 0, layer)
+  const at = question < 0 || layer.alwaysOnTop || layer.passing ? stack.length : question
+  if (!layer.passing) {
+    putInFront(layer, stack.slice(0, at))
+    endSuccesses()
+  }
+  stack.splice(at, 0, layer)
   lockPage()
-  if (!layer.passing) endSuccesses()
   const stopBack =
     layer.onBack &&
     onBack(() => {
@@ -50,6 +56,31 @@ export function topLayer(): Layer | undefined {
 
 /** The layer that people work in, below menus and lists that are open; none while they are on the page. */
 export const topDialog = () => stack.findLast((layer) => !layer.passing)?.box
+
+/** Closes whatever is open, the top first. Answers whether all of it is gone: people may want to stay. */
+export async function closeLayers(): Promise<boolean> {
+  for (let top = topLayer(); top; top = topLayer()) {
+    await (top.onLeave ?? top.onEscape)()
+    if (stack.includes(top)) return false
+  }
+  return true
+}
+
+/** Each kind of layer has its level on the screen, but what opens later is what the person asked for. */
+function putInFront({ box }: Layer, others: Layer[]): void {
+  const below = others.findLast((layer) => !layer.passing)
+  const front = levelOf(box)
+  const level = below && levelOf(below.box)
+  if (front && level && front.z < level.z) front.element.style.zIndex = String(level.z)
+}
+
+function levelOf(box: HTMLElement): { element: HTMLElement; z: number } | undefined {
+  for (let element: HTMLElement | null = box; element; element = element.parentElement) {
+    const { zIndex } = getComputedStyle(element)
+    if (zIndex !== 'auto') return { element, z: Number(zIndex) }
+  }
+  return undefined
+}
 
 function lockPage(): void {
   const root = document.documentElement

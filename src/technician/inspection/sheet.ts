@@ -56,7 +56,7 @@ class Sheet {
       closeLabel: 'Save and close',
       back: true,
       draw: () => this.draw(),
-      onLeave: () => void this.leave(),
+      onLeave: () => this.leave(),
       onClose: () => {
         stop()
         open = null

@@ -8,7 +8,7 @@ export interface SheetEntry {
   readonly root: HTMLElement
   /** The panel that holds the form. */
   readonly el: HTMLElement
-  requestClose(reason?: string): void
+  requestClose(reason?: string): unknown
 }
 
 const stack: SheetEntry[] = []
@@ -22,7 +22,11 @@ export function top(): SheetEntry | undefined {
 export function enter(entry: SheetEntry): () => void {
   if (stack.length === 0) stopFollowing = onKeyboard(followKeyboard)
   stack.push(entry)
-  const removeLayer = pushLayer({ box: entry.el, onEscape: () => entry.requestClose('escape') })
+  const removeLayer = pushLayer({
+    box: entry.el,
+    onEscape: () => entry.requestClose('escape'),
+    onLeave: () => entry.requestClose(),
+  })
   fitTop()
   return () => {
     const at = stack.indexOf(entry)
