@@ -20,9 +20,12 @@ export interface ShowMoreOptions {
 }
 
 const onNear = new WeakMap<Element, () => unknown>()
-const nearing = new IntersectionObserver((entries) => {
-  for (const { isIntersecting, target } of entries) if (isIntersecting) onNear.get(target)?.()
-})
+const nearing = new IntersectionObserver(
+  (entries) => {
+    for (const { isIntersecting, target } of entries) if (isIntersecting) onNear.get(target)?.()
+  },
+  { rootMargin: '200px' },
+)
 
 /** Every drawing looks anew: after more was added the end may still be near. */
 const watch = (onMore: () => unknown) => (element?: Element) => {
