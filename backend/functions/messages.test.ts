@@ -6,7 +6,7 @@ import discounts from './discounts.ts'
 import giftCards from './gift-cards.ts'
 import inspectionReport from './inspection-report.ts'
 import { TestDesk } from './lib/test-desk.ts'
-import sendCampaign from './send-campaign.ts'
+import sendCampaign, { goOnWithCampaigns } from './send-campaign.ts'
 import sendEmail from './send-email.ts'
 import sendSms from './send-sms.ts'
 
@@ -165,6 +165,41 @@ describe('campaigns', () => {
     const all = campaign('30% off', [priya, leo, victor])
     expect(await desk.ask(sendCampaign, 'owner', all)).toEqual({ sent: 2, skipped: 1, failed: 0 })
     expect(await texted()).toEqual(['0126', '0130', '0132'])
+  })
+
+  it('say that a text went out already, also when somebody among the recipients replied STOP', async () => {
+    await agree([dale])
+    const offer = campaign('35% off', [priya, dale])
+    expect(await desk.ask(sendCampaign, 'owner', offer)).toEqual({ sent: 1, skipped: 1, failed: 0 })
+    expect(await desk.ask(sendCampaign, 'owner', offer)).toEqual({ duplicate: true })
+    expect(await texted()).toEqual(['0126'])
+  })
+
+  it('that a crash cut off go on with those who did not get them, unless it became late', async () => {
+    const cutOff = (body: string, begun: string) =>
+      desk.rows(
+        `insert into sms_campaigns (business_id, category, body, recipient_count, sent_count, phones, created_at)
+          values ('demo', 'informational', $1, 3, 0, '{+17325550126,+17325550130,+17325550132}', now() - $2::interval)`,
+        [body, begun],
+      )
+    await cutOff('Closed on Monday', '1 minute')
+    await cutOff('Closed on Friday', '3 hours')
+    await desk.rows(`insert into sms_messages (business_id, phone, direction, body, status, action)
+      select 'demo', '+17325550126', 'outbound', body, 'queued', 'campaign' from sms_campaigns where body like 'Closed%'`)
+    await goOnWithCampaigns(desk.call('anon', {}))
+    expect(await texted()).toEqual(['0130', '0132'])
+    expect(
+      await desk.rows(`select body, status, sent_count from sms_campaigns where body like 'Closed%' order by body`),
+    ).toEqual([
+      { body: 'Closed on Friday', status: 'done', sent_count: 1 },
+      { body: 'Closed on Monday', status: 'done', sent_count: 3 },
+    ])
+    const again = sms('send', {
+      category: 'informational',
+      body: 'Closed on Friday',
+      customerIds: [priya, leo, victor],
+    })
+    expect(await desk.ask(sendCampaign, 'owner', again)).toEqual({ sent: 2, skipped: 1, failed: 0 })
   })
 
   it('leave out whoever takes the consent back while they are on their way', async () => {

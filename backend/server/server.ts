@@ -1,7 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { ConnectionLost } from '../functions/call.ts'
-import { SESSION_ENDED } from '../identity.ts'
+import { goOnWithCampaigns } from '../functions/send-campaign.ts'
+import { SERVICE, SESSION_ENDED } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
 import { auth } from './auth.ts'
 import { control } from './control.ts'
@@ -94,7 +95,12 @@ export function createBackend(options: BackendOptions): LocalServer {
   const realtime = new Realtime(tokens, switches)
   const data = new Data(options.folder, options.seed ?? 'demo', (db) => realtime.watch(db))
   const backend: Backend = { data, tokens, switches, realtime, origin: options.origin, recoveries: new Map() }
-  const ready = data.open.then(() => {})
+  const ready = data.open.then((db) => {
+    const call = { db, body: {}, caller: SERVICE, switches, origin: options.origin() }
+    goOnWithCampaigns(call).catch((error) => {
+      if (!db.closed) console.error('A campaign broke off:', error)
+    })
+  })
   ready.catch(() => {})
 
   return {

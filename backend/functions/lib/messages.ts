@@ -46,6 +46,8 @@ function sendOnce<Answer extends object>(call: Call, { to, work, isSent }: Messa
   return once(call.db, {
     key: `message ${userId} ${id(messageId)} ${what.digest('hex')}`,
     work,
+    // Rather twice than never, when the server broke off in between.
+    againAfter: 2,
     isDone: isSent,
   })
 }

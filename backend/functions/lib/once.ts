@@ -20,6 +20,8 @@ export interface Request<Answer> {
   /** What a repeat has to ask for again; the same key with something else is refused. */
   asked?: string
   work: () => Promise<Answer>
+  /** After how many minutes without an answer the work is begun anew; else it stays undecided. */
+  againAfter?: number
   /** Whether the answer tells of something done. Else, and after a refusal, the next request tries again. */
   isDone?: (answer: Answer) => boolean
 }
@@ -29,12 +31,13 @@ export interface Request<Answer> {
  * answer. What broke off in between stays undecided, because nobody knows whether the outside service did its part.
  */
 export async function once<Answer extends object>(db: Database, request: Request<Answer>): Promise<Answer> {
-  const { key, asked = '' } = request
+  const { key, asked = '', againAfter = null } = request
   const until = Date.now() + PATIENCE
   for (;;) {
     const claimed = await db.query(
-      'insert into app.requests (key, asked) values ($1, $2) on conflict do nothing returning key',
-      [key, asked],
+      `insert into app.requests as r (key, asked) values ($1, $2) on conflict (key) do update set created_at = now()
+        where r.answer is null and r.created_at < now() - make_interval(mins => $3) returning key`,
+      [key, asked, againAfter],
     )
     if (claimed.rows.length) return doNow(db, request)
 

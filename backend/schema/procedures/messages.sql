@@ -114,17 +114,19 @@ begin
 end $$;
 
 -- Takes in a customer's text. Answers {keyword, customer_id, repeated}: the keyword is stop, start, help or null, and
--- the caller replies to it; a text that the provider delivers twice is kept once.
+-- the caller replies to it; a text that the provider delivers twice is kept once. Only the bare word counts: "Cancel
+-- 3:00?" asks about an appointment, and so does the "Yes" of somebody who gets texts anyway.
 create function app.receive_text(p_business text, p_from text, p_body text, p_media jsonb default null,
   p_provider_id text default null) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   number constant text := coalesce(app.e164(p_from), p_from);
-  word constant text := upper(regexp_replace(coalesce(p_body, ''), '[^[:alpha:]]', '', 'g'));
+  word constant text := upper(regexp_replace(coalesce(p_body, ''), '^[\s.!"'']+|[\s.!"'']+$', '', 'g'));
   keyword constant text := case
-    when word in ('STOP', 'STOPALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT') then 'stop'
-    when word in ('START', 'UNSTOP', 'YES') then 'start'
+    when word in ('STOP', 'STOPALL', 'STOP ALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT') then 'stop'
+    when word in ('START', 'UNSTOP', 'YES') and exists (select from sms_opt_outs
+      where business_id = p_business and phone = number and opted_out_at is not null) then 'start'
     when word in ('HELP', 'INFO') then 'help'
   end;
   customer uuid;
