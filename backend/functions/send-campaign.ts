@@ -1,7 +1,7 @@
 import { campaignText, toE164 } from '../../src/shared/rules/sms.ts'
 import { listOf } from '../../src/shared/rules/stored.ts'
 import { type Call, Refusal } from './call.ts'
-import { type Business, businessOf } from './lib/business.ts'
+import { type Business, businessOf, requireApproved } from './lib/business.ts'
 import { byAction, dataOf, id, text } from './lib/fields.ts'
 import type { Customer } from './lib/jobs.ts'
 import { sentOnce } from './lib/messages.ts'
@@ -121,6 +121,7 @@ export async function goOnWithCampaigns(call: Call): Promise<void> {
 async function send(call: Call): Promise<object> {
   const business = await businessOf(call.db, call.body.businessId)
   await callerWith(call, business.business_id, 'manager')
+  requireApproved(business)
   const data = dataOf(call)
   const category = data.category === 'promotional' ? 'promotional' : 'informational'
   const body = text(data.body)

@@ -3,7 +3,7 @@ import { isSignature } from '../../src/shared/rules/signature.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
 import { type Call, ConnectionLost, Refusal, type ServerFunction } from './call.ts'
-import { businessOf } from './lib/business.ts'
+import { businessOf, requireApproved } from './lib/business.ts'
 import { byAction, dollars, id, text } from './lib/fields.ts'
 import { type Job, jobToPay } from './lib/jobs.ts'
 import { stillUndecided } from './lib/once.ts'
@@ -41,6 +41,7 @@ async function charge(call: Call): Promise<object> {
   const { job, person } = await jobToPay(call, business.business_id, call.body.jobId)
   const cents = call.body.amount
   if (typeof cents !== 'number' || !Number.isSafeInteger(cents) || cents < 1) throw new Refusal(400, 'Enter an amount.')
+  requireApproved(business)
   await requireSquare(call.db, business)
 
   const attempt = call.body.attemptId ? id(call.body.attemptId) : null

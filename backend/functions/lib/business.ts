@@ -11,6 +11,7 @@ type Text = string | null
 /** The settings of a business that its messages are made from. */
 export interface Business {
   business_id: string
+  status: 'pending' | 'approved' | 'suspended' | 'rejected'
   name: string
   email: Text
   phone: Text
@@ -53,6 +54,13 @@ export async function businessOf(db: Database, given: unknown): Promise<Business
   const [row] = await find<Business>(db, 'business_settings', 'business_id = $1', [text(given).toLowerCase()])
   if (!row) throw new Refusal(404, 'Not found.')
   return row
+}
+
+/** One that is suspended or still under review charges no cards and writes to nobody. */
+export function requireApproved({ status }: Business): void {
+  if (status !== 'approved') {
+    throw new Refusal(403, 'This business is not active, so no card is charged and no message is sent.')
+  }
 }
 
 const inFormatsOf = (business: Business) => Locale.set(mergeLocale(business.locale_prefs))

@@ -1,6 +1,6 @@
 import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/mail-sender.ts'
 import { type Call, Refusal } from '../call.ts'
-import type { Business } from './business.ts'
+import { type Business, requireApproved } from './business.ts'
 
 const SERVICE_ADDRESS = process.env.VITE_MAIL_SENDER || STANDARD_ADDRESS
 
@@ -20,6 +20,7 @@ function senderOf(business: Business) {
 
 /** The local back end sends nothing: mails end in the outbox. */
 export async function trySendMail(call: Call, business: Business, mail: Mail): Promise<MailResult> {
+  requireApproved(business)
   const outcome = call.switches.take('email')
   if (outcome === 'fail') throw new Refusal(502, 'The email could not be sent.')
   if (outcome === 'error200') return { error: 'The email service refused this email.' }

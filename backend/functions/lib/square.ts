@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PGlite } from '@electric-sql/pglite'
 import { type Call, Refusal } from '../call.ts'
-import type { Business } from './business.ts'
+import { type Business, requireApproved } from './business.ts'
 import { once } from './once.ts'
 import { find } from './rows.ts'
 import { secretsOf } from './secrets.ts'
@@ -36,7 +36,10 @@ export async function chargeCard(token: string, outcome: string | undefined): Pr
 }
 
 /** A customer pays online with a card that works, unless a test switch says otherwise. */
-export const payByCard = (call: Call) => chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
+export async function payByCard(call: Call, business: Business): Promise<string> {
+  requireApproved(business)
+  return chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
+}
 
 /**
  * Charges or refunds a card once for the payment that the client names by its id; without an id, each time. What is

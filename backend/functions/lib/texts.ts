@@ -1,6 +1,6 @@
 import { toE164 } from '../../../src/shared/rules/sms.ts'
 import { type Call, Refusal } from '../call.ts'
-import type { Business } from './business.ts'
+import { type Business, requireApproved } from './business.ts'
 
 const MINUTES = 5
 const TEXTS_IN_THAT_TIME = 10
@@ -37,6 +37,7 @@ async function obstacle(call: Call, business: Business, phone: string | null): P
 
 /** Sends one text and keeps it in the conversation. A text that must not go out is skipped, which is no error. */
 export async function sendText(call: Call, business: Business, message: TextMessage): Promise<TextResult> {
+  requireApproved(business)
   const phone = toE164(message.to)
   const reason = await obstacle(call, business, phone)
   if (reason) return { skipped: reason }

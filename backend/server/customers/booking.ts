@@ -7,7 +7,15 @@ import { inEffect, type PricedRow } from '../../../src/shared/rules/price.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/stored.ts'
 import { taxToCome } from '../../../src/shared/rules/tax.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
-import { type Business, businessOf, dayText, moneyText, timeText, todayOf } from '../../functions/lib/business.ts'
+import {
+  type Business,
+  businessOf,
+  dayText,
+  moneyText,
+  requireApproved,
+  timeText,
+  todayOf,
+} from '../../functions/lib/business.ts'
 import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
 import { sendMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
@@ -72,6 +80,7 @@ async function split(call: Call, business: Business, deposit: number) {
 
 export async function booking(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
+  requireApproved(business)
   if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
   if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
   await requireOffered(call, business)
@@ -99,7 +108,7 @@ export async function booking(call: Call) {
       row.gift_card_amount = rows[0]?.taken.applied
     }
     // A declined card gives the gift card its money back, and a refused gift card leaves the bank card alone.
-    if (cardCents > 0) row.square_payment_id = await payByCard(call)
+    if (cardCents > 0) row.square_payment_id = await payByCard(call, business)
     const columns = Object.keys(row).join(', ')
     const { rows } = await tx.query<{ id: string }>(
       `insert into bookings (${columns}) select ${columns} from jsonb_populate_record(null::bookings, $1) returning id`,

@@ -30,7 +30,7 @@ export async function giftOrder(call: Call) {
   const business = await businessOf(call.db, product.business_id)
   const recipient = text(body.recipientName) || null
   const to = body.recipientEmail ? mailAddress(body.recipientEmail) : null
-  const paymentId = await payByCard(call)
+  const paymentId = await payByCard(call, business)
 
   const { rows } = await call.db.query<{ id: string; public_token: string }>(
     `with card as (

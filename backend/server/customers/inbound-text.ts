@@ -47,7 +47,8 @@ export async function inboundText(call: Call) {
     text(call.body.messageId) || null,
   ])
   const received = rows[0]?.received
-  const reply = received?.repeated ? null : keywordReply(business, received?.keyword ?? null)
+  const isSilent = received?.repeated || business.status !== 'approved'
+  const reply = isSilent ? null : keywordReply(business, received?.keyword ?? null)
   if (reply) {
     // The confirmation of a STOP is the one text that still goes out after it.
     await call.db.query(`insert into app.outbox (kind, to_address, body, business_id) values ('sms', $1, $2, $3)`, [

@@ -38,7 +38,7 @@ export async function payPage(call: Call) {
       if (amount <= 0 || invoice.status === 'Refunded') throw new Refusal(400, 'Nothing is due on this invoice.')
       let paymentId: string
       try {
-        paymentId = await payByCard(call)
+        paymentId = await payByCard(call, business)
       } catch (error) {
         const reason = error instanceof Error ? error.message : ''
         await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, reason])
