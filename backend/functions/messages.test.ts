@@ -229,6 +229,17 @@ describe('mails', () => {
       ...more,
     })
 
+  /** The receipt of a payment that the job of Grace Delgado has. */
+  async function receiptOf(amountPaid: number, payment_method = 'Cash') {
+    await desk.rows(`insert into payments (business_id, job_id, amount, payment_method) values ('demo', $1, $2, $3)`, [
+      JOB.paidByCard,
+      amountPaid,
+      payment_method,
+    ])
+    const [job] = await desk.rows('select job_number from jobs where id = $1', [JOB.paidByCard])
+    return letter('payment_receipt', { amountPaid, invoiceNumber: `Job #${job?.job_number}` })
+  }
+
   it('come from the business and follow its switches', async () => {
     expect(await desk.ask(sendEmail, 'tech', letter('job_confirmed'))).toBe('403 You may not do this.')
     expect(await desk.ask(sendEmail, 'manager', letter('job_confirmed'))).toEqual({ sent: true })
@@ -246,17 +257,18 @@ describe('mails', () => {
   })
 
   it('report what the mail service refused', async () => {
+    const receipt = await receiptOf(12)
     desk.switches.set({ email: 'fail' })
-    expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt'))).toMatch(/^502 /)
+    expect(await desk.ask(sendEmail, 'manager', receipt)).toMatch(/^502 /)
     desk.switches.set({ email: 'error200' })
-    expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt'))).toEqual({ error: expect.any(String) })
-    const nowhere = letter('payment_receipt', { customerEmail: 'a@example.com, b@example.com' })
+    expect(await desk.ask(sendEmail, 'manager', receipt)).toEqual({ error: expect.any(String) })
+    const nowhere = { ...receipt, data: { ...receipt.data, customerEmail: 'a@example.com, b@example.com' } }
     expect(await desk.ask(sendEmail, 'manager', nowhere)).toBe('400 Enter a valid email address.')
   })
 
   it('say whether money came or went back', async () => {
-    for (const amountPaid of [74, -30]) await desk.ask(sendEmail, 'manager', letter('payment_receipt', { amountPaid }))
-    await desk.ask(sendEmail, 'manager', letter('payment_receipt', { amountPaid: -20, asCredit: true }))
+    for (const amount of [74, -30]) await desk.ask(sendEmail, 'manager', await receiptOf(amount))
+    await desk.ask(sendEmail, 'manager', await receiptOf(-20, 'Credit'))
     const [paid, refunded, moved] = await outbox()
     expect(paid?.body).toContain('We received $74.00')
     expect(refunded?.body).toContain('We refunded $30.00')
@@ -264,6 +276,39 @@ describe('mails', () => {
       subject: expect.stringMatching(/^Store credit/),
       body: expect.not.stringMatching(/refund/i),
     })
+  })
+
+  it('about money say what the row says, to people of its customer, in the eyes of whoever sees the job', async () => {
+    await desk.rows('update invoices set public_token = $2 where id = $1', [INVOICE.paid, 'paid-token'])
+    const spam = { comment: 'Click here', service: 'Win a car', total: 1, invoiceNumber: 'Urgent', dueBy: '2031-01-01' }
+    const invoice = (publicToken: string, customerEmail = 'delgado.family@example.com') =>
+      letter('invoice_link', { ...spam, customerName: 'You', publicToken, customerEmail })
+    const ask = (who: 'tech' | 'contractor' | 'manager' | 'harborOwner', body: object) =>
+      desk.ask(sendEmail, who, body as Record<string, unknown>)
+
+    expect(await ask('tech', invoice('paid-token'))).toEqual({ sent: true })
+    expect(await ask('tech', invoice('paid-token', 'anybody@example.com'))).toMatch(/^400 .* does not belong/)
+    expect(await ask('manager', invoice('paid-token', 'new@example.com'))).toEqual({ sent: true })
+    expect(await ask('tech', invoice(TOKEN.invoicePastDue, 'ruth@example.com'))).toMatch(/^403/)
+    expect(await ask('contractor', invoice('paid-token'))).toMatch(/^403/)
+    expect(await ask('harborOwner', { ...invoice('paid-token'), businessId: 'harbor' })).toMatch(/^404/)
+    expect(await ask('tech', invoice('my-own-link'))).toMatch(/^404/)
+    expect(await ask('tech', await receiptOf(13))).toMatch(/^400 .* does not belong/)
+    expect(await ask('manager', letter('payment_receipt', { amountPaid: 999, publicToken: 'paid-token' }))).toMatch(
+      /^404/,
+    )
+    const estimate = letter('estimate_link', { ...spam, title: 'Win', publicToken: TOKEN.estimateSent })
+    expect(await ask('manager', estimate)).toEqual({ sent: true })
+
+    const mails = await outbox()
+    expect(mails).toHaveLength(3)
+    for (const { body } of mails) expect(body).not.toMatch(/Click|Win|Urgent|You,/)
+  })
+
+  it('stop after ten to one address within minutes', async () => {
+    const answers = []
+    for (let n = 0; n < 11; n++) answers.push(await desk.ask(sendEmail, 'manager', letter('reminder_24h')))
+    expect(answers.slice(9)).toEqual([{ sent: true }, expect.stringMatching(/^400 This address got many/)])
   })
 
   it('with an id go out once, and again only after a failure', async () => {

@@ -3,25 +3,19 @@ import { items, taxOnTop, totalOf } from '../../src/shared/rules/estimates.ts'
 import { mergeTax } from '../../src/shared/rules/prefs-price.ts'
 import { listOf, objectOf } from '../../src/shared/rules/stored.ts'
 import { usd } from '../../src/shared/rules/usd.ts'
-import { type Call, Refusal } from './call.ts'
+import type { Call } from './call.ts'
 import { type Business, businessOf, dayText, moneyText, timeText } from './lib/business.ts'
 import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
+import { estimateData, invoiceData, receiptData } from './lib/letter-data.ts'
 import { estimateLink, payLink } from './lib/links.ts'
-import { type Mail, trySendMail } from './lib/mail.ts'
+import { checkMailLimit, type Mail, trySendMail } from './lib/mail.ts'
 import { sentOnce } from './lib/messages.ts'
-import { callerWith, type Right } from './lib/people.ts'
+import { callerWith } from './lib/people.ts'
 
 type Data = Record<string, unknown>
 type Letter = Omit<Mail, 'to'>
 
 const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
-
-/** A letter whose only purpose is its link must not go out with a dead one. */
-function tokenOf(data: Data): string {
-  const token = text(data.publicToken)
-  if (!token) throw new Refusal(400, 'This has no link yet. Save it and try again.')
-  return token
-}
 
 function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
   const money = (amount: unknown) => moneyText(business, amount)
@@ -51,7 +45,7 @@ function invoice(business: Business, data: Data, origin: string): Letter {
       `Your invoice for ${text(data.service) || 'our service'} is ready: ${moneyText(business, data.total)}.`,
       due && `Due by ${due}.`,
       text(data.comment),
-      `View and pay: ${payLink(business, origin, tokenOf(data))}`,
+      `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
     ],
   }
 }
@@ -96,36 +90,45 @@ function estimate(business: Business, data: Data, origin: string): Letter {
       `Total: ${usd(data.total)}${taxOnTop({ items: data.items }, mergeTax(business.tax_prefs))}`,
       until && `Valid until ${until}.`,
       text(data.comment),
-      `View and approve: ${estimateLink(business, origin, tokenOf(data))}`,
+      `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
     ],
   }
 }
 
-/** A letter to the customer, by whoever holds one of the rights; `toggle` names the business's switch for it. */
-function letter(rights: Right[], write: (business: Business, data: Data, origin: string) => Letter, toggle?: string) {
+/** A letter of which `read` checks the caller and gives the contents; `toggle` names the business's switch for it. */
+function letter(
+  read: (call: Call, business: Business) => Promise<Data>,
+  write: (business: Business, data: Data, origin: string) => Letter,
+  toggle?: string,
+) {
   return async (call: Call): Promise<object> => {
     const business = await businessOf(call.db, call.body.businessId)
-    await callerWith(call, business.business_id, ...rights)
-    const data = dataOf(call)
+    const data = await read(call, business)
     const to = mailAddress(data.customerEmail)
     if (toggle && business.email_toggles?.[toggle] === false) return { sent: false, skipped: 'switched off' }
+    await checkMailLimit(call, business, to)
     return trySendMail(call, business, { to, ...write(business, data, call.origin) })
   }
 }
 
+async function jobData(call: Call, { business_id }: Business): Promise<Data> {
+  await callerWith(call, business_id, 'jobs.update')
+  return dataOf(call)
+}
+
 const letters = byAction({
   job_confirmed: letter(
-    ['jobs.update'],
+    jobData,
     (business, data) =>
       appointment(business, data, `Confirmed: ${text(data.service)}`, 'Your appointment is confirmed.'),
     'job_confirmed',
   ),
-  reminder_24h: letter(['jobs.update'], (business, data) =>
+  reminder_24h: letter(jobData, (business, data) =>
     appointment(business, data, `Reminder: ${text(data.service)}`, 'This is a reminder of your appointment.'),
   ),
-  invoice_link: letter(['payments.create', 'payments.update'], invoice),
-  payment_receipt: letter(['payments.create', 'payments.update'], receipt),
-  estimate_link: letter(['proposals.create', 'proposals.update'], estimate),
+  invoice_link: letter(invoiceData, invoice),
+  payment_receipt: letter(receiptData, receipt),
+  estimate_link: letter(estimateData, estimate),
 })
 
 export default sentOnce(letters)

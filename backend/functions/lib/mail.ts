@@ -1,6 +1,7 @@
 import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/mail-sender.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
+import { LIMIT } from './texts.ts'
 
 const SERVICE_ADDRESS = process.env.VITE_MAIL_SENDER || STANDARD_ADDRESS
 
@@ -16,6 +17,16 @@ export type MailResult = { sent: true } | { error: string }
 function senderOf(business: Business) {
   const { name, address, replyTo } = mailSender(business, SERVICE_ADDRESS)
   return { from: `${name} <${address}>`, reply_to: replyTo }
+}
+
+/** For what staff sends. The business's own notices are as many as their reasons. */
+export async function checkMailLimit(call: Call, { business_id }: Business, to: string): Promise<void> {
+  const { rows } = await call.db.query<{ full: boolean }>(
+    `select count(*) >= $3 as full from app.outbox where kind = 'email' and business_id = $1
+      and lower(to_address) = lower($2) and created_at > now() - make_interval(mins => $4)`,
+    [business_id, to, LIMIT.messages, LIMIT.minutes],
+  )
+  if (rows[0]?.full) throw new Refusal(400, 'This address got many emails just now. Try again in a few minutes.')
 }
 
 /** The local back end sends nothing: mails end in the outbox. */

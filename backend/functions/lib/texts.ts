@@ -2,8 +2,8 @@ import { toE164 } from '../../../src/shared/rules/sms.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
 
-const MINUTES = 5
-const TEXTS_IN_THAT_TIME = 10
+/** No number and no address gets more than this from one business within some minutes. */
+export const LIMIT = { messages: 10, minutes: 5 }
 
 export interface TextMessage {
   /** In any form. */
@@ -30,7 +30,7 @@ async function obstacle(call: Call, business: Business, phone: string | null): P
         when (select count(*) from sms_messages where business_id = $1 and phone = $2 and direction = 'outbound'
           and created_at > now() - make_interval(mins => $3)) >= $4 then 'rate_limited'
       end as reason`,
-    [business.business_id, phone, MINUTES, TEXTS_IN_THAT_TIME],
+    [business.business_id, phone, LIMIT.minutes, LIMIT.messages],
   )
   return rows[0]?.reason ?? null
 }

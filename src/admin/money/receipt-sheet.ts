@@ -36,6 +36,7 @@ export function openReceipt(jobId: string): void {
       ${mailField({
         id: 'rc-email',
         label: 'Send To',
+        aboutMoney: true,
         value: email,
         onInput: (value) => {
           email = value

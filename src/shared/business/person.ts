@@ -37,6 +37,9 @@ export function canAccessView(view: string): boolean {
   return person !== null && TovrenaPerms.adminViews(currentPrefs.roles, person.role).includes(view)
 }
 
+/** Whoever may change jobs may keep their customers' records up to date as well. */
+export const mayEditCustomers = () => canDo('customers', 'update') || canDo('jobs', 'update')
+
 /** For the others, whatever adds up jobs counts only their own. */
 export const seesAllJobs = () => canDo('jobs', 'view') && !canDo('misc', 'assigned_only')
 

@@ -73,6 +73,7 @@ export class InvoiceForm {
           ? mailField({
               id: 'inv-email',
               label: 'Email',
+              aboutMoney: true,
               value: this.email,
               onInput: (email) => {
                 this.email = email

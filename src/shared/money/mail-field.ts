@@ -1,4 +1,5 @@
 import type { TemplateResult } from 'lit-html'
+import { mayEditCustomers } from '../business/person.ts'
 import { isMailAddress } from '../rules/text.ts'
 import { field } from '../ui/edit-sheet.ts'
 
@@ -7,11 +8,16 @@ interface MailFieldOptions {
   label: string
   value: string
   onInput: (value: string) => void
+  /** Says what the customer owes or paid: whoever may not change customers writes only to the address on file. */
+  aboutMoney?: boolean
 }
 
 /** Where an invoice or a receipt goes: the customer's address, or another one for this time. */
-export const mailField = (options: MailFieldOptions): TemplateResult =>
-  field({ ...options, type: 'email', attrs: { maxlength: 200, autocomplete: 'off' } })
+export function mailField({ aboutMoney, ...options }: MailFieldOptions): TemplateResult {
+  const readonly = aboutMoney === true && !mayEditCustomers()
+  const help = readonly ? 'The address on file. The office can change it.' : undefined
+  return field({ ...options, type: 'email', help, attrs: { maxlength: 200, autocomplete: 'off', readonly } })
+}
 
 export function mailError(address: string, whenMissing: string): string {
   if (!address.trim()) return whenMissing

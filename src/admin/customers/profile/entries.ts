@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { mayEditCustomers } from '../../../shared/business/person.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
 import type { IconName } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
-import { mayEdit } from './state.ts'
 
 interface Entry {
   /** In place of that of the list. */
@@ -34,12 +34,12 @@ export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptio
                 lead: entry.sign ?? sign,
                 title: html`${title} ${isDefault ? badge('Default', 'accent') : nothing}`,
                 sub: lines.map(line),
-                onOpen: mayEdit() ? onOpen : undefined,
+                onOpen: mayEditCustomers() ? onOpen : undefined,
               }),
             ),
           )
         : emptyState({ icon: sign, title: none })
     }
-    ${mayEdit() ? html`<button type="button" class="btn btn-block" @click=${onAdd}>+ ${addLabel}</button>` : nothing}
+    ${mayEditCustomers() ? html`<button type="button" class="btn btn-block" @click=${onAdd}>+ ${addLabel}</button>` : nothing}
   </div>`
 }

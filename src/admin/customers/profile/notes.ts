@@ -1,9 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { changeCustomer, customerName } from '../../../shared/business/customers.ts'
+import { mayEditCustomers } from '../../../shared/business/person.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
 import { TypedNotes } from '../../../shared/business/typed-notes.ts'
-import { mayEdit, type Profile, shown } from './state.ts'
+import { type Profile, shown } from './state.ts'
 
 export const notes = new TypedNotes({
   table: 'customers',
@@ -20,7 +21,7 @@ export function notesSection({ customer }: Profile): TemplateResult {
     <textarea
       id="profile-notes-input"
       placeholder="Add internal notes about this customer..."
-      ?readonly=${!mayEdit()}
+      ?readonly=${!mayEditCustomers()}
       .value=${live(notes.textOf(id, customer.notes ?? ''))}
       @input=${(event: Event) => notes.type(id, (event.target as HTMLTextAreaElement).value, customer.notes ?? '')}
       @blur=${notes.flush}

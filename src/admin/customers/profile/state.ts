@@ -1,4 +1,3 @@
-import { canDo } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 
@@ -24,6 +23,3 @@ export interface Profile {
   /** Closes the profile and goes on elsewhere. */
   leave: (next: () => unknown) => void
 }
-
-/** Whoever may change jobs may keep their customers' records up to date as well. */
-export const mayEdit = () => canDo('customers', 'update') || canDo('jobs', 'update')

@@ -1,0 +1,143 @@
+import { includedTotal, items } from '../../../src/shared/rules/estimates.ts'
+import { amountDue } from '../../../src/shared/rules/invoice-state.ts'
+import { receiptChoices } from '../../../src/shared/rules/receipt-choice.ts'
+import { as } from '../../identity.ts'
+import { type Call, Refusal } from '../call.ts'
+import type { Business } from './business.ts'
+import { dataOf, dollars, mailAddress, text } from './fields.ts'
+import { type Invoice, invoiceNumber } from './invoices.ts'
+import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
+import { callerOnJob, callerWith } from './people.ts'
+import { find } from './rows.ts'
+
+/**
+ * What letters about money say. The request names the row and the address; the words are the row's own, so that nobody
+ * mails texts of theirs in the name of the business.
+ */
+
+type Data = Record<string, unknown>
+
+const noLink = () => new Refusal(400, 'This has no link yet. Save it and try again.')
+const notFound = () => new Refusal(404, 'Not found.')
+
+async function rowOfLink<Row>(call: Call, business: Business, table: string): Promise<Row> {
+  const token = text(dataOf(call).publicToken)
+  if (!token) throw noLink()
+  const [row] = await find<Row>(call.db, table, 'business_id = $1 and public_token = $2', [business.business_id, token])
+  if (!row) throw notFound()
+  return row
+}
+
+const ON_FILE = `
+  select app.can('customers', 'update') or app.can('jobs', 'update') or exists (
+    select from customers c where c.id = $1 and lower($2) in (
+      select lower(btrim(c.email))
+      union select lower(btrim(entry ->> 'email')) from jsonb_path_query(c.emails, '$[*]') entry
+      union select lower(btrim(email)) from customer_contacts where customer_id = c.id)) as allowed`
+
+/** Whoever may change the customer may write to a new address; others write to those on file. */
+async function checkAddress(call: Call, business: Business, customer: string | null, to: string): Promise<void> {
+  const { rows } = await as(call.db, { ...call.caller, business: business.business_id }, (tx) =>
+    tx.query<{ allowed: boolean }>(ON_FILE, [customer, to]),
+  )
+  if (!rows[0]?.allowed) throw new Refusal(400, 'This email address does not belong to the customer.')
+}
+
+/** The address of a letter about a job, by somebody who looks after its money. */
+async function toPeopleOfJob(call: Call, business: Business, { job, recipients }: JobToTellOf): Promise<Data> {
+  await callerOnJob(call, job, 'payments.create', 'payments.update')
+  const customerEmail = mailAddress(dataOf(call).customerEmail)
+  await checkAddress(call, business, job.customer_id, customerEmail)
+  return { customerName: recipients.name, customerEmail }
+}
+
+interface InvoiceToMail extends Invoice {
+  comment: string | null
+}
+
+export async function invoiceData(call: Call, business: Business): Promise<Data> {
+  const invoice = await rowOfLink<InvoiceToMail>(call, business, 'invoices')
+  const told = await jobToTellOf(call.db, invoice.job_id)
+  return {
+    ...(await toPeopleOfJob(call, business, told)),
+    invoiceNumber: invoiceNumber(business, invoice),
+    service: serviceOf(told.job),
+    total: amountDue(invoice, told.job.balance_due),
+    dueBy: invoice.due_by,
+    comment: invoice.comment,
+    publicToken: invoice.public_token,
+  }
+}
+
+/** The job whose receipt is asked for: by its invoice's link or number, else by its own number. */
+async function jobOfReceipt(call: Call, { business_id }: Business): Promise<string> {
+  const { publicToken, invoiceNumber } = dataOf(call)
+  const [, job, invoice] = /^(?:Job #(\d{1,9})|INV-\d+-(\d{1,9}))$/.exec(text(invoiceNumber)) ?? []
+  const { rows } = await call.db.query<{ id: string }>(
+    `select job_id as id from invoices where business_id = $1 and (public_token = $2 or invoice_number = $3)
+      union all select id from jobs where business_id = $1 and job_number = $4 limit 1`,
+    [business_id, text(publicToken) || null, invoice ?? null, job ?? null],
+  )
+  if (!rows[0]) throw notFound()
+  return rows[0].id
+}
+
+export async function receiptData(call: Call, business: Business): Promise<Data> {
+  const sent = dataOf(call)
+  const told = await jobToTellOf(call.db, await jobOfReceipt(call, business))
+  const people = await toPeopleOfJob(call, business, told)
+  const ofJob = <Row>(table: string, where: string) => find<Row>(call.db, table, where, [told.job.id])
+  const invoices = await ofJob<Invoice>('invoices', 'job_id = $1 order by created_at desc, invoice_number desc')
+  const payments = receiptChoices(
+    await ofJob('payments', 'job_id = $1'),
+    await ofJob('invoice_payments', 'invoice_id in (select id from invoices where job_id = $1)'),
+  ).filter(
+    ({ amount, reference }) => amount === dollars(sent.amountPaid) && text(reference) === text(sent.squarePaymentId),
+  )
+  const payment = payments.find(({ date }) => date === sent.paidAt) ?? payments[0]
+  if (!payment) throw notFound()
+  return {
+    ...people,
+    invoiceNumber: invoices[0] ? invoiceNumber(business, invoices[0]) : `Job ${jobNumberText(told.job)}`,
+    service: serviceOf(told.job),
+    amountPaid: payment.amount,
+    asCredit: payment.asCredit,
+    paidAt: payment.date,
+    squarePaymentId: payment.reference,
+    publicToken: invoices[0]?.public_token,
+  }
+}
+
+interface Estimate {
+  customer_id: string | null
+  customer_name: string
+  customer_email: string | null
+  proposal_number: string
+  title: string | null
+  service_description: string
+  vehicle: string | null
+  valid_until: string | null
+  items: unknown
+  price: number
+  public_token: string
+}
+
+export async function estimateData(call: Call, business: Business): Promise<Data> {
+  await callerWith(call, business.business_id, 'proposals.create', 'proposals.update')
+  const estimate = await rowOfLink<Estimate>(call, business, 'proposals')
+  const customerEmail = mailAddress(dataOf(call).customerEmail)
+  if (customerEmail.toLowerCase() !== text(estimate.customer_email).toLowerCase()) {
+    await checkAddress(call, business, estimate.customer_id, customerEmail)
+  }
+  return {
+    customerName: estimate.customer_name,
+    customerEmail,
+    estimateNumber: estimate.proposal_number,
+    title: estimate.title || estimate.service_description,
+    vehicle: estimate.vehicle,
+    validUntil: estimate.valid_until,
+    total: includedTotal(estimate),
+    items: items(estimate),
+    publicToken: estimate.public_token,
+  }
+}
