@@ -121,6 +121,17 @@ describe('card payments', () => {
     expect(await paymentsOf(JOB.dayOne)).toEqual([])
   })
 
+  it('are forgotten as requests after a month, unless they may not be recorded', async () => {
+    await desk.rows(`insert into app.requests (key, asked, answer, created_at) values
+      ('message x', '', null, now() - interval '31 days'), ('message y', '', null, now() - interval '29 days'),
+      ('payment done', '', '{"recorded": true}', now() - interval '31 days'),
+      ('payment lost', '', '{"recorded": false}', now() - interval '31 days'),
+      ('payment open', '', null, now() - interval '31 days')`)
+    await desk.rows(`insert into app.requests (key, asked) values ('message z', '')`)
+    const kept = await desk.rows<{ key: string }>(`select key from app.requests where key !~ '-' order by key`)
+    expect(kept.map(({ key }) => key)).toEqual(['message y', 'message z', 'payment lost', 'payment open'])
+  })
+
   it('charge a repeated attempt once and repeat its first answer', async () => {
     const body = await charge(JOB.dayOne, 5000, { attemptId: randomUUID() })
     desk.switches.set({ charge: 'lost' })

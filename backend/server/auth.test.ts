@@ -74,6 +74,20 @@ describe('signing in', () => {
     expect((await reads(await server.signIn('both', 'harbor')))[0]).toBe(200)
   })
 
+  it('lasts for months on a device that uses it, and no longer', async () => {
+    const { auth } = await server.signIn('tech2', 'demo')
+    const first = (await auth.getSession()).data.session!
+    const refreshedAfter = async (days: number) => {
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 86_400_000 })
+      return (await auth.refreshSession(first)).error?.code
+    }
+    expect([await refreshedAfter(89), await refreshedAfter(89), await refreshedAfter(91)]).toEqual([
+      undefined,
+      undefined,
+      'refresh_token_not_found',
+    ])
+  })
+
   it('is not possible with a token that this server did not make for it', async () => {
     const claims = { sub: '00000001-0000-4000-8000-000000000001', email: 'owner@example.com', role: 'authenticated' }
     const unsigned = `${Buffer.from('{"alg":"none"}').toString('base64url')}.${PUBLIC_KEY.split('.')[1]}.`

@@ -8,6 +8,8 @@ import type { Backend } from './server.ts'
 import { bearerOf, hashed, sessionOf } from './tokens.ts'
 
 const SESSION_SECONDS = 3600
+/** A device that asks for no new token for so long has to sign in again. */
+const IDLE_DAYS = 90
 const RECOVER_LIMIT = 3
 const RECOVER_WINDOW = 10 * 60_000
 const RESET_HOURS = 1
@@ -45,6 +47,9 @@ function sessionAnswer(backend: Backend, user: User, sessionId: string, refreshT
   }
 }
 
+const forgetIdleSessions = (db: PGlite) =>
+  db.query('delete from auth.sessions where used_at < now() - make_interval(days => $1)', [IDLE_DAYS])
+
 async function signIn(backend: Backend, db: PGlite, fields: Record<string, unknown>): Promise<Answer> {
   const { rows } = await db.query<User & { password_hash: string | null }>(
     'select * from auth.users where lower(email) = lower($1)',
@@ -53,6 +58,7 @@ async function signIn(backend: Backend, db: PGlite, fields: Record<string, unkno
   const user = rows[0]
   if (!(await passwordMatches(String(fields.password ?? ''), user?.password_hash)) || !user)
     throw new Failure(400, 'Invalid login credentials', 'invalid_credentials')
+  await forgetIdleSessions(db)
   const refreshToken = randomBytes(24).toString('base64url')
   const session = await db.query<{ id: string }>(
     'insert into auth.sessions (user_id, token_hash) values ($1, $2) returning id',
@@ -63,10 +69,11 @@ async function signIn(backend: Backend, db: PGlite, fields: Record<string, unkno
 
 /** The refresh token stays the same for a session's whole life: an answer lost on the way must not sign a person out. */
 async function refresh(backend: Backend, db: PGlite, fields: Record<string, unknown>): Promise<Answer> {
+  await forgetIdleSessions(db)
   const refreshToken = String(fields.refresh_token ?? '')
   const { rows } = await db.query<User & { session_id: string }>(
-    `select users.*, sessions.id as session_id from auth.sessions join auth.users on users.id = user_id
-     where token_hash = $1`,
+    `update auth.sessions set used_at = now() from auth.users
+      where users.id = user_id and token_hash = $1 returning users.*, sessions.id as session_id`,
     [hashed(refreshToken)],
   )
   if (!rows[0]) throw new Failure(400, 'Invalid Refresh Token: Refresh Token Not Found', 'refresh_token_not_found')

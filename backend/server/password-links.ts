@@ -7,6 +7,7 @@ import { hashed } from './tokens.ts'
 
 /** The address of the page with a new link of that account. */
 export async function passwordLink(db: PGlite, userId: string, page: string, hours: number): Promise<string> {
+  await db.query('delete from auth.password_links where expires_at < now()')
   const token = randomBytes(24).toString('base64url')
   await db.query(`insert into auth.password_links values ($1, $2, now() + make_interval(hours => $3))`, [
     hashed(token),

@@ -28,6 +28,7 @@ create table if not exists auth.sessions (
   token_hash text not null unique,
   created_at timestamptz not null default now()
 );
+alter table auth.sessions add column if not exists used_at timestamptz not null default now();
 
 -- Links in mails that let a person choose a password, once.
 create table if not exists auth.password_links (

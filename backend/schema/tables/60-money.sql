@@ -260,3 +260,13 @@ create table app.requests (
   answer jsonb,
   created_at timestamptz not null default now()
 );
+
+-- Nobody repeats a request after a month. Only a card payment that may not be recorded stays: it must never be made again.
+create function app.forget_requests() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from app.requests where created_at < now() - interval '30 days'
+    and (key not like 'payment %' or answer ->> 'recorded' = 'true' or answer ? 'declined');
+  return null;
+end $$;
+create trigger forget after insert on app.requests for each statement execute function app.forget_requests();
