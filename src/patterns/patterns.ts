@@ -5,7 +5,6 @@ import { APP_CONFIG } from '../shared/platform/config.ts'
 import * as TovrenaAssignPicker from '../shared/ui/assign-picker.ts'
 import { badge } from '../shared/ui/badge.ts'
 import { busyClick } from '../shared/ui/busy.ts'
-import { enhanceAllDropdowns } from '../shared/ui/dropdown.ts'
 import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
 import { emptyState } from '../shared/ui/empty-state.ts'
 import { icon } from '../shared/ui/icons.ts'
@@ -113,23 +112,6 @@ const fields = () => html`
   ${tickBox({ label: 'Sedans', checked: true, onChange: () => undefined })}
 `
 
-const dropdowns = () => html`
-  <div class="fld">
-    <label for="pt-method">Payment method</label>
-    <select id="pt-method">
-      <option value="card">Card</option>
-      <option value="check" disabled>Check</option>
-      <option value="cash">Cash</option>
-    </select>
-  </div>
-  <div class="fld">
-    <label for="pt-time">Arrival time</label>
-    <select id="pt-time">
-      ${Array.from({ length: 20 }, (_, i) => html`<option>${8 + Math.floor(i / 2)}:${i % 2 ? '30' : '00'}</option>`)}
-    </select>
-  </div>
-`
-
 const lists = () => html`
   ${rows(
     JOBS.map(({ customer, work, total, state }) =>
@@ -198,11 +180,10 @@ render(
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
   )}
   ${part('Buttons', buttons())} ${part('Lists', lists())} ${part('Fields', fields())}
-  ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
+  ${part('People', html`<div id="pt-people"></div>`)} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
   document.getElementById('patterns')!,
 )
 drawPage()
-enhanceAllDropdowns(document.querySelector<HTMLElement>('#pt-method')!.closest('.card')!)
 TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
   people: [
     { id: 7, name: 'Tessa Ruiz', role: 'Technician' },
