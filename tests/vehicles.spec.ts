@@ -39,7 +39,8 @@ test('a customer gets a car from the library, then one typed by name', async ({ 
   await button(page, /^Find vehicle/).click()
   await page.getByLabel('Search vehicles').fill('20')
   await expect(button(page, '1999')).toBeHidden()
-  await button(page, '2022').click()
+  await button(page, '2022').press('Enter')
+  await expect(button(page, 'Make')).toBeFocused()
   await button(page, 'Honda').click()
   // The year's chip leads back to the years.
   await button(page, '2022').click()
@@ -140,6 +141,18 @@ test('without the library a vehicle is typed, and a late answer touches nothing'
   await expect(sheet(page)).toContainText('2023 Toyota Highlander XLE')
   await page.waitForTimeout(8_500)
   await expect(sheet(page)).toContainText('2023 Toyota Highlander XLE')
+
+  let answer = () => {}
+  const typed = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/vpic/**', (route) => typed.then(() => route.continue()))
+  await page.getByLabel(/^VIN/).fill(OTHER_VIN)
+  await page.getByRole('radio', { name: 'Type it' }).click()
+  await page.getByLabel('Vehicle', { exact: true }).fill('The blue van')
+  answer()
+  await expect(page.getByText('Verified')).toBeVisible()
+  await expect(page.getByLabel('Vehicle', { exact: true })).toHaveValue('The blue van')
 })
 
 test('an edit writes only what changed; the default mark moves; deleting asks', async ({ page, owner }) => {

@@ -55,7 +55,7 @@ export class FindView {
       })}
       ${this.text.trim() ? nothing : this.steps()}
       <div class="vf-list ${this.isAtYears ? 'vf-years' : ''}" role="group" aria-label="Vehicles">
-        ${this.entries.map(({ name, pick }) => html`<button type="button" @click=${pick}>${name}</button>`)}
+        ${this.entries.map(({ name, pick }) => html`<button type="button" @click=${() => this.go(pick)}>${name}</button>`)}
       </div>
       ${this.isLoading ? html`<p class="loading" role="status">Loading…</p>` : this.entries.length ? nothing : this.nothingFound()}
       <div class="vf-instead">
@@ -75,7 +75,7 @@ export class FindView {
       type="button"
       class="chip"
       aria-current=${isCurrent ? 'step' : nothing}
-      @click=${goTo}
+      @click=${() => this.go(goTo)}
     >
       ${name}
     </button>`
@@ -84,6 +84,12 @@ export class FindView {
       ${this.make ? step(this.make, () => this.showMakes(this.year)) : nothing}
       ${step(current, () => this.showStep(), true)}
     </div>`
+  }
+
+  /** The pressed button gives way to others: whoever uses the keyboard goes on from the step that they came to. */
+  private go(pick: () => void): void {
+    pick()
+    document.querySelector<HTMLElement>('.vf-finding [aria-current="step"]')?.focus()
   }
 
   private nothingFound(): TemplateResult {

@@ -269,9 +269,12 @@ class VehicleScreen {
       this.draw()
     })
     if (!vinCheck(vin).valid) return
+    const { mode, typed } = this.state
     const data = await library.decodeVin(vin).catch(() => null)
     if (!data || !isCurrent()) return
     const change = takeDecoded(this.state, vin, data)
+    // A name that somebody typed meanwhile says it better.
+    if (mode !== this.state.mode || typed !== this.state.typed) delete change.mode
     if (change.kind) this.problem = ''
     this.set(change)
   }
