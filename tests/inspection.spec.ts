@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { JOB } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
@@ -144,6 +144,7 @@ test('what was done without a signal is saved once there is one, also when the s
   await back.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   await expect(sheet).toBeHidden()
+  await expect(jobPage(page).getByText('Draft · waits on this phone')).toBeVisible()
   await context.setOffline(false)
   await expect
     .poll(() => storedRow(owner))
@@ -268,6 +269,21 @@ test('a record that another device completed closes the sheet, and the job goes 
   await expect(page.getByText('This inspection was already completed.')).toBeVisible()
   await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+})
+
+test('nobody is promised that the inspection of a job that was given away gets saved', async ({ page, owner }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  const given = { p_job: JOB.todayConfirmed, p_add: [EMPLOYEE.tech2], p_remove: [EMPLOYEE.tech] }
+  expect((await owner.rpc('job_assign', given)).error).toBeNull()
+  await sheet.getByRole('radio', { name: 'OK' }).first().click()
+  const back = sheet.getByRole('button', { name: 'Save and close' })
+  await back.click()
+  await expect(sheet.getByRole('status')).toContainText("this inspection can't be saved")
+  await back.click()
+  await expect(page.getByRole('alertdialog')).toHaveAccessibleDescription(/can't be saved/)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  await expect(sheet).toBeHidden()
 })
 
 test('nobody has to look at what another device completed before they start the job', async ({ page, owner }) => {

@@ -19,7 +19,7 @@ import {
   problems,
 } from '../../shared/rules/inspect.ts'
 import { newId } from '../../shared/rules/new-id.ts'
-import { OwnList } from '../own-list.ts'
+import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
 
 /**
@@ -27,30 +27,19 @@ import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } fro
  * in turn. What is not saved yet stays on the device and is gone on with; what the row got meanwhile from another device is
  * joined with it.
  */
-export interface Draft {
-  id: string
-  jobId: string
-  phase: Phase
-  record: InspectionRecord
-  /** The stored row that it goes on from, as text. */
-  base: string | null
-  /** The savings that this device sent: an answer may have got lost. */
-  tried: string[]
-}
 
 const LIMIT_MS = 20_000
 const DUPLICATE = '23505'
 const NOT_ALLOWED = '42501'
 const GONE = 'You are no longer on this job.'
 
-const unsaved = new OwnList<Draft>('inspections')
 const turns = new InTurn<string>()
 /** The one on the screen. Photos that are stored meanwhile go into it. */
 let shown: Draft | null = null
 
 /** `lost` counts photos that were still on their way from another device, and have to be taken again. */
 export function openDraft(jobId: string, phase: Phase): Promise<{ draft: Draft; lost: number }> {
-  return turns.run(idOf(jobId, phase), async () => {
+  return turns.run(draftId(jobId, phase), async () => {
     const draft = await read(jobId, phase)
     shown = draft
     const lost = dropLost(draft)
@@ -86,15 +75,14 @@ export function completeDraft(draft: Draft): Promise<boolean> {
   })
 }
 
-const idOf = (jobId: string, phase: Phase) => `${jobId}/${phase}`
-const isUnsaved = ({ id }: Draft) => unsaved.entries.some((draft) => draft.id === id)
+const isUnsaved = ({ jobId, phase }: Draft) => isKeptHere(jobId, phase)
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
 
 const stored = (jobId: string, phase: Phase) =>
   db.from('job_inspections').select('*').eq('job_id', jobId).eq('phase', phase).abortSignal(inTime())
 
 async function read(jobId: string, phase: Phase): Promise<Draft> {
-  const id = idOf(jobId, phase)
+  const id = draftId(jobId, phase)
   const asked = now()
   const answer = await stored(jobId, phase)
   const own = unsaved.entries.find((draft) => draft.id === id)
@@ -241,7 +229,7 @@ function putInto(job: JobRecord, row: JobInspection): void {
 }
 
 async function finish(jobId: string, phase: Phase): Promise<void> {
-  const draft = shown?.id === idOf(jobId, phase) ? shown : await read(jobId, phase)
+  const draft = shown?.id === draftId(jobId, phase) ? shown : await read(jobId, phase)
   if (!draft.record.completed_at) await save(draft)
 }
 
@@ -258,4 +246,4 @@ function saveKept(): void {
 
 window.addEventListener('online', saveKept)
 saveKept()
-finishUploads(({ jobId, phase }) => turns.run(idOf(jobId, phase), () => finish(jobId, phase)))
+finishUploads(({ jobId, phase }) => turns.run(draftId(jobId, phase), () => finish(jobId, phase)))

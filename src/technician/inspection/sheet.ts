@@ -1,6 +1,7 @@
 import './sheet.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
+import { JobIsGone } from '../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { recorded } from '../../shared/inspection/recorded.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
@@ -15,13 +16,15 @@ import { showToast } from '../../shared/ui/toast.ts'
 import { hold } from '../load.ts'
 import { showEditor, stopEditing } from './damage.ts'
 import { type Form, inspectionForm } from './form.ts'
-import { closeDraft, completeDraft, type Draft, keepDraft, openDraft, saveDraft, takePhotos } from './record.ts'
+import type { Draft } from './kept.ts'
+import { closeDraft, completeDraft, keepDraft, openDraft, saveDraft, takePhotos } from './record.ts'
 import { addPhoto } from './uploads.ts'
 
 /** The full-screen sheet of one inspection. Nothing on it waits for the network but its opening, its end and the way back. */
 
 const TITLES = { before: 'Before inspection', after: 'After inspection' }
 const NOT_SAVED = "This inspection couldn't be saved. Check the connection and tap back again."
+const GIVEN_AWAY = "You are no longer on this job, so this inspection can't be saved."
 const MARK_FIRST = 'Save or cancel the damage mark first.'
 
 let open: Sheet | null = null
@@ -111,15 +114,16 @@ class Sheet {
     return this.phase === 'after' && before ? (before.marks as DamageMark[]) : []
   }
 
-  private async save(draft: Draft): Promise<boolean> {
+  /** Answers why it is not saved, or with empty text. */
+  private async save(draft: Draft): Promise<string> {
     try {
       await saveDraft(draft)
     } catch (error) {
       console.warn('[inspection] draft save failed:', error)
-      return false
+      return error instanceof JobIsGone ? GIVEN_AWAY : NOT_SAVED
     }
     if (draft.record.completed_at) this.endElsewhere()
-    return true
+    return ''
   }
 
   /** The job goes on from what the other device recorded. */
@@ -134,11 +138,11 @@ class Sheet {
     if (!draft || !form) return this.page.close()
     stopEditing(form)
     const back = this.page.root.querySelector<HTMLElement>('.fp-close')!
-    const isSaved = await whileBusy(back, () => this.save(draft))
-    if (isSaved === undefined || open !== this) return
-    const isSecondTry = this.message === NOT_SAVED
-    if (!isSaved) this.message = NOT_SAVED
-    if (isSaved || (isSecondTry && (await leavesUnsaved()))) this.page.close()
+    const problem = await whileBusy(back, () => this.save(draft))
+    if (problem === undefined || open !== this) return
+    const isSecondTry = this.message === problem
+    if (problem) this.message = problem
+    if (!problem || (isSecondTry && (await leavesUnsaved(problem)))) this.page.close()
     else this.page.redraw()
   }
 
@@ -205,10 +209,13 @@ const lostText = (count: number) =>
     ? "1 photo didn't finish uploading last time — please retake it."
     : `${count} photos didn't finish uploading last time — please retake them.`
 
-const leavesUnsaved = () =>
+const leavesUnsaved = (problem: string) =>
   TovrenaEditSheet.confirm({
     title: 'Leave without saving?',
-    message: 'What you did stays on this phone and is saved as soon as there is a connection.',
+    message:
+      problem === GIVEN_AWAY
+        ? problem
+        : 'What you did stays on this phone and is saved as soon as there is a connection.',
     confirmLabel: 'Leave',
     cancelLabel: 'Stay',
   })

@@ -4,6 +4,7 @@ import type { Phase } from '../../shared/rules/inspect.ts'
 import { card } from '../../shared/ui/card.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { formatTime } from '../format.ts'
+import { isKeptHere } from '../inspection/kept.ts'
 import { screens } from '../screens.ts'
 import { inspectionsKnown, needsPhotos } from './run.ts'
 
@@ -26,7 +27,7 @@ function inspection(job: JobRecord, phase: Phase): TemplateResult {
     id: `dj-insp-${phase}`,
     group: name,
     title: name,
-    sub: stateOf(record),
+    sub: record || !isKeptHere(job.id, phase) ? stateOf(record) : 'Draft · waits on this phone',
     actions:
       screens.openInspection &&
       html`<button type="button" class="btn btn-text" data-insp=${phase} @click=${open}>
