@@ -1,6 +1,7 @@
 import { CUSTOMER, EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { today } from './days.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
 import { jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
 
 /** Changing a job on the phone, by people who may. */
@@ -22,9 +23,12 @@ test.describe('at a business whose technicians may', () => {
     await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
   })
 
-  test('customer, vehicle, place, time and lines are corrected, and show at once', async ({ page }) => {
+  test('customer, vehicle, place, time and lines are corrected, and show at once', async ({ page, baseURL }) => {
+    const office = await clientOf(baseURL!, 'harbor.owner', 'harbor')
+    await office.from('customers').update({ email: null, emails: [] }).eq('full_name', 'Cleo Marsh')
     await edit(page, 'Edit Customer')
     const customer = sheet(page, 'Edit Customer')
+    await expect(customer.getByLabel('Email')).toHaveValue('')
     await expect(customer.getByLabel('Last Name')).toHaveValue('Marsh')
     await customer.getByLabel('Phone').fill('')
     await customer.getByRole('button', { name: 'Save' }).click()

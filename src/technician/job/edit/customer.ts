@@ -67,7 +67,13 @@ export function openCustomerSheet(job: JobRecord): void {
     onClose: () => {
       for (const { close } of forms) close()
     },
-    validate: () => missingFields(customer() && person.form, visit.form, job),
+    validate: () => {
+      const known = customer()
+      const unknown = missingFields(known && personOf(known), visitOf(findJob(job.id) ?? job), job)
+      const missing = missingFields(known && person.form, visit.form, job)
+      // What nobody knows of the customer keeps nobody from correcting the rest.
+      return Object.fromEntries(Object.entries(missing).filter(([id]) => !unknown[id]))
+    },
     onSave: async () => {
       const { customerId } = job
       if (customerId && isChanged(person)) {
