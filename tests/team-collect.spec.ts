@@ -161,15 +161,26 @@ test('signing leads back to the card, and a charge that arrived after all asks n
   expect(cards).toHaveLength(1)
 })
 
-test('less cash than is due leaves the rest to be paid', async ({ page, owner }) => {
+test('less cash than is due leaves the rest to be paid, and has a receipt', async ({ page, owner, local }) => {
+  await owner.from('employees').update({ preferred_payment_method: 'Check' }).eq('id', EMPLOYEE.tech)
   await openTeamApp(page)
   await goTo(page, 'Jobs')
   await collect(page, 'Leo Abernathy')
+  await expect(sheet(page).getByLabel('Check #')).toBeVisible()
+  await press(page, 'Cash')
   await sheet(page).getByLabel('Customer not present').check()
   await sheet(page).getByLabel('Amount Received').fill('20')
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
   expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 20, payment_method: 'Cash' }])
+
+  await press(page, 'Send Receipt')
+  const receipt = page.getByRole('dialog', { name: 'Send Receipt' })
+  await receipt.getByLabel('Send To').fill('leo@example.com')
+  await receipt.getByRole('button', { name: 'Send Receipt' }).click()
+  await expect(receipt).toBeHidden()
+  const mails = (await local('outbox?kind=email&to=leo@example.com', undefined, 'GET')) as { body: string }[]
+  expect(mails[0]?.body).toContain('We received $20.00')
 })
 
 test('what changed on site, a code and a gift card make the amount', async ({ page, owner }) => {

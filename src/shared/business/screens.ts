@@ -1,4 +1,5 @@
 import type { Row } from '../platform/database.ts'
+import type { ReceiptChoice } from '../rules/receipt-choice.ts'
 
 /**
  * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing
@@ -37,7 +38,8 @@ export interface Screens {
   openInvoice(jobId: string): void
   openSendInvoice(jobId: string): void
   /** Lets the person choose one of the job's payments and mail its receipt. */
-  openReceipt(jobId: string): void
+  /** Of the given payment, or of one that the person chooses there. */
+  openReceipt(jobId: string, payment?: ReceiptChoice): void
   /** Gives money back to the card or the gift card that paid; settles once the dialog is there. */
   openRefund(jobId: string): void
   /** Takes a payment by store credit off the job again, after a question. */

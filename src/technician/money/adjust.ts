@@ -1,7 +1,9 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
+import { legacyName, packageLabel } from '../../shared/rules/catalog-names.ts'
 import { num } from '../../shared/rules/cents.ts'
 import { amountToCollect, collectSummary } from '../../shared/rules/collect.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
@@ -133,8 +135,8 @@ export class Adjustments {
 }
 
 function choiceOf(service: ConfigService): [string, string] {
-  const name = [service.category, service.package ?? '', service.vehicle_type].filter(
-    (part) => part != null && part !== '',
-  )
-  return [String(service.id), `${name.join(' — ')} (${formatCurrency(num(service.price))})`]
+  const { category, package: name, vehicle_type: type } = service
+  const group = catalog.index.get(category ?? '')?.label ?? legacyName(category)
+  const parts = [...new Set([group, packageLabel(name ?? ''), type])].filter(Boolean)
+  return [String(service.id), `${parts.join(' — ')} (${formatCurrency(num(service.price))})`]
 }

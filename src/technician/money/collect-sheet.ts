@@ -15,6 +15,7 @@ import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { backButton } from '../../shared/ui/back-button.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
+import { noticeBar } from '../../shared/ui/notice.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { formatCurrency } from '../format.ts'
 import { hold } from '../load.ts'
@@ -23,7 +24,7 @@ import { screens } from '../screens.ts'
 import { addTaken } from '../taken.ts'
 import { Adjustments } from './adjust.ts'
 import { byHand, type HandMethod } from './by-hand.ts'
-import { type Method, methodGrid, preferred, squareTiles } from './methods.ts'
+import { type Method, methodGrid, preferredMethod, squareTiles } from './methods.ts'
 import { Paid } from './paid.ts'
 import { paymentRow, recordByHand, sendReceipt } from './record.ts'
 import { Signature } from './signature.ts'
@@ -67,7 +68,7 @@ export const openCollectPayment = collectOpener((jobId) => new CollectSheet(jobI
 
 class CollectSheet extends CollectingSheet {
   private step: Step = { at: 'methods' }
-  private method: Exclude<Method, 'Square'> = preferred.method
+  private method = preferredMethod()
   private byMethod: PanelForm
   /** Once the card is to be read. It stays while the customer signs. */
   private card: PanelForm | null = null
@@ -273,6 +274,7 @@ class CollectSheet extends CollectingSheet {
 
   private mainPanel(job: JobRecord): TemplateResult {
     return html`
+      ${job.status === 'Cancelled' ? noticeBar({ tone: 'warn', text: 'This job is cancelled.' }) : nothing}
       <p class="cp-due"><span>Balance Due</span><strong>${formatCurrency(balanceDue(job))}</strong></p>
       <div>
         ${job.discounts.map(
@@ -340,7 +342,7 @@ class CollectSheet extends CollectingSheet {
       screens.closeJob?.()
     }
     return html`
-      ${openReceipt ? html`<button type="button" class="btn" @click=${() => openReceipt(this.jobId)}>Send Receipt</button>` : nothing}
+      ${openReceipt ? html`<button type="button" class="btn" @click=${() => openReceipt(this.jobId, step.paid.receipt)}>Send Receipt</button>` : nothing}
       <button type="button" class="btn btn-primary" ?disabled=${isResting()} @click=${leave}>Back to Jobs</button>
     `
   }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { myEmployee } from '../../shared/business/person.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
 
 /** The ways to pay on site, and the one that the person begins with. */
@@ -15,8 +16,20 @@ const ICONS: Record<Method, IconName> = {
   Other: 'edit',
 }
 
-/** For as long as the page stays. */
-export const preferred: { method: Exclude<Method, 'Square'> } = { method: 'Cash' }
+type Preferred = Exclude<Method, 'Square'>
+
+/** What the person chose here, for as long as the page stays. */
+let chosenHere: Preferred | null = null
+
+export function preferMethod(method: Method): void {
+  if (method !== 'Square') chosenHere = method
+}
+
+/** The one that Collect Payment begins with. */
+export function preferredMethod(): Preferred {
+  const stored = METHODS.find((method) => method === myEmployee()?.paymentMethod)
+  return chosenHere ?? (stored && stored !== 'Square' ? stored : 'Cash')
+}
 
 interface GridOptions {
   chosen: Method
@@ -29,7 +42,7 @@ export const methodGrid = (options: GridOptions): TemplateResult =>
 
 function tile(method: Method, { chosen, onPick, onPrefer }: GridOptions): TemplateResult {
   const prefer = () => {
-    if (method !== 'Square') preferred.method = method
+    preferMethod(method)
     onPrefer()
   }
   return html`<div class="cp-method ${method === chosen ? 'cp-chosen' : ''}">
@@ -43,10 +56,10 @@ function tile(method: Method, { chosen, onPick, onPrefer }: GridOptions): Templa
             type="button"
             class="cp-star"
             aria-label="Begin with ${method}"
-            aria-pressed=${String(method === preferred.method)}
+            aria-pressed=${String(method === preferredMethod())}
             @click=${prefer}
           >
-            ${method === preferred.method ? '★' : '☆'}
+            ${method === preferredMethod() ? '★' : '☆'}
           </button>`
     }
   </div>`

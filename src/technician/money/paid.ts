@@ -7,6 +7,7 @@ import { within } from '../../shared/platform/within.ts'
 import { round2 } from '../../shared/rules/cents.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/job-balance.ts'
 import { newId } from '../../shared/rules/new-id.ts'
+import type { ReceiptChoice } from '../../shared/rules/receipt-choice.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
@@ -30,6 +31,10 @@ export class Paid {
     private readonly jobId: string,
     private readonly payment: Took,
   ) {}
+
+  get receipt(): ReceiptChoice {
+    return { ...this.payment, date: new Date().toISOString(), asCredit: false }
+  }
 
   follow(sending: Promise<string>): void {
     // With a weak signal the answer may take minutes.

@@ -1,5 +1,5 @@
 import './payments-view.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { JOBS } from '../../shared/business/store.ts'
 import { round2 } from '../../shared/rules/cents.ts'
@@ -12,6 +12,7 @@ import { stats } from '../../shared/ui/stat.ts'
 import { today } from '../day.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
+import { statusBadge } from '../schedule/cards.ts'
 import { screens } from '../screens.ts'
 
 /** What came in for today's jobs and what is still due, and the payments of all jobs that are here. */
@@ -56,9 +57,10 @@ const nameOf = ({ jobNumber, customer }: JobRecord, between: string) => `#${jobN
 function jobRow(job: JobRecord): TemplateResult {
   const { openCollectPayment } = screens
   const mayCollect = openCollectPayment && rights().allPaymentMethods && balanceDue(job) > 0
+  const isCancelled = job.status === 'Cancelled'
   return row({
     title: nameOf(job, ' — '),
-    sub: `${formatCurrency(job.total)} · ${getPaymentStatus(job)}`,
+    sub: html`${isCancelled ? statusBadge(job.status) : nothing} ${formatCurrency(job.total)} · ${getPaymentStatus(job)}`,
     group: nameOf(job, ' — '),
     actions: html`<button
       type="button"

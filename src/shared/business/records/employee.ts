@@ -9,6 +9,8 @@ export interface EmployeeRecord {
   role: string
   photo: string | null
   active: boolean
+  /** The one that they usually collect by. */
+  paymentMethod: string
   createdDate: Date
 }
 
@@ -22,6 +24,7 @@ export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
     role: row.role || 'Technician',
     photo: row.photo_url,
     active: row.is_active !== false,
+    paymentMethod: row.preferred_payment_method || '',
     createdDate: new Date(row.created_at),
   }
 }

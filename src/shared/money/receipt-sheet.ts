@@ -1,37 +1,38 @@
 import { html, type TemplateResult } from 'lit-html'
-import { formatListDate } from '../../shared/business/formats.ts'
-import { jobEmail } from '../../shared/business/job-view.ts'
-import { changed, findJob } from '../../shared/business/store.ts'
-import { mailError, mailField } from '../../shared/money/mail-field.ts'
-import { jobOf } from '../../shared/money/money-calls.ts'
-import { mailReceipt, readReceiptChoices } from '../../shared/money/receipts.ts'
-import { rowIds } from '../../shared/money/write.ts'
-import { dateOfDay, isDay } from '../../shared/rules/days.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
-import type { ReceiptChoice } from '../../shared/rules/receipt-choice.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { row, rows } from '../../shared/ui/row.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { formatListDate } from '../business/formats.ts'
+import { jobEmail } from '../business/job-view.ts'
+import { changed, findJob } from '../business/store.ts'
+import { dateOfDay, isDay } from '../rules/days.ts'
+import { formatMoney } from '../rules/locale.ts'
+import type { ReceiptChoice } from '../rules/receipt-choice.ts'
+import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import { row, rows } from '../ui/row.ts'
+import { showToast } from '../ui/toast.ts'
+import { mailError, mailField } from './mail-field.ts'
+import { jobOf } from './money-calls.ts'
+import { mailReceipt, readReceiptChoices } from './receipts.ts'
+import { rowIds } from './write.ts'
 
-/** Mails the receipt of one payment of a job. */
-export function openReceipt(jobId: string): void {
+/** Mails the receipt of one payment of a job: of the given one, which was just taken, or of one that the person chooses. */
+export function openReceipt(jobId: string, taken?: ReceiptChoice): void {
   const job = findJob(jobId)
   if (!job) return
   let email = jobEmail(job)
-  let payments: ReceiptChoice[] | null = null
-  let chosen: ReceiptChoice | undefined
+  let payments = taken ? [taken] : null
+  let chosen = taken
   let note = 'Loading payments…'
   const ids = rowIds()
+  const [title, about] = taken ? ['Send Receipt', 'Payment'] : ['Resend Receipt', 'Select Payment to Resend']
 
   const sheet = TovrenaEditSheet.open({
-    title: 'Resend Receipt',
-    saveLabel: 'Resend Receipt',
+    title,
+    saveLabel: title,
     busyLabel: 'Sending...',
     isDirty: () => false,
     body: () => html`
       <div class="fld">
-        <h3 class="fld-label">Select Payment to Resend</h3>
-        ${payments?.length ? rows(payments.map(choice), 'Select Payment to Resend') : html`<p role="status">${note}</p>`}
+        <h3 class="fld-label">${about}</h3>
+        ${payments?.length ? rows(payments.map(choice), about) : html`<p role="status">${note}</p>`}
       </div>
       ${mailField({
         id: 'rc-email',
@@ -51,6 +52,7 @@ export function openReceipt(jobId: string): void {
       showToast(`Receipt sent to ${email.trim()}`, 'success')
     },
   })
+  if (taken) return
   sheet.setSaveDisabled(true)
   void load()
 
@@ -73,11 +75,13 @@ export function openReceipt(jobId: string): void {
     return row({
       title: asCredit ? `Moved to store credit — ${formatMoney(-amount)}` : paid,
       sub: [formatListDate(dateOf(date)), reference].filter(Boolean).join(' · '),
-      current: payment === chosen,
-      onPick: () => {
-        chosen = payment
-        sheet.redraw()
-      },
+      ...(!taken && {
+        current: payment === chosen,
+        onPick: () => {
+          chosen = payment
+          sheet.redraw()
+        },
+      }),
     })
   }
 }
