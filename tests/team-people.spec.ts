@@ -1,3 +1,6 @@
+import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { weekStartOf } from '../src/shared/rules/days.ts'
+import { today } from './days.ts'
 import { expect, test } from './fixtures.ts'
 import { goTo, goToOwn, jobPage, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
@@ -65,12 +68,20 @@ test('people read their reported weeks, and try again without a signal', async (
   await expect(pay).not.toContainText('Hourly pay')
 })
 
-test('the profile shows the shift that runs', async ({ page }) => {
+test('the profile shows the shift that runs and the work of the week', async ({ page, owner }) => {
   await openTeamApp(page)
   await page.locator('#clock-chip').click()
   await expect(page.locator('#clock-chip')).toHaveText(/On the clock/)
   await goToOwn(page, 'My profile')
   await expect(page.locator('#profile-clock-history')).toContainText(/[AP]M – now\s+0\.00 hrs/)
   await expect(page.locator('#profile-email')).toHaveText('tech@example.com')
+  // The week began before the days that the phone holds.
+  const done = owner
+    .from('jobs')
+    .select('id')
+    .eq('status', 'Completed')
+    .contains('assigned_employee_ids', [EMPLOYEE.tech])
+  const { data } = await done.gte('service_date', weekStartOf(today(), 'mon')).lte('service_date', today())
+  await expect(page.locator('#profile-week-jobs')).toHaveText(String(data!.length))
   await expect(page.getByRole('switch', { name: 'New message notifications' })).toBeVisible()
 })

@@ -1,11 +1,13 @@
 import './profile.css'
 import { html, render, type TemplateResult } from 'lit-html'
+import { db } from '../../shared/business/backend.ts'
 import { myEmployee } from '../../shared/business/person.ts'
 import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
+import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
 import type { Shift } from '../../shared/clock/own-clock.ts'
 import { renderCard } from '../../shared/platform/push.ts'
-import { datePlusDays } from '../../shared/rules/days.ts'
+import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { weekStartDate } from '../../shared/rules/week.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
@@ -16,12 +18,16 @@ import { row, rows } from '../../shared/ui/row.ts'
 import { clock } from '../clock.ts'
 import { today } from '../day.ts'
 import { formatTime } from '../format.ts'
-import { type Method, preferred } from '../money/methods.ts'
+import { type Method, preferMethod, preferredMethod } from '../money/methods.ts'
 
 const METHODS: readonly Method[] = ['Cash', 'Zelle', 'Check', 'Other']
 
+/** Completed jobs of the week's earlier days, which the app doesn't hold. */
+let doneEarlier: string[] = []
+
 /** Who is signed in, and what they did today. */
 export const profileView: View = {
+  opened: () => void readEarlier(),
   draw(host) {
     const me = myEmployee()
     if (!me) return
@@ -52,7 +58,7 @@ export const profileView: View = {
 }
 
 function defaultMethod(): TemplateResult {
-  const { method } = preferred
+  const method = preferredMethod()
   return field({
     id: 'profile-default-payment-select',
     label: 'Default Payment Method',
@@ -61,19 +67,29 @@ function defaultMethod(): TemplateResult {
     value: method,
     help: 'Pre-selected when collecting payment. Changeable anytime.',
     onInput: (picked) => {
-      preferred.method = picked as typeof preferred.method
+      preferMethod(picked as Method)
       changed()
     },
   })
 }
 
+const monday = () => weekStartDate(today(), 'mon')
+
 function jobsDone(me: string): number {
-  const monday = weekStartDate(today(), 'mon')
-  const nextMonday = datePlusDays(monday, 7)
-  return JOBS.filter(
-    ({ status, date, assignedEmployeeIds }) =>
-      status === 'Completed' && date >= monday && date < nextMonday && assignedEmployeeIds.includes(me),
-  ).length
+  const [first, next] = [monday(), datePlusDays(monday(), 7)]
+  const isDone = ({ status, date, assignedEmployeeIds }: JobRecord) =>
+    status === 'Completed' && date >= first && date < next && assignedEmployeeIds.includes(me)
+  return new Set([...doneEarlier, ...JOBS.filter(isDone).map(({ id }) => id)]).size
+}
+
+async function readEarlier(): Promise<void> {
+  const earlier = db.from('jobs').select('id').eq('status', 'Completed').lt('service_date', dayOfDate(today()))
+  const { data } = await earlier
+    .gte('service_date', dayOfDate(monday()))
+    .contains('assigned_employee_ids', [myEmployee()?.id ?? ''])
+  if (!data) return
+  doneEarlier = data.map(({ id }) => id)
+  changed()
 }
 
 function clockHistory(): TemplateResult {

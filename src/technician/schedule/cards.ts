@@ -9,6 +9,7 @@ import { balanceDue } from '../../shared/rules/job-balance.ts'
 import { statusSlug } from '../../shared/rules/job-status.ts'
 import { each } from '../../shared/ui/each.ts'
 import { type IconName, icon } from '../../shared/ui/icons.ts'
+import { today } from '../day.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
@@ -34,7 +35,10 @@ export const vehicleText = ({ vehicle }: JobRecord) => (vehicle === '—' ? '' :
 
 function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
-  const place = [showDate && formatShortDate(job.date), jobPlaceText(job)].filter(Boolean).join(' · ')
+  const day = formatShortDate(job.date)
+  // Work that was begun on another day stands among today's.
+  const start = job.date < today() ? `${day} · ${startLabel(job)}` : startLabel(job)
+  const place = [showDate && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''
   return html`<button
     type="button"
@@ -42,7 +46,7 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
     data-job-id=${job.id}
     @click=${() => screens.openJob?.(job.id)}
   >
-    <span class="sc-line"><span class="sc-time">${startLabel(job)}</span>${statusBadge(job.status)}</span>
+    <span class="sc-line"><span class="sc-time">${start}</span>${statusBadge(job.status)}</span>
     <span class="sc-name">${job.customer.name}</span>
     <span class="sc-what">${[jobTitle(job), vehicleText(job)].filter(Boolean).join(' — ')}</span>
     ${fact('car', TovrenaDropoff.chip(job))} ${fact('pin', place)}
