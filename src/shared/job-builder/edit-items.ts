@@ -103,7 +103,7 @@ function overrideFields({ state, refresh }: BuilderView<SavedLines>): TemplateRe
       checked: override !== null,
       onChange: (on) => {
         state.override = on ? { price: toCents(totalOf(state)), reason: '' } : null
-        refresh()
+        refresh(on ? 'jb-override-price' : undefined)
       },
     })}
     ${

@@ -15,11 +15,13 @@ const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inpr
 /** Everybody sees what the customer still owes; fees and tax are for those who may see prices. */
 export function moneyCard(job: JobRecord): TemplateResult {
   const status = getPaymentStatus(job)
+  const { priceOverride: override } = job
   const badge = html`<span class="badge badge-${LOOK[status]}" id="dj-payment-status-badge">${status}</span>`
   return card(
     { title: 'Financial Summary', actions: badge },
     html`${totalsBlock(moneyRows(job), { fmt: (amount) => html`<span class="money">${formatCurrency(amount)}</span>` })}
-    ${job.priceOverride ? html`<p class="row-sub">Overridden — ${job.priceOverride.reason}</p>` : nothing} ${buttons(job)}`,
+    ${override ? html`<p class="row-sub">${['Overridden', override.reason].filter(Boolean).join(' — ')}</p>` : nothing}
+    ${buttons(job)}`,
   )
 }
 
