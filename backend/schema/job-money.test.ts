@@ -796,11 +796,9 @@ describe('cards', () => {
 
   it('are not asked for once the job is cancelled', async () => {
     const job = await newJob({ subtotal: 100 })
-    const ask = (public_token: string) => add('invoices', { job_id: job, status: 'Sent', public_token }, manager)
-    await ask('before')
     await rows(`update jobs set status = 'Cancelled' where id = $1`, [job])
-    await expect(ask('after')).rejects.toThrow('This job was cancelled. Restore it first.')
-    await expect(call('app.pay_invoice', ['before', 100, 'sqp_after'], SERVICE)).rejects.toThrow('nothing is due')
+    const ask = add('invoices', { job_id: job, status: 'Sent', public_token: 'after' }, manager)
+    await expect(ask).rejects.toThrow('This job was cancelled. Restore it first.')
   })
 })
 

@@ -15,6 +15,7 @@ import {
 } from '../seed/ids.ts'
 import { SIGNATURE } from '../seed/photo.ts'
 import { customerSide } from './customer-side.ts'
+import { invoiceDue } from './customers/pay-page.ts'
 
 let desk: TestDesk
 beforeAll(async () => {
@@ -88,6 +89,7 @@ it('nobody pays for a cancelled job', async () => {
   const [before] = await desk.rows<{ status: string }>('select status from jobs where id = $1', [job])
   await desk.rows(`update jobs set status = 'Cancelled' where id = $1`, [job])
   expect(await step()).toBe('400 This job was cancelled, so nothing is due on it.')
+  expect(await invoiceDue(desk.staff.db, TOKEN.invoiceOpened)).toContain('This job was cancelled')
   await expect(desk.rows(`select app.pay_invoice($1, 10, 'sqp_late')`, [TOKEN.invoiceOpened])).rejects.toThrow(
     'This job was cancelled',
   )

@@ -4,9 +4,19 @@ import { moneyText } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
 import { type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
-import { find } from '../../functions/lib/rows.ts'
+import { type Database, find } from '../../functions/lib/rows.ts'
 import { payByCard, refundCard } from '../../functions/lib/square.ts'
 import { sendText } from '../../functions/lib/texts.ts'
+
+const CANCELLED = 'This job was cancelled, so nothing is due on it.'
+
+/** What the page asks for, or why it asks for nothing. */
+export async function invoiceDue(db: Database, token: string): Promise<string | undefined> {
+  const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
+  if (!invoice) return undefined
+  const { job, business } = await jobToTellOf(db, invoice.job_id)
+  return job.status === 'Cancelled' ? CANCELLED : moneyText(business, amountDue(invoice, job.balance_due))
+}
 
 /** What a customer does on the page that an invoice's link opens. */
 export async function payPage(call: Call) {
@@ -14,7 +24,8 @@ export async function payPage(call: Call) {
   const [invoice] = await find<Invoice>(call.db, 'invoices', 'public_token = $1', [token])
   if (!invoice) throw new Refusal(404, 'Not found.')
   const { job, business, customer, recipients } = await jobToTellOf(call.db, invoice.job_id)
-  const amount = dollars(call.body.amount) ?? amountDue(invoice, job.balance_due)
+  const due = amountDue(invoice, job.balance_due)
+  const amount = dollars(call.body.amount) ?? due
 
   switch (call.body.step) {
     case 'open':
@@ -34,8 +45,10 @@ export async function payPage(call: Call) {
       return {}
     }
     case 'pay': {
-      if (job.status === 'Cancelled') throw new Refusal(400, 'This job was cancelled, so nothing is due on it.')
+      if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
       if (amount <= 0 || invoice.status === 'Refunded') throw new Refusal(400, 'Nothing is due on this invoice.')
+      // Somebody may have paid since the page was opened.
+      if (amount > due) throw new Refusal(400, `Only ${moneyText(business, due)} is due by now. Reload the page.`)
       let paymentId: string
       try {
         paymentId = await payByCard(call, business)

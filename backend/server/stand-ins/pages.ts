@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { estimateTotal } from '../customers/estimate-page.ts'
+import { invoiceDue } from '../customers/pay-page.ts'
 import { type Answer, Failure } from '../http.ts'
 import type { Backend } from '../server.ts'
 
@@ -15,6 +16,11 @@ export const PUBLIC_PAGES: Record<string, string> = {
   '/download/': 'Get the app',
 }
 
+const ASKED = [
+  ['/estimate/', 'Total', estimateTotal],
+  ['/pay/', 'Amount due', invoiceDue],
+] as const
+
 export function escaped(text: string): string {
   return text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`)
 }
@@ -24,8 +30,10 @@ export async function publicPage(backend: Backend, _req: IncomingMessage, _path:
   const title = Object.entries(PUBLIC_PAGES).find(([start]) => url.pathname.startsWith(start))?.[1] ?? ''
   const facts = [...url.searchParams]
   const token = url.searchParams.get('token')
-  const total = url.pathname.startsWith('/estimate/') && token && (await estimateTotal(await backend.data.open, token))
-  if (total) facts.push(['Total', total])
+  for (const [start, name, read] of ASKED) {
+    const amount = token && url.pathname.startsWith(start) && (await read(await backend.data.open, token))
+    if (amount) facts.push([name, amount])
+  }
   const shown = facts.map(([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`)
   return {
     status: 200,
