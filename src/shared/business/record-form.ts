@@ -19,23 +19,23 @@ export class RecordForm<Stored, Form extends object, Columns extends object = Fo
   /** For the moment in which the form closes. */
   readonly close: () => void
 
-  private readonly follow: (record: Stored) => void
+  private readonly follow: (record: Stored, isTyping: boolean) => void
 
   constructor({ find, form, read, redraw, ...options }: RecordFormOptions<Stored, Form, Columns>) {
     super(form(find()), options)
-    this.follow = (record) => {
-      if (this.take(form(record))) redraw()
+    this.follow = (record, isTyping) => {
+      if (this.take(form(record), isTyping)) redraw()
     }
     this.close = onChange(() => {
       const record = find()
-      if (record) this.follow(record)
+      if (record) this.follow(record, true)
     })
     read?.().catch((error) => console.warn('[edit] the record was not read anew:', error))
   }
 
   /** The columns to write over the record as it was read in its turn, for those that are made of several fields or lines. */
   columnsOver(record: Stored): Partial<Columns> {
-    this.follow(record)
+    this.follow(record, false)
     return this.columns()
   }
 }

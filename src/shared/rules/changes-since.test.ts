@@ -132,6 +132,9 @@ describe('lines', () => {
 
 it('notes of two people both stay', () => {
   const changes = new Changes({ notes: 'Two dogs.' }, { notes: ['notes'] })
+  changes.form.notes = 'Two dogs. Gate'
+  changes.take({ notes: 'Two dogs. Call first.' }, true)
+  expect(changes.form.notes).toBe('Two dogs. Gate')
   changes.form.notes = 'Two dogs. Gate 4.'
   changes.take({ notes: 'Two dogs. Call first.' })
   expect(changes.columns()).toEqual({ notes: 'Two dogs. Call first.\nGate 4.' })

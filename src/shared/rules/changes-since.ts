@@ -26,7 +26,7 @@ export interface ChangesOptions<Form, Columns> {
 /** Follows a field of which two people may each change a part. */
 interface Parts {
   /** What the form shows once others have changed the record, too. */
-  take(now: unknown, stored: unknown): unknown
+  take(now: unknown, stored: unknown, isTyping: boolean): unknown
   /** What is written now counts as changed from then on. */
   write?(now: unknown): void
 }
@@ -53,14 +53,17 @@ export class Changes<Form extends object, Columns extends object = Form> {
     return differing(this.before, this.form).some((name) => !aside.has(name))
   }
 
-  /** Takes what the record holds by now: what nobody touched follows it. Answers whether the form shows something else. */
-  take(stored: Form): boolean {
+  /**
+   * Takes what the record holds by now: what nobody touched follows it. Answers whether the form shows something else. Text
+   * that is joined with what others wrote would move under the person's hands, so that waits while they are typing.
+   */
+  take(stored: Form, isTyping = false): boolean {
     const touched = this.withOthers([...differing(this.before, this.form), ...this.written])
     let isOther = false
     for (const key of Object.keys(stored) as (keyof Form & string)[]) {
       const parts = this.parts.get(key)
       if (!parts && touched.has(key)) continue
-      const value = parts ? parts.take(this.form[key], stored[key]) : stored[key]
+      const value = parts ? parts.take(this.form[key], stored[key], isTyping) : stored[key]
       this.before[key] = structuredClone(stored[key])
       if (isSame(this.form[key], value)) continue
       this.form[key] = structuredClone(value) as Form[typeof key]
@@ -263,8 +266,9 @@ class NoteChanges {
     this.known.push(now)
   }
 
-  take(now: string, stored: string): string {
+  take(now: string, stored: string, isTyping: boolean): string {
     const isTouched = this.isWritten || now !== this.before
+    if (isTouched && isTyping) return now
     this.before = stored
     const text = isTouched ? joinNotes(this.known, now, stored) : stored
     this.known = isTouched ? [...this.known, stored] : [stored]
