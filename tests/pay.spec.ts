@@ -149,6 +149,24 @@ test('two people work on one job’s pay and team, and everything that both chan
   ])
 })
 
+test('a work time that was stored without an answer shows once the connection is back', async ({ page, owner }) => {
+  const session = { job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech }
+  const times = { started_at: '2026-11-01T13:00:00+00:00', ended_at: '2026-11-01T15:00:00+00:00' }
+  await owner.from('job_work_sessions').update(times).match(session).throwOnError()
+  await openPay(page)
+  const started = tessa(page).getByLabel('Started')
+  await expect(started).toHaveValue('2026-11-01T08:00')
+  await page.route('**/rest/v1/**', async (route) => {
+    if (route.request().method() === 'PATCH') await route.fetch()
+    return route.abort()
+  })
+  await type(started, '2026-11-01T07:30')
+  await expect(page.getByText(/^Time not saved/).first()).toBeVisible()
+  await expect(started).toHaveValue('2026-11-01T08:00')
+  await page.unroute('**/rest/v1/**')
+  await expect(started).toHaveValue('2026-11-01T07:30')
+})
+
 test('a rate typed right before the page is closed is not lost', async ({ page, owner }) => {
   await openPay(page)
   await theo(page).getByLabel('Job hourly rate').selectText()

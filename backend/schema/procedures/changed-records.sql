@@ -31,6 +31,8 @@ begin
     ('job_discounts', 'jobs', 'job_id'),
     ('job_charges', 'jobs', 'job_id'),
     ('job_inspections', 'jobs', 'job_id'),
+    ('job_pay', 'jobs', 'job_id'),
+    ('job_work_sessions', 'jobs', 'job_id'),
     ('payments', 'jobs', 'job_id'),
     ('invoices', 'jobs', 'job_id'),
     ('events', 'events', 'id'),

@@ -34,6 +34,8 @@ import { sessionFields } from './job-pay-times.ts'
 
 /** What each person earns on one job. Every change is stored at once. */
 
+const TRY_AGAIN_MS = 5000
+
 let shown: JobPayCard | null = null
 
 export function jobPayCard(job: JobRecord): TemplateResult | typeof nothing {
@@ -104,8 +106,10 @@ class JobPayCard {
       this.rows = rows
       this.failed = ''
     } catch (error) {
-      // What was read before stays, with what somebody may be typing there.
-      if (!isCurrent() || this.rows) return
+      if (!isCurrent()) return
+      // What was read before stays, with what somebody may be typing there, until it can be read again: a change whose
+      // answer got lost may be stored.
+      if (this.rows) return void setTimeout(() => shown === this && isCurrent() && this.read(), TRY_AGAIN_MS)
       this.failed = messageOf(error)
     }
     changed()
