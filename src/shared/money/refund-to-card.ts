@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { refreshJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
-import { balanceDue, surplus } from '../rules/job-balance.ts'
+import { amountOwed, surplus } from '../rules/job-balance.ts'
 import type { Refundable } from '../rules/refund.ts'
 import { moneyField, type Typed } from '../ui/amount-fields.ts'
 import { field } from '../ui/edit-sheet.ts'
@@ -52,7 +52,7 @@ export class CardRefundForm {
   draw(): TemplateResult {
     const { amount, left } = this.card
     const { money, help } = this.texts
-    const due = balanceDue(findJob(this.jobId) ?? {})
+    const due = amountOwed(findJob(this.jobId) ?? {})
     return html`<div class="es-part">
       <p>
         Original Payment <strong>${money(amount)}</strong>${left < amount ? ` · ${money(left)} ${this.texts.left}` : ''}
