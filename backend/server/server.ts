@@ -97,9 +97,13 @@ export function createBackend(options: BackendOptions): LocalServer {
   const backend: Backend = { data, tokens, switches, realtime, origin: options.origin, recoveries: new Map() }
   const ready = data.open.then((db) => {
     const call = { db, body: {}, caller: SERVICE, switches, origin: options.origin() }
-    goOnWithCampaigns(call).catch((error) => {
-      if (!db.closed) console.error('A campaign broke off:', error)
-    })
+    // What the end of the server cut off.
+    const goOn = [goOnWithCampaigns(call), db.query('select app.record_waiting_refunds()')]
+    for (const work of goOn) {
+      work.catch((error) => {
+        if (!db.closed) console.error('Work from before this start was not finished:', error)
+      })
+    }
   })
   ready.catch(() => {})
 
