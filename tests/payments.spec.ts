@@ -94,6 +94,20 @@ for (const { mode, said, money } of [
   })
 }
 
+test('a job that is cancelled, refunded and restored costs what it did', async ({ page, owner }) => {
+  const job = await settledJob(owner)
+  const move = (status: string) => owner.from('jobs').update({ status }).eq('id', job).throwOnError()
+  await move('Cancelled')
+  await openPayments(page)
+  await refund(page, await numberOf(owner, job))
+  await dialog(page).getByLabel('Reason').fill('Cancelled')
+  await dialog(page).getByRole('button', { name: 'Confirm Refund' }).click()
+  await expect(page.getByText('Refunded $74.00 — nothing is due on the cancelled job.')).toBeVisible()
+  await move('Quote')
+  const { data } = await owner.from('jobs').select('total,balance_due').eq('id', job).single()
+  expect(data).toEqual({ total: 295.99, balance_due: 74 })
+})
+
 test('a refund without an answer is not followed by another one unseen', async ({ page, owner, local }) => {
   const job = await settledJob(owner)
   await openPayments(page)

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { refreshJob } from '../business/jobs.ts'
 import { findJob } from '../business/store.ts'
 import { toCents } from '../rules/cents.ts'
-import { amountOwed, surplus } from '../rules/job-balance.ts'
+import { balanceDue, surplus } from '../rules/job-balance.ts'
 import type { Refundable } from '../rules/refund.ts'
 import { moneyField, type Typed } from '../ui/amount-fields.ts'
 import { field } from '../ui/edit-sheet.ts'
@@ -51,8 +51,7 @@ export class CardRefundForm {
 
   draw(): TemplateResult {
     const { amount, left } = this.card
-    const { money, help } = this.texts
-    const due = amountOwed(findJob(this.jobId) ?? {})
+    const { money } = this.texts
     return html`<div class="es-part">
       <p>
         Original Payment <strong>${money(amount)}</strong>${left < amount ? ` · ${money(left)} ${this.texts.left}` : ''}
@@ -65,31 +64,7 @@ export class CardRefundForm {
           this.cents = cents
         },
       })}
-      <div class="fld">
-        <span class="fld-label">What happens to the job</span>
-        ${segmented<CardRefund['mode']>({
-          label: 'What happens to the job',
-          segments: [
-            { value: 'lower_price', label: MODES.lower_price.label },
-            { value: 'owed_again', label: MODES.owed_again.label },
-          ],
-          value: this.mode,
-          onPick: (mode) => {
-            this.mode = mode
-            this.redraw()
-          },
-        })}
-        <p class="fld-help" role="status">${
-          this.mode === 'lower_price' && due > 0
-            ? `Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too), and ${money(due)} stays due.`
-            : help[this.mode]
-        }</p>
-        ${
-          this.mode === 'lower_price' && this.overpaid > 0
-            ? html`<p class="fld-help">${money(this.overpaid)} was paid above the price. It goes back first and leaves the price as it is.</p>`
-            : nothing
-        }
-      </div>
+      ${this.isCancelled ? html`<p class="fld-help">The job is cancelled: its price stays, and nothing is due.</p>` : this.choice()}
       ${field({
         id: 'rfa-reason',
         label: 'Reason (required)',
@@ -100,6 +75,41 @@ export class CardRefundForm {
         },
       })}
     </div>`
+  }
+
+  private choice(): TemplateResult {
+    const { money, help } = this.texts
+    const due = balanceDue(findJob(this.jobId) ?? {})
+    return html`<div class="fld">
+      <span class="fld-label">What happens to the job</span>
+      ${segmented<CardRefund['mode']>({
+        label: 'What happens to the job',
+        segments: [
+          { value: 'lower_price', label: MODES.lower_price.label },
+          { value: 'owed_again', label: MODES.owed_again.label },
+        ],
+        value: this.mode,
+        onPick: (mode) => {
+          this.mode = mode
+          this.redraw()
+        },
+      })}
+      <p class="fld-help" role="status">${
+        this.mode === 'lower_price' && due > 0
+          ? `Goodwill, a complaint or a cancellation. The job price goes down by the refund (tax too), and ${money(due)} stays due.`
+          : help[this.mode]
+      }</p>
+      ${
+        this.mode === 'lower_price' && this.overpaid > 0
+          ? html`<p class="fld-help">${money(this.overpaid)} was paid above the price. It goes back first and leaves the price as it is.</p>`
+          : nothing
+      }
+    </div>`
+  }
+
+  /** Restored, it costs what it did. */
+  private get isCancelled(): boolean {
+    return findJob(this.jobId)?.status === 'Cancelled'
   }
 
   private get overpaid(): number {
@@ -114,7 +124,8 @@ export class CardRefundForm {
   }
 
   async refund(): Promise<void> {
-    const { card, cents, mode, reason, jobId } = this
+    const { card, cents, reason, jobId, isCancelled } = this
+    const mode = isCancelled ? 'owed_again' : this.mode
     const amount = Number(cents) / 100
     // The same money stays one refund when the reason is worded anew after a lost answer.
     const id = this.ids({ amount, by: `${card.id} ${mode}` })
@@ -129,7 +140,11 @@ export class CardRefundForm {
     })
     if (warning) showToast(warning, 'error')
     else {
-      const outcome = keepsPrice ? 'it was paid above the price' : MODES[applied].done
+      const outcome = isCancelled
+        ? 'nothing is due on the cancelled job'
+        : keepsPrice
+          ? 'it was paid above the price'
+          : MODES[applied].done
       showToast(`Refunded ${this.texts.money(amount)} — ${outcome}.`, 'success')
     }
   }
