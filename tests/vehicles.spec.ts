@@ -184,7 +184,7 @@ test('an edit writes only what changed; the default mark moves; deleting asks', 
   const question = page.getByRole('alertdialog')
   await openVehicle(page, { customerId: CUSTOMER.nora, vehicleId: VEHICLE.noraSuv })
   await button(page, 'Delete vehicle').click()
-  await expect(question).toHaveAccessibleDescription(/^It is taken off these open jobs: #\d+ \(\w+ \d+\)/)
+  await expect(question).toHaveAccessibleDescription(/^It is taken off these open jobs: #\d+\s\(\w+\s\d+\)/)
   await button(page, 'Cancel').last().click()
   await button(page, 'Cancel').click()
 

@@ -17,5 +17,6 @@ export function deleteText(vehicleId: string): string {
   return `${open}This can't be undone.`
 }
 
+/** Stays on one line. */
 const nameOf = ({ jobNumber, undated, date }: JobRecord) =>
-  `#${jobNumber} (${undated ? 'no date yet' : formatShortDate(date)})`
+  `#${jobNumber} (${undated ? 'no date yet' : formatShortDate(date)})`.replaceAll(' ', '\u00a0')

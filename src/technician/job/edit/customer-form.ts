@@ -32,16 +32,18 @@ export const vehicleOf = (vehicle?: Partial<Row<'vehicles'>>) => ({
   color: textOf(vehicle?.color),
 })
 
-/** A name that was typed as one text, and the trim, belong to the vehicle as it was found. */
+/** The trim belongs to the vehicle as it was found. One with a typed name goes on having one. */
 export function vehicleColumns(form: ReturnType<typeof vehicleOf>, found?: Partial<Row<'vehicles'>>) {
   const before = vehicleOf(found)
   const isSame = (['year', 'make', 'model'] as const).every((key) => form[key].trim() === before[key])
+  const [year, make, model] = [form.year, form.make, form.model].map((text) => text.trim())
+  const typed = [year, make, model].filter(Boolean).join(' ')
   return {
-    year: form.year.trim() || null,
-    make: form.make.trim() || null,
-    model: form.model.trim() || null,
+    year: year || null,
+    make: make || null,
+    model: model || null,
     color: form.color.trim() || null,
-    display_name: (isSame && found?.display_name) || null,
+    display_name: (found?.display_name && (isSame ? found.display_name : typed)) || null,
     trim: (isSame && found?.trim) || null,
   }
 }

@@ -18,6 +18,8 @@ it('takes the trim off a vehicle that turns out to be another one, and only then
   const form = vehicleOf(found)
   expect(vehicleColumns({ ...form, color: 'Red' }, found)).toEqual({ ...found, color: 'Red' })
   expect(vehicleColumns({ ...form, model: 'Forester' }, found)).toMatchObject({ model: 'Forester', trim: null })
+  const typed = { ...found, make: '', model: 'Beast', display_name: '2021 Beast' }
+  expect(vehicleColumns({ ...vehicleOf(typed), model: 'Monster' }, typed).display_name).toBe('2021 Monster')
 })
 
 it('stores no address where the job is at its customer', () => {
