@@ -125,7 +125,7 @@ test('a tab that comes back from another business shows what it missed, and hear
   await expect(card('Missed Meanwhile')).toHaveCount(0)
   await comeBack(page)
   await expect(card('Missed Meanwhile')).toBeVisible()
-  await local('booking', request('Heard Again'))
+  await local('booking', request('Heard Again', { service_time: '1:00 PM' }))
   await expect(page.getByText('New booking request from Heard Again!')).toBeVisible()
 })
 

@@ -161,6 +161,8 @@ it('takes bookings only for what the business offers', async () => {
     customer('booking', { businessId: 'demo', full_name: 'Ann', deposit: 0, service_date: day, ...more })
   const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10)
   expect(await book({ service_time: '1:00 PM' })).toHaveProperty('bookingId')
+  // It waits for an answer, and there is one van.
+  expect(await book({ service_time: '1:00 PM' })).toBe('409 This time is taken.')
   expect(await book({ service_time: '10:00 AM' })).toBe('409 This time is taken.')
   expect(await book({ service_time: '10:00 AM', shop_id: SHOP.main })).toHaveProperty('bookingId')
   expect(await book({ service_time: '2:00 PM' })).toBe('409 This time is not offered.')
@@ -169,6 +171,32 @@ it('takes bookings only for what the business offers', async () => {
   expect(await book({ service_date: tomorrow })).toBe('409 This day is too soon.')
   expect(await book({ service_time: '10:00 AM', shop_id: SHOP.main })).toBe('409 This time is taken.')
   await set(before!)
+})
+
+it.each([
+  ['all day', { all_day: true }, ['field', 'shop', 'day']],
+  ['two hours', { event_time: '10:30 AM', end_time: '12:00 PM' }, ['field', 'shop']],
+  ['two hours at one place', { event_time: '10:30 AM', end_time: '12:00 PM', block_place: 'field' }, ['field']],
+  ['the hour before', { event_time: '9:00 AM', end_time: '10:00 AM' }, []],
+])('nobody books during an event that blocks bookings: %s', async (_, event, blocked) => {
+  const day = '2032-03-02'
+  await desk.rows(
+    `insert into events (business_id, title, event_type, event_date, end_date, blocks_booking, all_day, event_time, end_time, block_place)
+      select 'demo', 'Closed', 'Closed', '2032-03-01', '2032-03-03', true, coalesce(all_day, false), event_time, end_time, block_place
+      from jsonb_populate_record(null::events, $1)`,
+    [JSON.stringify(event)],
+  )
+  const book = (more: object) =>
+    customer('booking', { businessId: 'demo', full_name: 'Ann', deposit: 0, service_date: day, ...more })
+  const answers = {
+    field: await book({ service_time: '10:00 AM' }),
+    shop: await book({ service_time: '10:00 AM', shop_id: SHOP.main }),
+    day: await book({}),
+  }
+  const refused = Object.entries(answers).filter(([, answer]) => answer === '409 No bookings are taken at this time.')
+  expect(refused.map(([name]) => name)).toEqual(blocked)
+  await desk.rows(`delete from events where event_date = '2032-03-01'`)
+  await desk.rows('delete from bookings where service_date = $1', [day])
 })
 
 it('a booking takes its deposit from the gift card first', async () => {

@@ -1,3 +1,4 @@
+import { minutesOf } from '../../../src/shared/rules/clock.ts'
 import { addDays, isDay, WEEKDAYS, weekdayOf } from '../../../src/shared/rules/days.ts'
 import { offeredDays } from '../../../src/shared/rules/prefs-booking.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
@@ -17,6 +18,7 @@ export async function requireOffered(call: Call, business: Business): Promise<vo
     throw new Refusal(409, 'This day is too soon.')
   }
   const time = text(service_time)
+  if (await isBlocked(call, business, day, time)) throw new Refusal(409, 'No bookings are taken at this time.')
   if (!time) return
   if (business.available_time_slots && !business.available_time_slots.includes(time)) {
     throw new Refusal(409, 'This time is not offered.')
@@ -25,12 +27,37 @@ export async function requireOffered(call: Call, business: Business): Promise<vo
     ? (await rowOf<{ capacity_per_slot: number }>(call.db, 'shops', shop)).capacity_per_slot
     : business.booking_capacity
   const { rows } = await call.db.query<{ here: number; all: number }>(
-    `select count(*) filter (where shop_id is not distinct from $4)::int as here, count(*)::int as all from jobs
-      where business_id = $1 and service_date = $2 and service_time = $3 and status <> 'Cancelled'`,
+    `select count(*) filter (where shop_id is not distinct from $4)::int as here, count(*)::int as all from (
+        select business_id, service_date, service_time, shop_id from jobs where status <> 'Cancelled'
+        union all select business_id, service_date, service_time, shop_id from bookings where status = 'Pending') taken
+      where business_id = $1 and service_date = $2 and service_time = $3`,
     [business.business_id, day, time, shop ?? null],
   )
   const { here, all } = rows[0]!
   if (here >= limit || all >= (business.booking_total_capacity ?? Number.POSITIVE_INFINITY)) {
     throw new Refusal(409, 'This time is taken.')
   }
+}
+
+interface BlockingEvent {
+  all_day: boolean
+  event_time: string | null
+  end_time: string | null
+}
+
+/** Whether an event keeps customers from booking the hour, or the whole day. */
+async function isBlocked({ db, body }: Call, { business_id }: Business, day: string, time: string): Promise<boolean> {
+  const { rows } = await db.query<BlockingEvent>(
+    `select all_day, event_time, end_time from events
+      where business_id = $1 and blocks_booking and $2 between event_date and coalesce(end_date, event_date)
+        and coalesce(block_place, $3) = $3`,
+    [business_id, day, body.shop_id ?? 'field'],
+  )
+  const hour = minutesOf(time)
+  return rows.some(({ all_day, event_time, end_time }) => {
+    const from = minutesOf(event_time)
+    if (all_day || from === null) return true
+    const to = Math.max(minutesOf(end_time) ?? 0, from + 1)
+    return hour !== null && from < hour + 60 && to > hour
+  })
 }
