@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { JOB } from '../backend/seed/ids.ts'
-import { openJob, openPane } from './console.ts'
+import { inEachPane, openJob, openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const title = (page: Page) => page.locator('#prefs-section-head')
@@ -29,6 +29,25 @@ test('Back leads from a pane to its card, also after a link to another pane', as
   await expect(title(page)).toContainText('Virtual Shop')
   await page.getByRole('button', { name: 'Back to Preferences' }).click()
   await expect(page.locator('[data-key="shop"]')).toBeFocused()
+})
+
+test('what was filled in waits for whoever went elsewhere, and can be given up', async ({ page }) => {
+  await signIn(page, 'harbor.owner')
+  await openPane(page, 'Business Info')
+  const discard = page.getByRole('button', { name: 'Discard' })
+  const text = page.locator('.prefs-pane').getByRole('textbox').first()
+  const stored = await text.inputValue()
+  await text.fill('Half a sentence')
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+  await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+  await expect(page.locator('[data-key="business"]')).toContainText('Unsaved changes')
+  await page.locator('[data-key="business"]').click()
+  await expect(text).toHaveValue('Half a sentence')
+  await discard.click()
+  await expect(text).toHaveValue(stored)
+  await page.getByRole('button', { name: 'Back to Preferences' }).click()
+  // Nothing counts as changed by itself.
+  await inEachPane(page, () => expect(discard).toBeHidden())
 })
 
 test('formats and calendar hours act at once; a failed save keeps what was chosen', async ({ page, local, owner }) => {

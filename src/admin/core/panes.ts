@@ -47,8 +47,6 @@ export interface Pane<D extends object> {
   store?(draft: D, version: number): Promise<unknown>
   /** What else has to act now. Answers a status in place of "Saved ✓". */
   stored?(draft: D): string | undefined
-  /** Edits outlast the closing of the pane, until the person leaves Preferences. */
-  keepsEdits?: true
 }
 
 export interface Form<D extends object> {

@@ -8,7 +8,7 @@ import { tabs } from '../../shared/ui/tabs.ts'
 import { readSettingsRow } from '../core/settings-row.ts'
 import { switchView, type View } from '../core/views.ts'
 import { openCards, type PrefsCard, SOON_CARDS } from './cards.ts'
-import { backToHub, closePane, forgetEdits, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
+import { backToHub, closePane, isUnsaved, leavePane, openedPane, openPane, openTab } from './open-pane.ts'
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {
@@ -16,10 +16,7 @@ export const preferencesView: View = {
     backToHub()
     void readSettingsRow()
   },
-  left() {
-    closePane()
-    forgetEdits()
-  },
+  left: () => void closePane(),
   draw,
 }
 
@@ -66,7 +63,7 @@ const hub = () => html`<div id="prefs-hub">
     ${openCards().map(
       (card) =>
         html`<button type="button" class="card prefs-card" data-key=${card.key} @click=${() => openPane(card.key)}>
-          ${content(card)}${icon('chevr', 'sm')}
+          ${content(card, isUnsaved(card) ? badge('Unsaved changes', 'warn') : undefined)}${icon('chevr', 'sm')}
         </button>`,
     )}
     ${SOON_CARDS.map((card) => html`<div class="card prefs-card" aria-disabled="true">${content(card, badge('Soon'))}</div>`)}

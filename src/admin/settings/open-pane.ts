@@ -19,7 +19,7 @@ interface OpenPane {
 }
 
 let open: OpenPane | null = null
-const views = new Map<PaneKey, View>()
+const views = new Map<string, View>()
 const ask = latest()
 let hearsBack = false
 
@@ -95,10 +95,12 @@ export function leavePane(): void {
   if (history.state?.tovrenaPrefs) history.back()
 }
 
-/** Edits that outlast their pane end with the visit to Preferences. */
-export function forgetEdits(): void {
-  for (const view of views.values()) if (view instanceof PaneForm) view.forget()
-}
+/** Whether somebody left a card in the middle of changes. */
+export const isUnsaved = ({ key, tabs }: PrefsCard) =>
+  (tabs?.map(({ value }) => value) ?? [key]).some((pane) => {
+    const view = views.get(pane)
+    return view instanceof PaneForm && view.isDirty
+  })
 
 function remember(key: PaneKey, by: 'card' | 'link'): void {
   const place = { view: 'preferences', tovrenaPrefs: key }

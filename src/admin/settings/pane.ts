@@ -13,7 +13,10 @@ import type { View } from '../core/views.ts'
 import { changedColumns } from './changed-columns.ts'
 import { StatusLine } from './status-line.ts'
 
-/** Draws a pane's form, and saves it. What the person changed lies over the stored row, whatever others change in it. */
+/**
+ * Draws a pane's form, and saves it. What the person changed lies over the stored row, whatever others change in it, and
+ * waits there for whoever leaves in the middle of it.
+ */
 export class PaneForm<D extends object> implements View {
   private edit: Changes<D, Partial<Settings>> | undefined
   private readonly status: StatusLine
@@ -30,7 +33,7 @@ export class PaneForm<D extends object> implements View {
   }
 
   opened(): void {
-    if (!this.pane.keepsEdits) this.forget()
+    this.status.clear()
     if (this.pane.load) void this.load(this.pane.load)
   }
 
@@ -46,9 +49,13 @@ export class PaneForm<D extends object> implements View {
     this.redraw()
   }
 
-  forget(): void {
+  get isDirty(): boolean {
+    return Boolean(this.edit?.isDirty)
+  }
+
+  private readonly discard = (): void => {
     this.edit = undefined
-    this.status.clear()
+    this.redraw()
   }
 
   draw(host: HTMLElement): void {
@@ -78,6 +85,12 @@ export class PaneForm<D extends object> implements View {
       <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
         ${this.status.draw()}
+        ${
+          this.isDirty
+            ? html`<p>Unsaved changes</p>
+                <button type="button" class="btn" @click=${this.discard}>Discard</button>`
+            : nothing
+        }
         <button type="button" class="btn btn-primary" id="set-${this.key}-save" @click=${save}>${this.pane.saveLabel}</button>
       </div>`
   }

@@ -37,7 +37,6 @@ interface BookingDraft {
 /** What the public booking page offers, and on what terms. */
 export const bookingPane: Pane<BookingDraft> = {
   saveLabel: 'Save online booking',
-  keepsEdits: true,
   read: (row) => ({
     days: offeredDays(row.available_days),
     slots: offeredSlots(row.available_time_slots),

@@ -30,7 +30,6 @@ type BrandingDraft = Colours & { logo_url: string }
 /** What customers and the team know the business by. */
 export const brandingPane: Pane<BrandingDraft> = {
   saveLabel: 'Save & Apply Branding',
-  keepsEdits: true,
   read: (row) => ({
     ...(Object.fromEntries(COLOURS.map(({ key }) => [key, row[key] || FIRST_COLOURS[key]])) as Colours),
     logo_url: row.logo_url ?? '',

@@ -12,7 +12,6 @@ type BusinessDraft = Record<'name' | (typeof CONTACTS)[number], string>
 /** Who the business is, as customers read it. */
 export const businessPane: Pane<BusinessDraft> = {
   saveLabel: 'Save Business Info',
-  keepsEdits: true,
   read: (row) => ({ name: row.name, ...eachContact((key) => row[key] ?? '') }),
   columns: (draft) => ({ name: draft.name.trim(), ...eachContact((key) => draft[key].trim() || null) }),
   stored() {

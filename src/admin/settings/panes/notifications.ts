@@ -23,7 +23,6 @@ type Draft = Record<TextKey, string> & Record<EmailKey, boolean>
 /** Which e-mails go out by themselves, and from whom. The sender's address is changed on its own, beside the form. */
 export const notificationsPane: Pane<Draft> = {
   saveLabel: 'Save Notification Settings',
-  keepsEdits: true,
   read: (row) => ({
     resend_from_name: row.resend_from_name ?? '',
     notification_email: row.notification_email ?? '',
