@@ -1,4 +1,5 @@
 import { CATEGORY, SERVICE } from '../backend/seed/ids.ts'
+import { openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
@@ -104,6 +105,22 @@ test('what was deleted on another device is named, and the rest is saved', async
   await expect(bar(page)).toBeHidden()
   const { data } = await owner.from('business_services').select('price').eq('id', SERVICE.memberWash).single()
   expect(data?.price).toBe(61)
+})
+
+test('unsaved prices stay with their vehicle types, whatever these are called meanwhile', async ({ page, owner }) => {
+  await openCatalog(page)
+  await card(page, 'Essential Detail').getByLabel('Price Small Trucks').fill('321')
+  await openPane(page, 'Vehicle types')
+  await page.locator('.prefs-pane').getByLabel('Vehicle type', { exact: true }).nth(2).fill('Pickups')
+  await page.getByRole('button', { name: 'Move Pickups up' }).click()
+  await page.getByRole('button', { name: 'Save Vehicle types' }).click()
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
+  await expect(card(page, 'Essential Detail').getByLabel('Price Pickups')).toHaveValue('321.00')
+  await save(page)
+  await saved(page)
+  const { data } = await owner.from('business_services').select('vehicle_type').eq('price', 321)
+  expect(data).toEqual([{ vehicle_type: 'Pickups' }])
 })
 
 test('who comes back while the catalog is read cannot type into what is about to go', async ({ page }) => {

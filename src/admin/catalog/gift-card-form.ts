@@ -3,6 +3,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
 import type { OwnRows } from '../../shared/business/own-rows.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
+import { CATALOG_CATEGORIES } from '../../shared/business/store.ts'
 import { changedRows, writeChanges } from '../../shared/platform/rows.ts'
 import { uniqueSlug } from '../../shared/rules/catalog-names.ts'
 import { toCents } from '../../shared/rules/cents.ts'
@@ -11,19 +12,18 @@ import { newId } from '../../shared/rules/new-id.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import type { Category, Product } from './gift-cards-for-sale.ts'
+import type { Product } from './gift-cards-for-sale.ts'
 
 interface Options {
   /** A new one when left out. */
   product: Product | undefined
   products: OwnRows<Product>
-  categories: readonly Category[]
   /** Also after a failure: nobody knows what was stored when no answer came. */
   onSaved: () => void
 }
 
-export function openProductForm({ product, products, categories, onSaved }: Options): void {
-  const hasGiftCategory = categories.some(({ name }) => /gift/i.test(name))
+export function openProductForm({ product, products, onSaved }: Options): void {
+  const hasGiftCategory = CATALOG_CATEGORIES.some(({ name }) => /gift/i.test(name))
   // Pressed again after a failure, neither of them is made twice.
   const id = product?.id ?? newId()
   const newCategoryId = newId()
@@ -32,7 +32,7 @@ export function openProductForm({ product, products, categories, onSaved }: Opti
     find: () => products.rows.find(({ id }) => id === product?.id),
     form: (stored?: Product) => ({
       name: stored?.name ?? 'eGift Card',
-      category: stored?.category_id ?? (hasGiftCategory ? (categories[0]?.id ?? '') : newCategoryId),
+      category: stored?.category_id ?? (hasGiftCategory ? (CATALOG_CATEGORIES[0]?.id ?? '') : newCategoryId),
       description: stored?.description ?? '',
       amounts: stored ? stored.fixed_amounts.join(', ') : '50, 100, 200',
       allowCustom: stored?.allow_custom ?? false,
@@ -56,7 +56,7 @@ export function openProductForm({ product, products, categories, onSaved }: Opti
         form[key] = cents
       },
     })
-  const choices: [string, string][] = categories.map(({ id, name, visibility }) => [
+  const choices: [string, string][] = CATALOG_CATEGORIES.map(({ id, name, visibility }) => [
     id,
     visibility === 'public' ? name : `${name} (${visibility})`,
   ])
@@ -120,14 +120,14 @@ export function openProductForm({ product, products, categories, onSaved }: Opti
 
   async function makeCategory(): Promise<void> {
     const name = 'Gift Cards'
-    const taken = categories.map(({ slug }) => slug)
+    const taken = CATALOG_CATEGORIES.map(({ slug }) => slug)
     const category = {
       id: newCategoryId,
       business_id: BUSINESS_ID,
       name,
       slug: uniqueSlug(name, taken),
       visibility: 'public' as const,
-      sort_order: categories.length,
+      sort_order: CATALOG_CATEGORIES.length,
     }
     await insertOnce(db.from('service_categories').insert(category))
   }

@@ -3,9 +3,9 @@ import { db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { OwnRows } from '../../shared/business/own-rows.ts'
 import { isOwnerRole } from '../../shared/business/person.ts'
-import { changed } from '../../shared/business/store.ts'
+import { CATALOG_CATEGORIES, changed } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import { messageOf, readAll } from '../../shared/platform/rows.ts'
 import { productPrices } from '../../shared/rules/gift-product.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { card } from '../../shared/ui/card.ts'
@@ -16,22 +16,14 @@ import { placeholderRows } from '../../shared/ui/placeholder.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { openProductForm } from './gift-card-form.ts'
+import { isInterrupted, loadCatalog } from './load.ts'
 import { openCatalog } from './save.ts'
 
 export type Product = Row<'gift_card_products'>
-export type Category = Pick<Row<'service_categories'>, 'id' | 'name' | 'slug' | 'visibility'>
-
-let categories: Category[] = []
 
 export const products = new OwnRows<Product>({
-  async read() {
-    const [found, known] = await Promise.all([
-      readAll((from, to) => db.from('gift_card_products').select('*').order('sort_order').order('id').range(from, to)),
-      db.from('service_categories').select('id,name,slug,visibility').order('sort_order'),
-    ])
-    categories = rowsOf(known)
-    return found
-  },
+  read: () =>
+    readAll((from, to) => db.from('gift_card_products').select('*').order('sort_order').order('id').range(from, to)),
   pageRows: Number.POSITIVE_INFINITY,
   redraw: changed,
 })
@@ -62,7 +54,7 @@ function noProducts(): TemplateResult {
 }
 
 function productRow(product: Product): TemplateResult {
-  const category = categories.find(({ id }) => id === product.category_id)
+  const category = CATALOG_CATEGORIES.find(({ id }) => id === product.category_id)
   return row({
     title: html`${product.name} ${product.is_active ? nothing : badge('Inactive')}`,
     sub: [category?.name ?? '—', productPrices(product)].filter(Boolean).join(' · '),
@@ -74,12 +66,12 @@ function productRow(product: Product): TemplateResult {
   })
 }
 
-const edit = (product?: Product) => openProductForm({ product, products, categories, onSaved: readAgain })
+const edit = (product?: Product) => openProductForm({ product, products, onSaved: readAgain })
 
 /** The form may have made a category. */
 function readAgain(): void {
   void products.readAgain()
-  void openCatalog()
+  void (isInterrupted() ? loadCatalog() : openCatalog())
 }
 
 async function remove({ id }: Product): Promise<void> {

@@ -13,7 +13,6 @@ import {
   nothingSent,
   opCount,
 } from '../../shared/rules/catalog.ts'
-import { listOf } from '../../shared/rules/stored.ts'
 import type { Baseline } from './send-changes.ts'
 
 /** The catalog as it is being edited. */
@@ -25,8 +24,6 @@ export const editor = {
   query: '',
   draft: { categories: [], addons: [] } as CatalogDraft,
   baseline: { categories: [], services: [], addons: [], commissions: null, sent: nothingSent() } as Baseline,
-  /** The business's own list when the draft was made. */
-  vehicleTypes: [] as unknown[],
   /** What the packages showed when the draft was made; what no package shows after a save can go. */
   photos: [] as string[],
 }
@@ -34,14 +31,27 @@ export const editor = {
 export const canEdit = isOwnerRole
 export const isDirty = () => canEdit() && opCount(diff(editor.baseline, editor.draft)) > 0
 
-const ownTypes = () => listOf(APP_CONFIG.settings?.vehicle_types)
+/** Whether somebody left in the middle of changes and can go on with them. */
+export const isInterrupted = () => editor.state === 'ready' && isDirty() && arePricesTheirs()
 
-/**
- * Whether somebody left in the middle of changes and can go on with them. Once vehicle types have other names, a price in
- * the draft may be another vehicle's.
- */
-export const isInterrupted = () =>
-  editor.state === 'ready' && isDirty() && editor.vehicleTypes.every((type, at) => type === ownTypes()[at])
+/** On another device they may have been given to other vehicle types. */
+function arePricesTheirs(): boolean {
+  const types = new Map(CATALOG_SERVICES.map(({ id, vehicle_type }) => [id, vehicle_type]))
+  const { services, sent } = editor.baseline
+  return services.every(
+    ({ id, vehicle_type }) =>
+      !types.has(id) || types.get(id) === vehicle_type || sent.services.get(id)?.has('vehicle_type'),
+  )
+}
+
+/** What is being edited follows the names that vehicle types got here. */
+export function renameTypes(names: ReadonlyMap<string, string>): void {
+  const { draft, baseline } = editor
+  const prices = draft.categories.flatMap(({ packages }) => packages.flatMap(({ rows }) => rows))
+  for (const price of [...prices, ...baseline.services]) {
+    price.vehicle_type = names.get(price.vehicle_type ?? '') ?? price.vehicle_type
+  }
+}
 
 let commissions: CommissionRow[] | null = null
 
@@ -95,6 +105,5 @@ export function newDraft(): void {
   editor.baseline = baseline
   editor.draft = buildDraft(baseline.categories, baseline.services, baseline.addons, commissions)
   editor.photos = [...new Set(baseline.services.flatMap(({ image_url }) => image_url ?? []))]
-  editor.vehicleTypes = ownTypes()
   editor.error = ''
 }

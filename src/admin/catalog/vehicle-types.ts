@@ -12,7 +12,7 @@ import { field } from '../../shared/ui/edit-sheet/fields.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { movableList } from '../../shared/ui/movable-list.ts'
 import type { Form, Pane } from '../core/panes.ts'
-import { loadCatalog } from './load.ts'
+import { loadCatalog, renameTypes } from './load.ts'
 
 interface VehiclesDraft {
   types: readonly VehicleType[]
@@ -35,6 +35,7 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
     const named = namedPrices(types)
     await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named, p_version }).throwOnError()
     for (const price of CATALOG_SERVICES) price.vehicle_type = named[price.id] ?? price.vehicle_type
+    renameTypes(new Map(types.map(({ place, name }) => [place, name.trim()])))
   },
   stored() {
     void loadCatalog()
@@ -52,7 +53,7 @@ function draw(form: Form<VehiclesDraft>): TemplateResult {
   return card(
     {
       title: 'Sizes you price by',
-      sub: 'Customers pick one of these when they book, and each package has a price per type. Renaming a type updates every price that uses it.',
+      sub: 'Customers pick one of these when they book, and each package has a price per type. Renaming a type updates every price that uses it. Customers’ saved vehicles keep the size they have.',
     },
     html`${movableList({
       id: 'vt-list',
