@@ -5,7 +5,7 @@ import { VEHICLE_TYPES } from '../../shared/business/store.ts'
 import type { DraftCategory, DraftPackage, Visibility } from '../../shared/rules/catalog.ts'
 import { bookingUrl } from '../../shared/rules/prefs-shop.ts'
 import { counted } from '../../shared/rules/text.ts'
-import { copyAndTell } from '../../shared/ui/copy-button.ts'
+import { copyLink } from '../../shared/ui/copy-button.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import { deleteMenu, edit, focusOn, nameField } from './controls.ts'
@@ -70,7 +70,7 @@ function privateLink({ id, slug, visibility }: DraftCategory) {
   if (visibility !== 'private' || !canEdit()) return nothing
   if (!editor.baseline.categories.some((stored) => stored.id === id)) return ' Save to get its link.'
   const link = `${bookingUrl(BUSINESS_ID)}&cat=${encodeURIComponent(slug)}`
-  return html`<button type="button" class="btn btn-text" @click=${() => copyAndTell(link, 'link', 'Private link copied')}>
+  return html`<button type="button" class="btn btn-text" @click=${() => copyLink(link, 'Private link copied')}>
     ${icon('copy')}Copy link
   </button>`
 }

@@ -14,7 +14,7 @@ import { type Commission, jobCommission, saleCommission, tipShares } from '../..
 import { payFault } from '../../shared/rules/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay-rows.ts'
 import { percentText } from '../../shared/rules/typed-amount.ts'
-import { moneyField, percentField, type Typed } from '../../shared/ui/amount-fields.ts'
+import { percentField, rateField, type Typed } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { card } from '../../shared/ui/card.ts'
@@ -188,7 +188,7 @@ class JobPayCard {
     return html`<div @change=${save} @focusout=${ifRefused(save)}>
       ${
         kind === 'rate'
-          ? moneyField({ ...shared, cents: typed === undefined ? stored && toCents(stored) : typed })
+          ? rateField({ ...shared, cents: typed === undefined ? stored && toCents(stored) : typed })
           : percentField({ ...shared, percent: typed === undefined ? stored : typed })
       }
     </div>`

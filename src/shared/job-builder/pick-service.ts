@@ -37,6 +37,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
   const categories = [...(catalogOf(CATALOG_SERVICES, CATALOG_CATEGORIES)?.values() ?? [])]
   if (!categories.length && !addons.length) return nothingToPick
   const day = today()
+  const noPrice = type || about ? `no price for ${type || 'this vehicle'}` : 'price by vehicle'
   const entry = (title: string, pick: CatalogPick, noPrice: string) =>
     row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })
   return html`
@@ -44,9 +45,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
     ${categories.map(({ label, packages = new Map() }) =>
       group(
         label,
-        [...packages].map(([name, { label }]) =>
-          entry(label, { kind: 'service', package: name }, `no price for ${type || 'this vehicle'}`),
-        ),
+        [...packages].map(([name, { label }]) => entry(label, { kind: 'service', package: name }, noPrice)),
       ),
     )}
     ${

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { set } from './locale.ts'
-import { centsText, percentText, typedCents, typedPercent } from './typed-amount.ts'
+import { centsText, percentText, typedCents, typedPercent, typedRate } from './typed-amount.ts'
 
 afterEach(() => set())
 
@@ -45,6 +45,17 @@ it.each([
   ['8.8751', Number.NaN],
 ])('reads the percent of %j', (text, percent) => {
   expect(typedPercent(text)).toBe(percent)
+})
+
+it.each([
+  ['12.345', {}, 1235],
+  ['12,3449', EUROPEAN, 1234],
+  ['12.5', {}, 1250],
+  ['-12.345', {}, Number.NaN],
+  ['12.345', EUROPEAN, 1234500],
+])('reads the hourly rate of %j in %j as %j', (text, formats, cents) => {
+  set(formats)
+  expect(typedRate(text)).toBe(cents)
 })
 
 it('shows what it reads', () => {

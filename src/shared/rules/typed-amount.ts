@@ -1,3 +1,4 @@
+import { roundPay } from './cents.ts'
 import { formatNumber, get } from './locale.ts'
 
 /** Amounts as people type and paste them, read in the business's format. */
@@ -12,6 +13,12 @@ const UPTO_3_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,3}))?$/
 
 /** An amount in cents. Null for an empty text, NaN for one that is no amount, so that neither passes a comparison by accident. */
 export const typedCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
+
+/** Rates are often worked out elsewhere: "12.345" is rounded to cents. Nobody earns twelve thousand an hour. */
+export function typedRate(text: string): number | null {
+  const [, whole, point, fraction] = /^\$? *(\d+)([.,])(\d{3,})$/.exec(text.trim()) ?? []
+  return point === get().decimal ? Math.round(roundPay(Number(`${whole}.${fraction}`)) * 100) : typedCents(text)
+}
 
 /** 8.25 for "8.25 %", with null and NaN as for amounts. Taxes have rates like 8.875 %. */
 export function typedPercent(text: string): number | null {

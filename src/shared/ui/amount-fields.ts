@@ -1,7 +1,7 @@
 import './amount-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { centsText, percentText, typedCents, typedPercent } from '../rules/typed-amount.ts'
+import { centsText, percentText, typedCents, typedPercent, typedRate } from '../rules/typed-amount.ts'
 import { type LabelOptions, labelled } from './labelled.ts'
 
 /** Null while the field is empty, NaN while no amount can be read from it. */
@@ -25,6 +25,11 @@ export function moneyField({ cents, ...options }: MoneyFieldOptions): TemplateRe
   return amountField('money', { ...options, value: cents })
 }
 
+/** What an hour is paid with. */
+export function rateField({ cents, ...options }: MoneyFieldOptions): TemplateResult {
+  return amountField('rate', { ...options, value: cents })
+}
+
 export interface PercentFieldOptions extends AmountOptions {
   /** 8.25 for 8.25 %. */
   percent: Typed | undefined
@@ -37,6 +42,7 @@ export function percentField({ percent, ...options }: PercentFieldOptions): Temp
 
 const KINDS = {
   money: { sign: '$', read: typedCents, text: centsText },
+  rate: { sign: '$', read: typedRate, text: centsText },
   percent: { sign: '%', read: typedPercent, text: percentText },
 }
 
@@ -62,7 +68,7 @@ function amountField(kind: keyof typeof KINDS, options: FieldOfKind): TemplateRe
   }
   return labelled(
     options,
-    html`<span class="amt amt-${kind}">
+    html`<span class="amt amt-${kind === 'percent' ? kind : 'money'}">
       <span aria-hidden="true">${sign}</span>
       <input
         id=${id}

@@ -34,14 +34,15 @@ export function hasStopAhead(event: KeyboardEvent, box: Element): boolean {
   return box.contains(active) && last !== undefined && active !== last
 }
 
-/** Arrow keys in a row of buttons. Answers the button that has the focus now; a choice out of several clicks it. */
+/** Arrow keys, Home and End in a row of buttons. Answers the button that has the focus now; a choice out of several clicks it. */
 export function moveAlong(event: KeyboardEvent): HTMLElement | undefined {
   const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
-  if (!step) return undefined
+  const end = { Home: 0, End: -1 }[event.key]
+  if (step === undefined && end === undefined) return undefined
   event.preventDefault()
   const buttons = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>('button:enabled')]
   const at = buttons.indexOf(document.activeElement as HTMLElement)
-  const next = buttons.at((at + step) % buttons.length)
+  const next = buttons.at(end ?? (at + step!) % buttons.length)
   next?.focus()
   return next
 }

@@ -20,8 +20,8 @@ it('counts a shift whole where it began, and an open one until now', () => {
   ]
   const hours = (weekStart: string) =>
     hoursRule(shifts, periodsOf(today, weekStart), at('2026-10-01T09:15').getTime())('ana')
-  expect(hours('sun')).toEqual({ week: 7.8, month: 1.3, since: shifts[2]!.clock_in })
-  expect(hours('mon').week).toBe(5.8)
+  expect(hours('sun')).toEqual({ week: 465, month: 75, since: shifts[2]!.clock_in })
+  expect(hours('mon').week).toBe(345)
 })
 
 it('lists the usual roles first, then others, each by name', () => {

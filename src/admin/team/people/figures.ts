@@ -14,6 +14,7 @@ export interface Shift {
   clock_out: string | null
 }
 
+/** In whole minutes, so that the team's sum is that of its people. */
 export interface Hours {
   week: number
   month: number
@@ -27,8 +28,7 @@ export function periodsOf(today: Date, weekStart: string) {
   return { week: weekStartDate(today, weekStart), month: new Date(today.getFullYear(), today.getMonth(), 1) }
 }
 
-const HOUR_MS = 3_600_000
-const oneDecimal = (hours: number) => Math.round(hours * 10) / 10
+const MINUTE_MS = 60_000
 
 /** Clocked hours, lunches included. A shift counts whole where it began, an open one until now. */
 export function hoursRule(shifts: readonly Shift[], from: ReturnType<typeof periodsOf>, now: number) {
@@ -36,15 +36,15 @@ export function hoursRule(shifts: readonly Shift[], from: ReturnType<typeof peri
   for (const { employee_id, clock_in, clock_out } of shifts) {
     const sum = sums.get(employee_id) ?? { ...NO_HOURS }
     const start = Date.parse(clock_in)
-    const hours = Math.max(0, (clock_out ? Date.parse(clock_out) : now) - start) / HOUR_MS
-    if (start >= from.week.getTime()) sum.week += hours
-    if (start >= from.month.getTime()) sum.month += hours
+    const minutes = Math.max(0, (clock_out ? Date.parse(clock_out) : now) - start) / MINUTE_MS
+    if (start >= from.week.getTime()) sum.week += minutes
+    if (start >= from.month.getTime()) sum.month += minutes
     if (!clock_out) sum.since = clock_in
     sums.set(employee_id, sum)
   }
   return (id: string): Hours => {
     const { week, month, since } = sums.get(id) ?? NO_HOURS
-    return { week: oneDecimal(week), month: oneDecimal(month), since }
+    return { week: Math.round(week), month: Math.round(month), since }
   }
 }
 
@@ -67,7 +67,7 @@ export function jobsOfWeek(jobs: readonly JobRecord[], first: Date): JobRecord[]
   return jobs.filter((job) => !job.undated && dayNumber(job.date) >= from && dayNumber(job.date) <= to)
 }
 
-const WEEK_MS = 7 * 24 * HOUR_MS
+const WEEK_MS = 7 * 24 * 60 * MINUTE_MS
 
 export function jobsPerWeek(jobs: number, since: Date, today: Date): string {
   const weeks = Math.round((today.getTime() - since.getTime()) / WEEK_MS)

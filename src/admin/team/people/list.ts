@@ -9,6 +9,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import { EMPLOYEES, JOBS } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
+import { hm } from '../../../shared/rules/miles.ts'
 import { percentText } from '../../../shared/rules/typed-amount.ts'
 import { weekStartDate } from '../../../shared/rules/week.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
@@ -86,7 +87,7 @@ function counters(hours: ((id: string) => Hours) | null): TemplateResult {
   return stats([
     { label: 'Total Employees', value: EMPLOYEES.length },
     { label: 'On the clock', value: hours ? working.filter((own) => own?.since).length : '—' },
-    { label: 'Total Hours This Week', value: hours ? thisWeek.toFixed(1) : '—' },
+    { label: 'Total Hours This Week', value: hours ? hm(thisWeek) : '—' },
     ...(isOpenable('timesheets') ? [{ label: 'Commission and pay this week', value: timesheets() }] : []),
   ])
 }
@@ -111,7 +112,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
     <dl>
       ${figure('Hourly Rate', rate === null ? unknown : html`${fmtPay(rate)}/hr`)}
       ${figure('Commission', percent === null ? unknown : `${percentText(percent)}%`)}
-      ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours?.week ?? '—')}
+      ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours ? hm(hours.week) : '—')}
     </dl>
     <footer>
       <button type="button" class="btn" @click=${() => openPerson(person.id)}>View profile</button>

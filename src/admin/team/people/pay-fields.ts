@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { payFault } from '../../../shared/rules/pay-field.ts'
-import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
+import { percentField, rateField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import { ifRefused, setFieldError } from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
 import { payColumnsOf, payFormOf } from './form.ts'
@@ -22,7 +22,7 @@ interface PayInputs {
 export function payInputs({ id, rate, commission, disabled, onRate, onCommission }: PayInputs): TemplateResult {
   const shared = { optional: true, placeholder: 'Not set', disabled }
   return html`<div class="es-grid2">
-      ${moneyField({ ...shared, id: `${id}-rate`, label: 'Hourly rate', cents: rate, onInput: onRate })}
+      ${rateField({ ...shared, id: `${id}-rate`, label: 'Hourly rate', cents: rate, onInput: onRate })}
       ${percentField({ ...shared, id: `${id}-commission`, label: 'Commission %', percent: commission, onInput: onCommission })}
     </div>
     <p class="fld-help">

@@ -13,6 +13,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee, JOBS } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import { datePlusDays, dayNumber } from '../../../shared/rules/days.ts'
+import { hm } from '../../../shared/rules/miles.ts'
 import { weekStartDate } from '../../../shared/rules/week.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
 import { badge } from '../../../shared/ui/badge.ts'
@@ -140,7 +141,7 @@ function jobRow(job: JobRecord): TemplateResult {
 
 function pay({ id }: EmployeeRecord): TemplateResult {
   const hours = hoursNow()?.(id)
-  const clocked = (figure: number | undefined) => (figure === undefined ? '—' : `${figure} hrs`)
+  const clocked = (minutes: number | undefined) => (minutes === undefined ? '—' : hm(minutes))
   return html`${payFields.draw()}
     ${rows([
       row({ title: 'Hours Logged This Week', end: clocked(hours?.week) }),

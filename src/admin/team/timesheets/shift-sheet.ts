@@ -13,7 +13,7 @@ import {
   type TeamMember,
   type WeekShift,
 } from '../../../shared/rules/timesheet-card.ts'
-import { moneyField } from '../../../shared/ui/amount-fields.ts'
+import { rateField } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { rememberOpener } from '../../../shared/ui/opener.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
@@ -57,7 +57,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       ${
         estimate
           ? nothing
-          : moneyField({
+          : rateField({
               id: 'ts-rate',
               label: 'Hourly rate',
               optional: true,
