@@ -1,12 +1,12 @@
 import './activity.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { live } from 'lit-html/directives/live.js'
 import { activityText } from '../../shared/business/activity-text.ts'
 import { formatClock, formatListDate } from '../../shared/business/formats.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { type ActivityTone, activityBadge } from '../../shared/rules/activity.ts'
 import { badge, type Tone } from '../../shared/ui/badge.ts'
+import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
@@ -46,12 +46,7 @@ function view(): TemplateResult {
 function dateField(which: 'from' | 'to', label: string): TemplateResult {
   return html`<div class="fld">
     <label for="act-${which}">${label}</label>
-    <input
-      type="date"
-      id="act-${which}"
-      .value=${live(choice[which])}
-      @change=${(event: Event) => choose({ [which]: (event.currentTarget as HTMLInputElement).value })}
-    />
+    ${datePicker({ id: `act-${which}`, value: choice[which], onPick: (day) => choose({ [which]: day }) })}
   </div>`
 }
 

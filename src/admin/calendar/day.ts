@@ -9,20 +9,19 @@ import { dayNumber } from '../../shared/rules/days.ts'
 import { jobCard } from '../core/job-card.ts'
 import { nothingHere } from './agenda.ts'
 import { calendarMoney as money } from './amounts.ts'
-import { sameDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventBox, eventCard, eventTitle, privateMark } from './event-box.ts'
 import { rowOfNow } from './time-line.ts'
 
 /** One day along its hours, with everything that a job card tells. */
-export function dayView({ jobs, period, slots, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
+export function dayView({ jobs, period, slots, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const events = eventsByDay(EVENTS, period).get(dayNumber(period.start)) ?? []
   if (!jobs.length && !events.length) return nothingHere(isWhole, 'No jobs or events scheduled for this day.')
   const allDay = events.filter((event) => event.allDay)
   const allDayJobs = jobs.filter((job) => job.allDay)
   const undated = jobs.filter((job) => job.undated)
   const cards = (list: JobRecord[]) => list.map((job) => jobCard(job, { money, minutesOf }))
-  const now = sameDay(period.start, today) ? rowOfNow(slots) : null
+  const now = rowOfNow(slots, period.start)
   return html`
     ${
       allDay.length

@@ -1,6 +1,8 @@
 import { fmtTime } from '../../shared/business/formats.ts'
 import { minutesOf } from '../../shared/rules/clock.ts'
+import { dayOfDate } from '../../shared/rules/days.ts'
 import { slotFinder } from '../../shared/rules/prefs-calendar.ts'
+import * as TovrenaTZ from '../../shared/rules/tz.ts'
 
 /** Where a moment of the day lies among the slots, counted in rows; null outside the calendar's hours. */
 function rowAt(slots: readonly string[], minutes: number): number | null {
@@ -10,8 +12,9 @@ function rowAt(slots: readonly string[], minutes: number): number | null {
   return row >= 0 && row < slots.length ? row : null
 }
 
-export const rowOfNow = (slots: readonly string[], now = new Date()) =>
-  rowAt(slots, now.getHours() * 60 + now.getMinutes())
+/** The same for the present moment at the business, on its day alone. */
+export const rowOfNow = (slots: readonly string[], day: Date) =>
+  dayOfDate(day) === TovrenaTZ.today() ? rowAt(slots, TovrenaTZ.now().minutes) : null
 
 /** The time of what begins outside the calendar's hours: it stands at their edge, where nothing else tells when it is. */
 export function timeOutside(slots: readonly string[], time: string | null | undefined): string {

@@ -5,7 +5,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { layLanes, type Placed, type Span } from '../../shared/rules/calendar-lanes.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
 import { slotsOfEvent } from '../../shared/rules/event-times.ts'
-import { isWorkDay, sameDay } from './day-marks.ts'
+import { isWorkDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
@@ -29,18 +29,17 @@ export function layOut({ jobs, events }: WeekDay, { slots, minutesOf }: Drawing)
   return layLanes(spans)
 }
 
-export function blockColumns(days: WeekDay[], blocks: Block[][], { slots, today }: Drawing): TemplateResult {
-  const now = rowOfNow(slots)
+export function blockColumns(days: WeekDay[], blocks: Block[][], { slots }: Drawing): TemplateResult {
   const perHour = slots.filter((slot) => hourOf(slot) === hourOf(slots[0]!)).length
   return html`<div class="cal-week-row" style="--rows: ${slots.length}; --row: ${ROW_HEIGHTS[perHour] ?? 26}px">
     <div class="cal-time">${slots.map((slot) => html`<span>${fmtTime(slot)}</span>`)}</div>
-    ${days.map(
-      ({ date }, index) =>
-        html`<div class="cal-column ${isWorkDay(date) ? '' : 'is-off'}" data-day=${dayOfDate(date)}>
+    ${days.map(({ date }, index) => {
+      const now = rowOfNow(slots, date)
+      return html`<div class="cal-column ${isWorkDay(date) ? '' : 'is-off'}" data-day=${dayOfDate(date)}>
           ${blocks[index]!.map((placed) => block(placed, slots))}
-          ${now !== null && sameDay(date, today) ? html`<i class="cal-now" style="--from: ${now}"></i>` : nothing}
-        </div>`,
-    )}
+          ${now === null ? nothing : html`<i class="cal-now" style="--from: ${now}"></i>`}
+        </div>`
+    })}
   </div>`
 }
 

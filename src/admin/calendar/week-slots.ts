@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime } from '../../shared/business/formats.ts'
 import { daySlots } from '../../shared/rules/calendar-layout.ts'
-import { isWorkDay, sameDay } from './day-marks.ts'
+import { isWorkDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
@@ -9,22 +9,23 @@ import { rowOfNow, timeOutside } from './time-line.ts'
 import type { WeekDay } from './week.ts'
 
 /** A row for each slot that grows with what starts in it. */
-export function slotRows(days: WeekDay[], { slots, today }: Drawing): TemplateResult[] {
-  const now = rowOfNow(slots)
+export function slotRows(days: WeekDay[], { slots }: Drawing): TemplateResult[] {
+  const nows = days.map(({ date }) => rowOfNow(slots, date))
   const filled = days.map(({ jobs, events }) => daySlots(jobs, events, slots))
-  return slots.map((slot, row) => {
-    const hasNow = now !== null && Math.floor(now) === row
-    return html`<div class="cal-week-row cal-week-slot">
+  return slots.map(
+    (slot, row) =>
+      html`<div class="cal-week-row cal-week-slot">
       <span class="cal-time">${fmtTime(slot)}</span>
       ${days.map(({ date }, index) => {
+        const now = nows[index]!
         const { jobs, starting, running } = filled[index]![row]!
         return html`<div class="cal-week-cell ${isWorkDay(date) ? '' : 'is-off'}">
           ${jobs.map((job) => jobChip(job, { time: timeOutside(slots, job.time) }))}
           ${starting.map((event) => eventChip(event, { time: timeOutside(slots, event.time) }))}
           ${running.map((event) => eventChip(event))}
-          ${hasNow && sameDay(date, today) ? html`<i class="cal-now" style="--part: ${now - row}"></i>` : nothing}
+          ${now !== null && Math.floor(now) === row ? html`<i class="cal-now" style="--part: ${now - row}"></i>` : nothing}
         </div>`
       })}
-    </div>`
-  })
+    </div>`,
+  )
 }

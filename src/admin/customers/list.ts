@@ -131,7 +131,7 @@ function empty(): TemplateResult {
   return emptyState({
     id: 'customers-empty',
     icon: 'users',
-    title: 'No customers yet — tap + ADD to create one',
+    title: 'No customers yet',
     button:
       openNewCustomer && canDo('customers', 'create')
         ? { label: 'New customer', icon: 'plus', main: true, onPress: () => openNewCustomer() }

@@ -86,7 +86,7 @@ function cards(found: ProposalRecord[]): TemplateResult {
     return emptyState({
       id: 'proposals-empty',
       icon: 'estimate',
-      title: isNarrowed ? 'No proposals match this filter' : 'No proposals yet — tap + ADD to create one',
+      title: isNarrowed ? 'No proposals match this filter' : 'No proposals yet',
       button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create, main: true },
     })
   }

@@ -1,14 +1,16 @@
 import './jobs-list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
+import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
+import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, JOBS } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
 import { countByStatus, customerJobs, filterJobs, firstJobs } from '../../shared/rules/lists.ts'
 import { each } from '../../shared/ui/each.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
+import { type EmptyStateOptions, emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { pageHead } from '../../shared/ui/page-head.ts'
@@ -110,7 +112,12 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
     if (isRestMissing()) return html``
-    return empty(JOBS.length ? 'No jobs match this filter' : 'No jobs yet — tap + ADD to create one')
+    if (JOBS.length) return empty('No jobs match this filter')
+    const create = canDo('jobs', 'create') && screens.openNewJob
+    return empty(
+      'No jobs yet',
+      create ? { label: 'New job', icon: 'plus', main: true, onPress: () => create() } : undefined,
+    )
   }
   const minutesOf = minutesRule()
   return html`<div class="jc-grid" id="jobs-list">
@@ -119,4 +126,5 @@ function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
     ${list.more(found.length, 'jobs')}`
 }
 
-const empty = (title: string) => emptyState({ id: 'jobs-empty', icon: 'jobs', title })
+const empty = (title: string, button?: EmptyStateOptions['button']) =>
+  emptyState({ id: 'jobs-empty', icon: 'jobs', title, button })

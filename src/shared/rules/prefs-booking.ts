@@ -19,7 +19,10 @@ const MOST_VANS = 20
 /** How many jobs at the customer's place start at once: at least one, or nobody could book. */
 export const typedVans = (typed: string) => Math.min(MOST_VANS, Math.max(1, typedWhole(typed)))
 
-/** A whole number as typed, without its fraction; 0 for what is none. */
+/** Nobody finds out that "4 vans" was stored as one. */
+export const isNumeric = (typed: string) => Number.isFinite(Number(typed))
+
+/** A whole number as typed, without its fraction; 0 for an empty field. */
 export const typedWhole = (typed: string) => Math.trunc(Number(typed)) || 0
 
 export interface Limit {

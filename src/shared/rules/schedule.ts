@@ -1,5 +1,6 @@
 import { labelOf, minutesOf } from './clock.ts'
-import { addDays, type Day, dayOfDate, daysBetween, isDay, shortDayLabel } from './days.ts'
+import { addDays, type Day, dateOfDay, daysBetween, isDay, WEEKDAYS, weekdayOf } from './days.ts'
+import { formatListDate } from './locale.ts'
 import * as TovrenaTZ from './tz.ts'
 import { instantOf } from './zones.ts'
 
@@ -85,8 +86,7 @@ export function durationLabel(minutes: number | null | undefined): string {
 
 export function dateLabel(day: unknown, now: Date = new Date()): string {
   if (!isDay(day)) return 'Pick a date'
-  const year = day.slice(0, 4)
-  return shortDayLabel(day, year === dayOfDate(now).slice(0, 4) ? undefined : year)
+  return `${WEEKDAYS[weekdayOf(day)]?.slice(0, 3)}, ${formatListDate(dateOfDay(day), now.getFullYear())}`
 }
 
 /** A date input reports half-typed years such as 0002; those are no choice yet. */

@@ -8,7 +8,7 @@ import { icon } from './icons.ts'
 
 /**
  * Dates and times of schedules. People see a readable text; the platform's own control lies invisible over it, so that a
- * tap opens the picker they know from their device. Draw the form again after every pick, also after a refused one.
+ * tap opens the picker they know from their device. Draw the form again after a time was picked, and after a refused pick.
  */
 
 interface PickerOptions {
@@ -27,10 +27,14 @@ export interface DatePickerOptions extends PickerOptions {
 }
 
 export function datePicker({ value, onPick, ...options }: DatePickerOptions): TemplateResult {
-  const day = value ?? ''
+  let day = value ?? ''
   const take = (event: Event) => {
-    const typed = (event.currentTarget as HTMLInputElement).value
-    if (typed !== day && (!typed || isChosenDay(typed))) onPick?.(typed)
+    const input = event.currentTarget as HTMLInputElement
+    const typed = input.value
+    if (typed === day || (typed && !isChosenDay(typed))) return
+    day = typed
+    input.previousElementSibling!.textContent = dateLabel(day)
+    onPick?.(typed)
   }
   /** A redraw must not take back what is typed halfway: the next digit would begin another year. */
   const show = (input: HTMLInputElement) => {
@@ -43,7 +47,7 @@ export function datePicker({ value, onPick, ...options }: DatePickerOptions): Te
     show(input)
   }
   return html`<span class="dt ${day ? '' : 'dt-empty'}">
-    ${icon('cal')}<span class="dt-text" aria-hidden="true">${dateLabel(day)}</span>
+    ${icon('cal')}<span class="dt-text" aria-hidden="true" .textContent=${live(dateLabel(day))}></span>
     <input
       type="date"
       id=${options.id}

@@ -4,6 +4,7 @@ import {
   BOOKING_DAYS,
   BOOKING_SLOTS,
   DAYS_AHEAD,
+  isNumeric,
   JOBS_AT_ONCE,
   offeredDays,
   offeredSlots,
@@ -49,12 +50,14 @@ export const bookingPane: Pane<BookingDraft> = {
     policy: row.cancellation_policy,
   }),
   check: (draft) => ({
+    'set-booking-capacity': isNumeric(draft.vans) ? '' : 'Enter a whole number from 1 to 20.',
     'set-booking-total-cap': Number.isNaN(typedLimit(draft.atOnce, JOBS_AT_ONCE))
       ? 'Enter a whole number from 1 to 50, or leave it empty for no limit.'
       : '',
     'set-booking-min-days': Number.isNaN(typedLimit(draft.daysAhead, DAYS_AHEAD))
       ? 'Enter a whole number of days from 0 to 60.'
       : '',
+    'set-cancel-hours': isNumeric(draft.cancelHours) ? '' : 'Enter a whole number of hours.',
     'set-deposit-pct': isShare(draft.deposit ?? 0) ? '' : 'Enter a percentage from 0 to 100.',
     'set-late-fee': Number.isNaN(draft.lateFeeCents) ? 'Enter an amount.' : '',
   }),

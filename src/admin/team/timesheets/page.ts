@@ -75,13 +75,15 @@ function weekBar(): TemplateResult {
     <button type="button" class="btn btn-icon" id="ts-next" aria-label="Next week" @click=${go(7)}>
       ${icon('chevr')}
     </button>
-    ${
-      week.start === thisWeek().start
-        ? nothing
-        : html`<button type="button" class="btn btn-text" id="ts-this-week" @click=${() => showWeek(thisWeek())}>
-            This week
-          </button>`
-    }
+    <button
+      type="button"
+      class="btn btn-text"
+      id="ts-this-week"
+      data-now=${week.start === thisWeek().start}
+      @click=${() => showWeek(thisWeek())}
+    >
+      This week
+    </button>
   </div>`
 }
 

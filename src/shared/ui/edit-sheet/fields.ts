@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { datePicker } from '../date-time-fields.ts'
 import type { FieldControl } from './snapshot.ts'
 
 export interface FieldOptions {
@@ -62,6 +63,10 @@ function controlOf(options: FieldOptions): TemplateResult {
   }
   if (options.tag === 'textarea') {
     return html`<textarea id=${id} aria-describedby=${help} .value=${value} @input=${tell} ${more}></textarea>`
+  }
+  // Browsers write dates in their own order.
+  if (options.type === 'date') {
+    return datePicker({ id, value, describedBy: options.help && `${id}-help`, onPick: options.onInput })
   }
   return html`<input
     id=${id}
