@@ -49,18 +49,24 @@ export interface Pane<D extends object> {
   stored?(draft: D): string | undefined
 }
 
+/** A pane without a single Save. */
+export interface PaneView extends View {
+  /** Whether something was filled in that waits to be saved. */
+  isUnsaved?(): boolean
+}
+
 export interface Form<D extends object> {
   draft: Readonly<D>
   set(change: Partial<D>): void
 }
 
-type Load = () => Promise<Pane<object> | View | undefined>
+type Load = () => Promise<Pane<object> | PaneView | undefined>
 
 const panes = new Map<PaneKey, Load>()
 
-export function providePane<D extends object>(key: PaneKey, load: () => Promise<Pane<D> | View>): void {
+export function providePane<D extends object>(key: PaneKey, load: () => Promise<Pane<D> | PaneView>): void {
   // Whoever draws a pane hands it only drafts that it read itself.
-  panes.set(key, onDemand(load as unknown as () => Promise<Pane<object> | View>))
+  panes.set(key, onDemand(load as unknown as () => Promise<Pane<object> | PaneView>))
 }
 
 export const hasPane = (key: PaneKey) => panes.has(key)

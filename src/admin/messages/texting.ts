@@ -7,14 +7,18 @@ import { whileBusy } from '../../shared/ui/busy.ts'
 import { card } from '../../shared/ui/card.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import type { View } from '../core/views.ts'
+import type { PaneView } from '../core/panes.ts'
 import { type AccountPane, accountCard, disconnectButton } from './texting-account-card.ts'
 import { manageAccount, readChoices, saveChoices, type TextingStatus } from './texting-calls.ts'
 import { choicesOf, editChoices, type TextingChoices, type TextingEdit } from './texting-choices.ts'
 import { choiceCards } from './texting-choices-cards.ts'
 
 /** The Owner's settings for text messages: the account they go through, which go out by themselves, and legal texts. */
-export const textingPane: View = { draw, opened: () => void check() }
+export const textingPane: PaneView = {
+  draw,
+  opened: () => void check(),
+  isUnsaved: () => Boolean(state.edit?.isDirty),
+}
 
 interface State {
   isChecking: boolean
@@ -45,10 +49,13 @@ const ask = latest()
 
 async function check(): Promise<void> {
   const isCurrent = ask()
-  change(unknown)
+  const { edit } = state
+  change({ ...unknown, edit })
   const status = await manageAccount('status', {}).catch(() => null)
   const stored = status ? choicesOf(status.toggles, status.legal) : await readChoices().catch(() => null)
-  if (isCurrent()) change({ isChecking: false, status, edit: stored && editChoices(stored) })
+  if (!isCurrent()) return
+  if (stored) edit?.take(stored)
+  change({ isChecking: false, status, edit: edit ?? (stored && editChoices(stored)) })
 }
 
 function change(to: Partial<State>): void {
@@ -143,11 +150,16 @@ function choices(): TemplateResult {
     Object.assign(edit.form, to)
     change({ saved: '' })
   }
+  const discard = () => {
+    state.edit = null
+    void check()
+  }
   return html`${choiceCards(edit.form, set)}
     <div class="tx-save">
       <button type="button" class="btn btn-primary" @click=${(event: Event) => act(event.currentTarget as HTMLElement, save)}>
         Save
       </button>
+      ${edit.isDirty ? html`<button type="button" class="btn" @click=${discard}>Discard</button>` : nothing}
       <p class="status-line ${isSaveFailed ? 'is-error' : ''}" role="status">${saved}</p>
     </div>`
 }

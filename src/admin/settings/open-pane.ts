@@ -3,9 +3,9 @@ import { sessionStore } from '../../shared/platform/device-store.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
 import { row, rows } from '../../shared/ui/row.ts'
-import { hasPane, loadPane, type PaneKey } from '../core/panes.ts'
+import { hasPane, loadPane, type PaneKey, type PaneView } from '../core/panes.ts'
 import { readSettingsRow } from '../core/settings-row.ts'
-import { activeView, redraw, switchView, type View } from '../core/views.ts'
+import { activeView, redraw, switchView } from '../core/views.ts'
 import { isCatalogCard, openCards, type PrefsCard } from './cards.ts'
 import { PaneForm } from './pane.ts'
 
@@ -15,11 +15,11 @@ interface OpenPane {
   card: PrefsCard
   /** The card's own, or that of the tab that is shown. */
   key: PaneKey
-  view: View
+  view: PaneView
 }
 
 let open: OpenPane | null = null
-const views = new Map<string, View>()
+const views = new Map<string, PaneView>()
 const ask = latest()
 let hearsBack = false
 
@@ -63,7 +63,7 @@ async function load(card: PrefsCard, key: PaneKey): Promise<OpenPane | undefined
 const LAST_TAB = 'tovrena.calpTab'
 const lastTab = (key: PaneKey) => (key === 'calendar' && sessionStore.get(LAST_TAB) === 'online' ? 'booking' : key)
 
-async function viewOf(key: PaneKey, title: string): Promise<View | undefined> {
+async function viewOf(key: PaneKey, title: string): Promise<PaneView | undefined> {
   const known = views.get(key)
   if (known) return known
   const pane = await loadPane(key)
@@ -97,10 +97,7 @@ export function leavePane(): void {
 
 /** Whether somebody left a card in the middle of changes. */
 export const isUnsaved = ({ key, tabs }: PrefsCard) =>
-  (tabs?.map(({ value }) => value) ?? [key]).some((pane) => {
-    const view = views.get(pane)
-    return view instanceof PaneForm && view.isDirty
-  })
+  (tabs?.map(({ value }) => value) ?? [key]).some((pane) => views.get(pane)?.isUnsaved?.())
 
 function remember(key: PaneKey, by: 'card' | 'link'): void {
   const place = { view: 'preferences', tovrenaPrefs: key }

@@ -7,9 +7,8 @@ import { busyClick } from '../../shared/ui/busy.ts'
 import { recheckErrors, showErrors, validateWhileTyping } from '../../shared/ui/edit-sheet/errors.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 import { placeholderRows } from '../../shared/ui/placeholder.ts'
-import type { Pane, PaneKey, Settings } from '../core/panes.ts'
+import type { Pane, PaneKey, PaneView, Settings } from '../core/panes.ts'
 import { overNewestRow, readSettingsRow, settingsRow, takeColumns, writeSettings } from '../core/settings-row.ts'
-import type { View } from '../core/views.ts'
 import { changedColumns } from './changed-columns.ts'
 import { StatusLine } from './status-line.ts'
 
@@ -17,7 +16,7 @@ import { StatusLine } from './status-line.ts'
  * Draws a pane's form, and saves it. What the person changed lies over the stored row, whatever others change in it, and
  * waits there for whoever leaves in the middle of it.
  */
-export class PaneForm<D extends object> implements View {
+export class PaneForm<D extends object> implements PaneView {
   private edit: Changes<D, Partial<Settings>> | undefined
   private readonly status: StatusLine
   private host: HTMLElement | undefined
@@ -49,7 +48,7 @@ export class PaneForm<D extends object> implements View {
     this.redraw()
   }
 
-  get isDirty(): boolean {
+  isUnsaved(): boolean {
     return Boolean(this.edit?.isDirty)
   }
 
@@ -86,7 +85,7 @@ export class PaneForm<D extends object> implements View {
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
         ${this.status.draw()}
         ${
-          this.isDirty
+          this.isUnsaved()
             ? html`<p>Unsaved changes</p>
                 <button type="button" class="btn" @click=${this.discard}>Discard</button>`
             : nothing

@@ -11,20 +11,18 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import type { View } from '../core/views.ts'
+import type { PaneView } from '../core/panes.ts'
 import { editShop } from './shop-editor.ts'
-import { forgetTypedFee, travelFee } from './travel-fee.ts'
+import { isFeeUnsaved, travelFee } from './travel-fee.ts'
 
 type Shop = Row<'shops'>
 
 let failure = ''
 
 /** The shops of the business and its travel fee, for the Owner. */
-export const shopsPane: View = {
-  opened() {
-    forgetTypedFee()
-    read()
-  },
+export const shopsPane: PaneView = {
+  opened: read,
+  isUnsaved: isFeeUnsaved,
   draw: (host) => render(html`<div class="sh-pane">${shops()} ${travelFee()}</div>`, host),
 }
 

@@ -10,14 +10,16 @@ import { writeSettings } from '../core/settings-row.ts'
 /** What the person typed and did not save. The stored fee may arrive later and must not take its place. */
 let typed: Typed | undefined
 
-export function forgetTypedFee(): void {
-  typed = undefined
+const storedFee = () => {
+  const { travel_fee_default: stored } = SHOP_PREFS
+  return stored && Math.round(stored * 100)
 }
+
+export const isFeeUnsaved = () => typed !== undefined && typed !== storedFee()
 
 /** What a travel fee starts from when staff add one to a job. */
 export function travelFee(): TemplateResult {
-  const { travel_fee_default: stored } = SHOP_PREFS
-  const cents = typed === undefined ? stored && Math.round(stored * 100) : typed
+  const cents = typed === undefined ? storedFee() : typed
   return card(
     { title: 'Travel fee' },
     html`<div class="sh-fee">
@@ -52,6 +54,6 @@ async function save(): Promise<void> {
   } catch (error) {
     return showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
   }
-  forgetTypedFee()
+  typed = undefined
   showToast('Travel fee saved', 'success')
 }
