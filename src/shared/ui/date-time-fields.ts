@@ -34,6 +34,7 @@ export function datePicker({ value, onPick, ...options }: DatePickerOptions): Te
     if (typed === day || (typed && !isChosenDay(typed))) return
     day = typed
     input.previousElementSibling!.textContent = dateLabel(day)
+    input.parentElement!.classList.toggle('dt-empty', !day)
     onPick?.(typed)
   }
   /** A redraw must not take back what is typed halfway: the next digit would begin another year. */
