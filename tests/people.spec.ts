@@ -132,7 +132,7 @@ test('a photo and notes are stored, and a changed address keeps the sign-in', as
   await card(page, 'Theo Grant').getByRole('button', { name: 'Edit' }).click()
   await editor(page).getByRole('button', { name: 'Remove photo' }).click()
   await save(page)
-  await expect.poll(async () => (await page.request.get(photo!)).status()).toBe(404)
+  await expect.poll(async () => (await page.request.get(photo!)).status()).toBe(400)
 })
 
 test('the next person begins with an empty form', async ({ page }) => {

@@ -6,7 +6,7 @@ import type { Business } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { ownerOf } from './lib/owner.ts'
-import { find, rowOf } from './lib/rows.ts'
+import { type Database, find, rowOf } from './lib/rows.ts'
 
 const INVITATION_HOURS = 7 * 24
 
@@ -72,6 +72,10 @@ async function invite(call: Call) {
 const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
   (await find(db, 'employees', 'lower(email) = $1 and business_id <> $2', [email, business.business_id])).length > 0
 
+/** Who changes their own account goes on where they did it. */
+const endSessions = (db: Database, account: string, { caller }: Call) =>
+  db.query('delete from auth.sessions where user_id = $1 and id is distinct from $2', [account, caller.sessionId])
+
 async function setPassword(call: Call) {
   const { business, email } = await ownEmployee(call)
   const { password } = call.body
@@ -91,11 +95,7 @@ async function setPassword(call: Call) {
     const { id } = rows[0]!
     if (id !== call.caller.userId) await tx.query(BOUND, [id, business.business_id])
     await tx.query('delete from auth.password_links where user_id = $1', [id])
-    // Who changes their own password goes on where they did it.
-    await tx.query('delete from auth.sessions where user_id = $1 and id is distinct from $2', [
-      id,
-      call.caller.sessionId,
-    ])
+    await endSessions(tx, id, call)
   })
   return { ok: true }
 }
@@ -127,7 +127,7 @@ async function changeEmail(call: Call) {
     if (!moves) return
     await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
     await tx.query(BOUND, [account.id, business.business_id])
-    await tx.query('delete from auth.sessions where user_id = $1', [account.id])
+    await endSessions(tx, account.id, call)
     // Whoever reads the old address must not get in by a link that is still under way.
     await tx.query('delete from auth.password_links where user_id = $1', [account.id])
   })
