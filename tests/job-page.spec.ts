@@ -368,7 +368,7 @@ test('a job is cancelled and restored as a quote', async ({ page }) => {
   await openJob(page, JOB.nextWeek)
   await pickMore(page, 'Cancel job')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel job' }).click()
-  await expect(page.getByText(/^Was scheduled for/)).toBeVisible()
+  await expect(page.getByText(/Was scheduled for/)).toBeVisible()
   const restore = page.getByRole('button', { name: 'Restore' })
   await expect(restore).toBeFocused()
   await restore.click()

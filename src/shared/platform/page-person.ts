@@ -71,7 +71,8 @@ export const send: typeof fetch = async (input, init) => {
   const request = { ...init, headers }
   try {
     const answer = await fetch(input, request)
-    if (answer.status !== 401) return answer
+    // Somebody who logged out meanwhile waits for nothing any more.
+    if (answer.status !== 401 || !person) return answer
     // The session ended before its token did. It is asked for again, and then the request, which did nothing yet.
     await person.db.auth.refreshSession()
     headers.set('Authorization', `Bearer ${await ownToken()}`)
