@@ -97,6 +97,36 @@ test('reassigning a job takes it from those whom the sheet showed, not from a pe
   expect(data).toEqual({ assigned_employee_ids: [EMPLOYEE.contractor, EMPLOYEE.manager] })
 })
 
+test('a name that is corrected goes to whom it was typed for, also when the job is another customer’s by then', async ({
+  page,
+  owner,
+}) => {
+  const Technician = { jobs: { view: true, update: true }, customers: { view: true, update: true } }
+  await owner.from('business_settings').update({ role_prefs: { Technician } }).eq('business_id', 'demo').throwOnError()
+  const when = { status: 'Confirmed', service_date: today(), service_time: '6:00 PM' }
+  const row = { id: crypto.randomUUID(), customer_id: CUSTOMER.ruth, assigned_employee_ids: [EMPLOYEE.tech], ...when }
+  await owner.from('jobs').insert(row).throwOnError()
+  const names = async () => {
+    const { data } = await owner
+      .from('customers')
+      .select('last_name')
+      .in('id', [CUSTOMER.ruth, CUSTOMER.walt])
+      .order('id')
+    return data?.map(({ last_name }) => last_name)
+  }
+  await openTeamApp(page)
+  await jobCard(page, 'Ruth').click()
+  await edit(page, 'Edit Customer')
+  const customer = sheet(page, 'Edit Customer')
+  await customer.getByLabel('Last Name').fill('Lindgren')
+  const [walt] = (await names())!
+  await owner.from('jobs').update({ customer_id: CUSTOMER.walt }).eq('id', row.id).throwOnError()
+  await expect(jobPage(page)).toContainText('Walt')
+  await customer.getByRole('button', { name: 'Save' }).click()
+  await expect(customer).toBeHidden()
+  expect(await names()).toEqual([walt, 'Lindgren'])
+})
+
 test('a job from before lines existed gets its price, then a service from the fixed catalog', async ({
   page,
   local,

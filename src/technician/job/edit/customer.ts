@@ -26,8 +26,9 @@ const { field } = TovrenaEditSheet
 export function openCustomerSheet(job: JobRecord): void {
   // The sheet has the notes as well, and both must not hold a text of their own.
   leaveNotes()
-  const { serviceAddress } = job
-  const customer = () => findCustomer(job.customerId)
+  // The office may give the job to another customer meanwhile, who must not get this one's name.
+  const { customerId, serviceAddress } = job
+  const customer = () => findCustomer(customerId)
   const [vehicle] = job.vehicleRows
   const redraw = () => sheet.redraw()
   const person = new RecordForm({
@@ -45,7 +46,7 @@ export function openCustomerSheet(job: JobRecord): void {
   const visit = new RecordForm({
     find: () => findJob(job.id),
     form: (stored = job) => visitOf(stored),
-    columns: (form) => visitColumns(form, customer(), serviceAddress),
+    columns: (form) => visitColumns(form, findCustomer(job.customerId), serviceAddress),
     notes: ['notes'],
     // With the job come its customer and their vehicles.
     read: () => loadJob(job.id),
@@ -75,7 +76,6 @@ export function openCustomerSheet(job: JobRecord): void {
       return Object.fromEntries(Object.entries(missing).filter(([id]) => !unknown[id]))
     },
     onSave: async () => {
-      const { customerId } = job
       if (customerId && isChanged(person)) {
         await changeCustomer(customerId, (stored) => person.columnsOver(stored))
         person.stored()
