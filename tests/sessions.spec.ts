@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { JOB, PASSWORD, SHIFT, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { openJob } from './console.ts'
-import { expect, fillSignIn, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, listening, signIn, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 
 /** What becomes of an open page when its session ends, changes person, or its live connection was away. */
@@ -110,8 +110,12 @@ test('a tab that comes back from another business shows what it missed, and hear
   context,
   local,
 }) => {
+  const hears = listening(page, 'bookings')
   await page.goto('/admin/?b=demo')
   await fillSignIn(page, 'both')
+  // Once it hears, the page reads what it may have missed before.
+  await hears
+  await page.waitForLoadState('networkidle')
   const card = (name: string) => page.getByRole('article', { name: `Request from ${name}` })
   await expect(card('Angela Pruitt')).toBeVisible()
   const other = await context.newPage()
