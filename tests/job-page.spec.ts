@@ -235,6 +235,7 @@ test('what was stored without an answer is still logged, and the customer told o
 test('a new start time keeps the length and the drop-off that a colleague planned, and fits them', async ({
   page,
   owner,
+  local,
 }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.todayShop)
@@ -250,8 +251,13 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   await page.getByLabel('Start time').selectOption('7:00 AM')
   await save.click()
   await expect(page.getByText('Drop-off is after the start.')).toBeVisible()
+  await expect(page.getByLabel('Drop-off date')).toBeFocused()
   await page.getByLabel('Start time').selectOption('9:00 AM')
+  await local('switches', { 'rest:jobs': 'slow' })
   await save.click()
+  // What is chosen while it is on its way would be lost.
+  await expect(page.getByLabel('Start time').click({ timeout: 500 })).rejects.toThrow()
+  await local('switches', undefined, 'DELETE')
   await expect(save).toBeHidden()
   expect((await job.single()).data).toEqual({ service_date: day, ...plan })
 })

@@ -20,6 +20,7 @@ interface OpenEdit<Form extends object> extends CardEdit<Form> {
   changes: RecordForm<JobRecord, Form>
   /** What the first save found. */
   found?: Form
+  isSaving?: boolean
 }
 
 /** What is written, and how the activity tells it. */
@@ -86,7 +87,7 @@ export class CardEditor<Form extends object> {
     const { edit } = this
     if (!edit) return nothing
     return html`<div class="jp-editor">
-      ${this.options.content(edit)}
+      <div class="jp-editor-fields" ?inert=${edit.isSaving}>${this.options.content(edit)}</div>
       <p class="fld-err" role="alert">${edit.error}</p>
       <div class="jp-editor-foot">
         <button type="button" class="btn" @click=${this.leave}>Cancel</button>
@@ -108,13 +109,19 @@ export class CardEditor<Form extends object> {
 
   private async save(edit: OpenEdit<Form>): Promise<void> {
     edit.error = ''
+    // What somebody typed meanwhile would be lost with the editor.
+    edit.isSaving = true
+    changed()
     try {
       // Another editor may have been opened meanwhile.
       if ((await this.store(edit)) && this.edit === edit) return this.leave()
     } catch (error) {
       edit.error = `Couldn’t save: ${messageOf(error)}`
+    } finally {
+      edit.isSaving = false
     }
     changed()
+    focusNext('.jp-editor [aria-invalid="true"]')
   }
 
   private async store(edit: OpenEdit<Form>): Promise<boolean> {

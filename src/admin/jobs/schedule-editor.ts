@@ -28,6 +28,5 @@ function check(edit: CardEdit<ScheduleState>): boolean {
   const { form } = edit
   edit.error = form.date ? '' : 'Pick a date.'
   form.dropoffError = form.shop ? dropoffProblem(form) : ''
-  if (form.dropoffError) document.getElementById('jd-se-dropoff-date')?.focus()
   return !edit.error && !form.dropoffError
 }
