@@ -68,19 +68,24 @@ test('what can’t be stored is said at its field, and a blank is not 0', async 
   await page.route(/\/rest\/v1\/(job_pay|jobs)\?/, (route) =>
     route.request().method() === 'GET' ? route.continue() : route.fulfill({ json: [] }),
   )
+  const expectRefusal = async () => {
+    const note = page.getByText('Not saved — you may not have permission.')
+    await note.click()
+    await expect(note).toHaveCount(0)
+  }
   await type(percent, '20')
-  await expect(page.getByText('Not saved — you may not have permission.')).toBeVisible()
+  await expectRefusal()
   await expect(percent).toHaveValue('20')
   await expect(percent).toHaveAttribute('aria-invalid', 'true')
   // Leaving the field is another try.
   await percent.focus()
   await percent.blur()
-  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(2)
+  await expectRefusal()
   const [chosen, other] = (await payCard(page).getByRole('radio', { name: 'Custom' }).isChecked())
     ? ['Custom', 'Equal']
     : ['Equal', 'Custom']
   await payCard(page).getByRole('radio', { name: other }).click()
-  await expect(page.getByText('Not saved — you may not have permission.')).toHaveCount(3)
+  await expectRefusal()
   await expect(payCard(page).getByRole('radio', { name: chosen })).toBeChecked()
 })
 

@@ -1,6 +1,6 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { onChange } from '../../shared/business/store.ts'
+import { dataState, onChange } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { listOf } from '../../shared/rules/stored.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
@@ -54,14 +54,19 @@ export function initShellBellRefresh(element: HTMLElement): void {
 
 onChange(refreshAlerts)
 
-/** What waited when the person folded the alerts of the calendar away on this device. Anything new unfolds them. */
-const FOLDED_KEY = 'tovrena.alerts.folded'
-/** Work on other views goes on below a single line, until the person unfolds it. */
-let isOpenElsewhere = false
+/**
+ * What waited when the alerts were folded away on this device: anything new unfolds them. Folded on the calendar they stay
+ * so there; other views begin with a single line above the work.
+ */
+const FOLDED = { calendar: 'tovrena.alerts.folded', elsewhere: 'tovrena.alerts.foldedElsewhere' }
 
-/** Each view begins as it is meant to. */
+let view: string | undefined
+
+/** The person came to a view, or it begins anew. */
 export function switchAlerts(): void {
-  isOpenElsewhere = false
+  const isOther = view !== activeView()
+  view = activeView()
+  if (isOther && dataState.now === 'ready') deviceStore.setJson(FOLDED.elsewhere, waitingIds())
   drawPanels()
 }
 
@@ -74,12 +79,11 @@ function panelsView(): TemplateResult | typeof nothing {
   const waiting = sources.map((source) => ({ source, cards: source.cards() })).filter(({ cards }) => cards.length > 0)
   if (waiting.length === 0) return nothing
   const ids = waitingIds()
-  const isCalendar = activeView() === 'calendar'
-  const folded = new Set(listOf(deviceStore.getJson(FOLDED_KEY)))
-  const open = isCalendar ? ids.some((id) => !folded.has(id)) : isOpenElsewhere
+  const key = activeView() === 'calendar' ? FOLDED.calendar : FOLDED.elsewhere
+  const folded = new Set(listOf(deviceStore.getJson(key)))
+  const open = ids.some((id) => !folded.has(id))
   const turn = () => {
-    if (isCalendar) deviceStore.setJson(FOLDED_KEY, open ? ids : [])
-    else isOpenElsewhere = !open
+    deviceStore.setJson(key, open ? ids : [])
     drawPanels()
   }
   return html`<button type="button" class="al-fold" aria-expanded=${open} aria-controls="al-panels" @click=${turn}>
