@@ -176,7 +176,7 @@ test('less cash than is due leaves the rest to be paid, and has a receipt', asyn
 
   await press(page, 'Send Receipt')
   const receipt = page.getByRole('dialog', { name: 'Send Receipt' })
-  await receipt.getByLabel('Send To').fill('leo@example.com')
+  await expect(receipt.getByLabel('Send To')).toHaveValue('leo@example.com')
   await receipt.getByRole('button', { name: 'Send Receipt' }).click()
   await expect(receipt).toBeHidden()
   const mails = (await local('outbox?kind=email&to=leo@example.com', undefined, 'GET')) as { body: string }[]
