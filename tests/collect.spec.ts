@@ -101,6 +101,18 @@ test('what another device collected meanwhile is not asked for again', async ({ 
   expect(await paymentsOf(owner, JOB.todayUnassigned)).toHaveLength(1)
 })
 
+test('whoever collects hears first that the job was cancelled meanwhile', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await collect(page, JOB.nextWeek)
+  const before = await paymentsOf(owner, JOB.nextWeek)
+  await owner.from('jobs').update({ status: 'Cancelled' }).eq('id', JOB.nextWeek).throwOnError()
+  await charge(page)
+  await expect(sheet(page).getByText(/^This job was cancelled meanwhile/)).toBeVisible()
+  expect(await paymentsOf(owner, JOB.nextWeek)).toEqual(before)
+  await press(page, 'Charge with Square')
+  await expect(page.getByText(/^Charged/)).toBeVisible()
+})
+
 test('a charge that the job does not show is recorded by hand', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await collect(page, JOB.overridden)

@@ -7,7 +7,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText } from '../../shared/money/attempts.ts'
-import { CollectingSheet, checkSame, collectOpener, JOB_GONE, type PanelForm } from '../../shared/money/collecting.ts'
+import { CollectingSheet, collectOpener, JOB_GONE, type PanelForm } from '../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import {
   type AmountKey,
@@ -69,12 +69,10 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
     if (this.offered.some(({ key }) => key === method)) this.pickMethod(method!)
   }
 
-  checkAmounts(id?: string): Promise<void> {
-    const amounts = () =>
-      this.offeredAmounts()
-        .map(({ amount }) => amount)
-        .join()
-    return checkSame(this.jobId, amounts, id)
+  protected get offer(): string {
+    return this.offeredAmounts()
+      .map(({ amount }) => amount)
+      .join()
   }
 
   finish(message: string): void {

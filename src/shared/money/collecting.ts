@@ -96,6 +96,8 @@ export async function checkBefore(collecting: Collecting, id: string): Promise<v
 
 export const JOB_GONE = 'This job is not on this page any more.'
 
+const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
+
 /**
  * Collect Payment of either app: it takes one payment at a time, and none past a card charge whose end nobody knows, unless
  * the person says so.
@@ -107,13 +109,18 @@ export abstract class CollectingSheet implements Collecting {
   protected closed = false
   /** The card charge that the person was asked about. */
   private asked: Attempt | null = null
+  /** As far as the person knows. */
+  private isCancelled: boolean
 
-  constructor(readonly jobId: string) {}
+  constructor(readonly jobId: string) {
+    this.isCancelled = isCancelled(jobId)
+  }
 
   abstract cents: number | null
   protected abstract readonly sheet: SheetHandle
   protected abstract readonly form: PanelForm | null | undefined
-  abstract checkAmounts(id?: string): Promise<void>
+  /** What is offered to pay. */
+  protected abstract readonly offer: string
   abstract finish(message: string): void
   /** Whether nothing was begun yet, so that an open charge may come first. */
   protected abstract readonly isFresh: boolean
@@ -125,6 +132,13 @@ export abstract class CollectingSheet implements Collecting {
   }
 
   abstract resume(attempt: Attempt): void
+
+  async checkAmounts(id?: string): Promise<void> {
+    await checkSame(this.jobId, () => this.offer, id)
+    if (this.isCancelled || !isCancelled(this.jobId)) return
+    this.isCancelled = true
+    throw new Error('This job was cancelled meanwhile. Try again only if it is to be paid all the same.')
+  }
 
   /** Answers whether it closed: nothing takes the place of a payment on its way. */
   leave(): boolean {

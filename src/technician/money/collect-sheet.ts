@@ -5,7 +5,7 @@ import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText } from '../../shared/money/attempts.ts'
 import { cardPanel } from '../../shared/money/card-panel.ts'
 import { openCode } from '../../shared/money/code-sheet.ts'
-import { CollectingSheet, checkSame, collectOpener, type PanelForm, type Took } from '../../shared/money/collecting.ts'
+import { CollectingSheet, collectOpener, type PanelForm, type Took } from '../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../shared/money/gift-card-panel.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { toCents } from '../../shared/rules/cents.ts'
@@ -125,8 +125,8 @@ class CollectSheet extends CollectingSheet {
     this.redraw()
   }
 
-  checkAmounts(id?: string): Promise<void> {
-    return checkSame(this.jobId, () => String(this.amountDue()), id)
+  protected get offer(): string {
+    return String(this.amountDue())
   }
 
   get added(): number {
