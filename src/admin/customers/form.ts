@@ -41,7 +41,8 @@ export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
     title: 'New customer',
     initialFocus: '#cf-first',
     body: () => body(form, () => sheet.redraw()),
-    validate: () => errorsOf(form),
+    // After a lost answer the page may know the new customer already.
+    validate: () => errorsOf(form, findCustomer(id)),
     onSave: async () => {
       const { contacts, ...columns } = columnsOf(form)
       if (isStored) await changeCustomer(id, columns)
