@@ -58,6 +58,8 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(page, name)).toContainText('gift card')
   await expect(card(second, name)).toBeVisible()
 
+  // What happens to it is not heard of there in time.
+  await second.route(/\/bookings\?.*id=in/, (route) => route.abort())
   await convert(page, name)
   await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
   await expect(card(page, name)).toHaveCount(0)

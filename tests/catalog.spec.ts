@@ -1,6 +1,6 @@
 import { CATEGORY, SERVICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
@@ -124,7 +124,12 @@ test('unsaved prices stay with their vehicle types, whatever these are called me
 })
 
 test('who comes back while the catalog is read cannot type into what is about to go', async ({ page }) => {
+  const hears = listening(page, 'tovrena-records')
   await openCatalog(page)
+  // What earlier changes make it read is not what is counted here.
+  await hears
+  await page.waitForTimeout(600)
+  await page.waitForLoadState('networkidle')
   const gate = () => {
     let open = () => {}
     const opened = new Promise<void>((resolve) => {

@@ -201,17 +201,18 @@ test('whoever converts an estimate hears first that its customer declined it mea
   await openEstimate(page, 'Rosa Diaz')
   const view = dialog(page, /^Estimate EST-/)
   await page.waitForLoadState('networkidle')
+  const ask = () => view.getByRole('button', { name: 'Convert to Job' }).click()
+  const agree = () => page.getByRole('alertdialog').getByRole('button', { name: 'Convert' }).click()
+  await ask()
   await local('estimate', { token, decision: 'decline' })
-  const convert = async () => {
-    await view.getByRole('button', { name: 'Convert to Job' }).click()
-    await page.getByRole('alertdialog').getByRole('button', { name: 'Convert' }).click()
-  }
-  await convert()
+  await expect(view.getByText(/^Declined /)).toBeVisible()
+  await agree()
   await expect(page.getByText('The customer declined this estimate meanwhile.')).toBeVisible()
   await expect(view.getByText(/^Declined /)).toBeVisible()
   const jobs = async () => (await owner.from('jobs').select('id').eq('id', estimate.id)).data
   expect(await jobs()).toEqual([])
-  await convert()
+  await ask()
+  await agree()
   await expect.poll(jobs).toHaveLength(1)
 })
 

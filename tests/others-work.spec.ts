@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { BOOKING, EMPLOYEE, ESTIMATE, JOB, SERVICE } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/days.ts'
-import { openJob } from './console.ts'
+import { openJob, openLines } from './console.ts'
 import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { openTeamApp, PHONE } from './team.ts'
@@ -55,6 +55,53 @@ test('jobs, events and customers of others show and are found, and what they del
   await page.keyboard.press('Escape')
   await owner.rpc('event_delete', { p_id: event, p_scope: 'one' }).throwOnError()
   await expect(onCalendar(page, 'Glass course')).toHaveCount(0)
+})
+
+test('prices, requests, estimates, colleagues and rights are those of now', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'manager')
+  await hears
+  const request = page.getByText('Curtis Wyman')
+  await expect(request).toBeVisible()
+  const dismissed = await owner.functions.invoke('dismiss-booking', { body: { bookingId: BOOKING.shop } })
+  expect(dismissed.error).toBeNull()
+  await expect(request).toBeHidden()
+
+  await owner.from('business_services').update({ price: 123.45 }).eq('id', SERVICE.fleetWash).throwOnError()
+  const nina = { first_name: 'Nina', last_name: 'Novak', email: 'nina@example.com', role: 'Technician' }
+  await owner.from('employees').insert(nina).throwOnError()
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Assigned: All' }).click()
+    const isThere = await page.getByText('Nina Novak').isVisible()
+    await page.keyboard.press('Escape')
+    expect(isThere).toBe(true)
+  }).toPass()
+  await openLines(page, JOB.todayConfirmed)
+  const lines = page.getByRole('dialog', { name: 'Line items' })
+  await lines.getByRole('button', { name: 'Add service' }).first().click()
+  await page
+    .getByRole('dialog', { name: 'Add service' })
+    .getByRole('button', { name: /^Fleet Wash/ })
+    .click()
+  await expect(lines.getByLabel('Price for Fleet Wash')).toHaveValue('123.45')
+  await lines.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+
+  await page.getByRole('button', { name: 'Proposals', exact: true }).click()
+  const estimate = page.getByRole('article').filter({ hasText: 'Walt Jernigan' })
+  await expect(estimate).toContainText('Draft')
+  await owner.from('proposals').update({ status: 'Declined' }).eq('id', ESTIMATE.draft).throwOnError()
+  await expect(estimate).toContainText('Declined')
+
+  const setRights = (role_prefs: object | null) =>
+    owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+  await setRights({ Manager: { misc: { assigned_only: true }, proposals: { view: false } } })
+  await expect(page.getByRole('toolbar', { name: 'Calendar views and filters' })).toBeVisible()
+  await page.getByRole('button', { name: 'Jobs', exact: true }).click()
+  const others = page.locator('#view-jobs').getByText("Siobhán O'Keefe").first()
+  await expect(others).toBeHidden()
+  await setRights(null)
+  await expect(others).toBeVisible()
 })
 
 test('what happened while the connection was away shows once it stands again', async ({ page, owner, local }) => {

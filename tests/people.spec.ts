@@ -86,7 +86,10 @@ test('a save that failed half-way adds nobody twice and repeats only what is lef
   await local('switches', undefined, 'DELETE')
   const writes: string[] = []
   page.on('request', (request) => {
-    if (!['GET', 'OPTIONS'].includes(request.method())) writes.push(new URL(request.url()).pathname.split('/').at(-1)!)
+    // Some questions are asked with a POST, too.
+    const isQuestion = /_unread_count|changed_lately/.test(request.url())
+    if (['GET', 'OPTIONS'].includes(request.method()) || isQuestion) return
+    writes.push(new URL(request.url()).pathname.split('/').at(-1)!)
   })
   await save(page)
   await expect(page.getByText('Invite sent to rui@example.com.')).toBeVisible()

@@ -2,9 +2,9 @@ import { readCustomers } from '../shared/business/customers.ts'
 import { followRecords } from '../shared/business/followed-records.ts'
 import { isMine, loadJobs } from '../shared/business/jobs.ts'
 import { findCustomer } from '../shared/business/store.ts'
-import { readEventsAgain } from '../shared/business/taking.ts'
+import { listsToFollow, readEventsAgain } from '../shared/business/taking.ts'
 import { showToast } from '../shared/ui/toast.ts'
-import { isShownEvent, isShownJob } from './load.ts'
+import { isShownEvent, isShownJob, loadWeek } from './load.ts'
 
 /** Follows the person's jobs and events of the coming days live, with the customers whom they are about. */
 export function followDays(): void {
@@ -15,5 +15,6 @@ export function followDays(): void {
     },
     events: (ids) => readEventsAgain(ids, isShownEvent),
     customers: (ids) => readCustomers(ids.filter(findCustomer)),
+    ...listsToFollow(loadWeek),
   })
 }

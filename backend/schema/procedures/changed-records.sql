@@ -1,4 +1,4 @@
--- Open pages are told which jobs, events and customers changed, and read those. Everybody in the business hears of all of
+-- Open pages are told which records changed, and read those. Everybody in the business hears of all of
 -- them, but of nothing except their ids: only so does a page learn that a record was deleted or is somebody else's now.
 
 call app.allow('select', 'changed_records');
@@ -8,7 +8,9 @@ create function app.note_change() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   insert into changed_records (id, business_id, kind)
-  select distinct (row_then ->> tg_argv[1])::uuid, business_id, tg_argv[0]
+  -- The settings are known by the business's name.
+  select distinct case tg_argv[0] when 'settings' then md5(business_id) else row_then ->> tg_argv[1] end::uuid,
+    business_id, tg_argv[0]
   from unnest(array[to_jsonb(old), to_jsonb(new)]) row_then
   -- A business that is being deleted takes all of this along.
   join business_settings on business_id = row_then ->> 'business_id'
@@ -38,7 +40,15 @@ begin
     ('events', 'events', 'id'),
     ('customers', 'customers', 'id'),
     ('vehicles', 'customers', 'customer_id'),
-    ('customer_contacts', 'customers', 'customer_id')
+    ('customer_contacts', 'customers', 'customer_id'),
+    ('bookings', 'bookings', 'id'),
+    ('proposals', 'proposals', 'id'),
+    ('employees', 'employees', 'id'),
+    ('shops', 'shops', 'id'),
+    ('business_services', 'catalog', 'id'),
+    ('business_addons', 'catalog', 'id'),
+    ('service_categories', 'catalog', 'id'),
+    ('business_settings', 'settings', 'business_id')
   ) as list (name, kind, key) loop
     execute format('create trigger e_note_change after insert or update or delete on public.%I
       for each row execute function app.note_change(%L, %L)', part.name, part.kind, part.key);

@@ -70,8 +70,9 @@ function whatGoesBack({ card, gift }: BookingDeposit): string {
   return back && ` The deposit goes back: ${back}.`
 }
 
+/** A colleague may have settled the request while the person was asked: the work finds that out, and tells it. */
 async function once(request: BookingRequest, work: () => Promise<void>): Promise<void> {
-  if (underWay.has(request) || request.status !== 'Pending') return
+  if (underWay.has(request)) return
   underWay.add(request)
   changed()
   await records.bookings.write(request.id, work)

@@ -5,7 +5,7 @@ import { rowsOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
 import { type BookingDeposit, depositOf } from './deposit.ts'
 
-/** Where a request stands. Other consoles are not heard of live, so what is stored counts. */
+/** Where a request stands. Somebody may just have been faster, so what is stored counts. */
 
 /** Brings the request up to date and refuses one that somebody has settled already. */
 export async function checkPending(request: BookingRequest): Promise<void> {

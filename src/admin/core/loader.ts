@@ -1,7 +1,7 @@
 import { readCustomers } from '../../shared/business/customers.ts'
 import { followRecords } from '../../shared/business/followed-records.ts'
 import { loadJobs } from '../../shared/business/jobs.ts'
-import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
+import { loadBusinessPrefs, readPrefsAgain } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
 import * as taking from '../../shared/business/taking.ts'
@@ -12,6 +12,7 @@ import { pause } from '../../shared/platform/pause.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/days.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { whenEntered } from './entry.ts'
+import { refreshSettings, settingsRow } from './settings-row.ts'
 
 /**
  * Fills the console's memory. The days around today come first, which is what people look at; all other jobs and the
@@ -135,6 +136,10 @@ whenEntered(() =>
     jobs: (ids) => loadJobs(ids),
     events: (ids) => taking.readEventsAgain(ids),
     customers: readCustomers,
+    bookings: taking.readBookingsAgain,
+    proposals: taking.readProposalsAgain,
+    // Only the Owner has read the row itself.
+    ...taking.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : readPrefsAgain())),
   }),
 )
 

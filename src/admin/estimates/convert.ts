@@ -17,11 +17,13 @@ import { timeSlots } from '../../shared/rules/prefs.ts'
 /**
  * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id:
  * however many people convert it, and however often a conversion that broke off is begun again, there is one of each.
- * Answers without the job where it could not be read.
+ * `isDeclined` says whether the person knew of such an answer. Answers without the job where it could not be read.
  */
-export async function convertEstimate(estimate: ProposalRecord): Promise<{ job?: JobRecord; wasDone: boolean }> {
+export async function convertEstimate(
+  estimate: ProposalRecord,
+  isDeclined: boolean,
+): Promise<{ job?: JobRecord; wasDone: boolean }> {
   const { id, proposalNumber: ref, customer } = estimate
-  const isDeclined = estimate.row.status === 'Declined'
   const change = (status: string) =>
     changeOpenEstimate(id, { status }, (open) => {
       const unconverted = open.is('converted_to_job_id', null)

@@ -82,6 +82,8 @@ function leaveFor(jobId: string): void {
 }
 
 async function convert(estimate: ProposalRecord): Promise<void> {
+  // The answer may come while the question stands there.
+  const isDeclined = estimate.row.status === 'Declined'
   const sure = await TovrenaEditSheet.confirm({
     title: 'Convert to job?',
     message: `Convert this proposal into a new Job for ${estimate.customer.name}?`,
@@ -89,7 +91,7 @@ async function convert(estimate: ProposalRecord): Promise<void> {
   })
   if (!sure) return
   try {
-    const { job, wasDone } = await convertEstimate(estimate)
+    const { job, wasDone } = await convertEstimate(estimate, isDeclined)
     if (!job) return showToast('The proposal is a job now. Reload to see it.', 'success')
     const said = estimate.row.accepted_at
       ? 'The customer approved this estimate online, so its job was already created.'

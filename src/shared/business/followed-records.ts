@@ -5,11 +5,10 @@ import { db } from './backend.ts'
 import { onRows } from './feeds.ts'
 
 /**
- * Jobs, events and customers as others make, change and delete them. The server says which, and the page reads those
- * anew: many that change at once are one question.
+ * Jobs, events, customers and what else an app names, as others make, change and delete it. The server says which, and the
+ * page reads those anew: many that change at once are one question.
  */
 
-type Kind = 'jobs' | 'events' | 'customers'
 type Change = Row<'changed_records'>
 
 /** Reads these records anew. `made` are those that did not exist before. */
@@ -24,34 +23,34 @@ const LONGEST_WRITE_S = 15
 let caughtUp = Date.now()
 
 /** Each app says how it reads what it shows. */
-export function followRecords(read: Record<Kind, Read>): void {
-  const waiting = { jobs: new Set<string>(), events: new Set<string>(), customers: new Set<string>() }
+export function followRecords(read: Readonly<Record<string, Read>>): void {
+  const waiting = new Map(Object.keys(read).map((kind) => [kind, new Set<string>()]))
   const made = new Set<string>()
   /** The latest change of each record that was heard of: most of what a catch-up brings arrived live. */
   const heard = new Map<string, string>()
 
-  const readKind = async (kind: Kind) => {
-    const ids = [...waiting[kind]]
+  const readKind = async ([kind, changed]: [string, Set<string>]) => {
+    const ids = [...changed]
     if (!ids.length) return
-    waiting[kind].clear()
+    changed.clear()
     try {
-      await read[kind](ids, made)
+      await read[kind]!(ids, made)
       for (const id of ids) made.delete(id)
     } catch (error) {
       console.warn(`[follow] ${kind} not read anew:`, messageOf(error))
-      for (const id of ids) waiting[kind].add(id)
+      for (const id of ids) changed.add(id)
       setTimeout(readWaiting, TRY_AGAIN_MS)
     }
   }
   const readWaiting = oneAtATime(async () => {
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
-    await Promise.all([readKind('jobs'), readKind('events'), readKind('customers')])
+    await Promise.all([...waiting].map(readKind))
   })
   const hear = ({ kind, id, changed_at }: Change) => {
     if (heard.get(id) === changed_at) return
     heard.set(id, changed_at)
-    // A newer version of the server may tell of more.
-    waiting[kind as Kind]?.add(id)
+    // The server may tell of more than this app shows.
+    waiting.get(kind)?.add(id)
     void readWaiting()
   }
 

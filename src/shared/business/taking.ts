@@ -4,12 +4,14 @@ import { pause } from '../platform/pause.ts'
 import { readIn } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
+import type { EditableRole } from '../rules/permissions.ts'
 import { showToast } from '../ui/toast.ts'
 import { db } from './backend.ts'
 import { type Moment, now, replaceAll } from './collections.ts'
 import { isMine, jobsFromRows, refillFromCustomers, takeTheirCustomers } from './jobs.ts'
-import { canDo, isOwnerRole } from './person.ts'
-import { type Outcome, type readCatalog, readEvents, readProposals, readShops } from './reads.ts'
+import { canDo, currentRole, isOwnerRole } from './person.ts'
+import { currentPrefs, readPrefsAgain } from './preferences.ts'
+import { type Outcome, readCatalog, readEmployees, readEvents, readProposals, readShops } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
 import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { employeeFromRow } from './records/employee.ts'
@@ -119,8 +121,43 @@ export async function readEventsAgain(
   store.changed()
 }
 
+/**
+ * What all work builds on, for `followRecords`: who does it, where, for how much and with which rights. Each is short, and
+ * read as a whole. Somebody who gets other rights sees other records, which `reload` brings.
+ */
+export function listsToFollow(reload: () => Promise<unknown>, readSettings: () => Promise<unknown> = readPrefsAgain) {
+  const rights = () => JSON.stringify([currentRole(), currentPrefs.roles[currentRole() as EditableRole]])
+  const again = (read: () => Promise<unknown>) => async () => {
+    const before = rights()
+    const missed = [await read()].flat().find(Boolean)
+    if (missed) throw new Error(`${missed} not read`)
+    store.changed()
+    if (rights() !== before) await reload()
+  }
+  return {
+    employees: again(() => take('employees', readEmployees(), takeEmployees)),
+    shops: again(loadShops),
+    catalog: again(() => takeCatalog(readCatalog())),
+    settings: again(readSettings),
+  }
+}
+
 export async function loadProposals(): Promise<void> {
   if (await take('proposals', readProposals(), takeProposals)) showToast(UNREACHABLE, 'error')
+  store.changed()
+}
+
+export async function readBookingsAgain(ids: readonly string[]): Promise<void> {
+  const asked = now()
+  const rows = await readIn(ids, (group) => db.from('bookings').select('*').in('id', group))
+  store.records.bookings.takeOf(ids, rows.map(mapBookingRow), asked)
+  store.changed()
+}
+
+export async function readProposalsAgain(ids: readonly string[]): Promise<void> {
+  const asked = now()
+  const rows = await readIn(ids, (group) => db.from('proposals').select('*').in('id', group))
+  store.records.proposals.takeOf(ids, canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
   store.changed()
 }
 

@@ -83,6 +83,11 @@ export class Views<Name extends string> {
   readonly redraw = (): void => {
     const view = this.loaded.get(this.current)
     if (!view || dataState.now !== 'ready') return
+    // Rights may be taken while the view is open.
+    if (!this.options.isAllowed(this.current) && this.isOpenable(this.options.first)) {
+      void this.open(this.options.first)
+      return
+    }
     const section = this.sectionOf(this.current)
     if (view.needsAll && isRestMissing()) render(waitForRest(this.options.titles[this.current]), section)
     else keepFocus(() => view.draw(section))
