@@ -162,11 +162,14 @@ test('signing leads back to the card, and a charge that arrived after all asks n
 })
 
 test('less cash than is due leaves the rest to be paid, and has a receipt', async ({ page, owner, local }) => {
-  await owner.from('employees').update({ preferred_payment_method: 'Check' }).eq('id', EMPLOYEE.tech)
+  const prefer = (preferred_payment_method: string | null) =>
+    owner.from('employees').update({ preferred_payment_method }).eq('id', EMPLOYEE.tech).throwOnError()
+  await prefer('Check')
   await openTeamApp(page)
   await goTo(page, 'Jobs')
   await collect(page, 'Leo Abernathy')
   await expect(sheet(page).getByLabel('Check #')).toBeVisible()
+  await prefer(null)
   await press(page, 'Cash')
   await sheet(page).getByLabel('Customer not present').check()
   await sheet(page).getByLabel('Amount Received').fill('20')
