@@ -1,5 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import type { Row } from '../platform/database.ts'
+import { pause } from '../platform/pause.ts'
 import { readAll, readAllById } from '../platform/rows.ts'
 import type { Day } from '../rules/days.ts'
 import { byCreation, compareText } from '../rules/text.ts'
@@ -36,7 +37,12 @@ export const readEmployees = () =>
 
 /** Rows that hold many others, in an order of their own; those that are equal in it stay in the order of their ids. */
 const allById = <T extends { id: string }>(question: unknown, order: (a: T, b: T) => number) =>
-  settle(async () => (await readAllById(question as Parameters<typeof readAllById<T>>[0])).sort(order))
+  settle(async () => {
+    const rows = await readAllById(question as Parameters<typeof readAllById<T>>[0])
+    // The last part was only just taken in.
+    await pause()
+    return rows.sort(order)
+  })
 
 /** Quotes without a day stand behind all days. */
 const byDay = (a: JobRow, b: JobRow) => compareText(a.service_date ?? 'none', b.service_date ?? 'none')
