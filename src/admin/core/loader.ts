@@ -1,7 +1,7 @@
 import { readCustomers } from '../../shared/business/customers.ts'
 import { followRecords } from '../../shared/business/followed-records.ts'
 import { loadJobs } from '../../shared/business/jobs.ts'
-import { loadBusinessPrefs, readPrefsAgain } from '../../shared/business/preferences.ts'
+import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
 import * as taking from '../../shared/business/taking.ts'
@@ -139,7 +139,7 @@ whenEntered(() =>
     bookings: taking.readBookingsAgain,
     proposals: taking.readProposalsAgain,
     // Only the Owner has read the row itself.
-    ...taking.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : readPrefsAgain())),
+    ...taking.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : taking.readSettingsAgain())),
   }),
 )
 

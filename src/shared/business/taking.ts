@@ -1,4 +1,4 @@
-import { APP_CONFIG, type ConfigAddon, type ConfigService } from '../platform/config.ts'
+import { APP_CONFIG, type ConfigAddon, type ConfigService, ownSettings } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
 import { pause } from '../platform/pause.ts'
 import { readIn } from '../platform/rows.ts'
@@ -6,7 +6,7 @@ import { activeRows, catalogOf } from '../rules/catalog-index.ts'
 import { vehicleTypes } from '../rules/catalog-names.ts'
 import type { EditableRole } from '../rules/permissions.ts'
 import { showToast } from '../ui/toast.ts'
-import { db } from './backend.ts'
+import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now, replaceAll } from './collections.ts'
 import { isMine, jobsFromRows, refillFromCustomers, takeTheirCustomers } from './jobs.ts'
 import { canDo, currentRole, isOwnerRole } from './person.ts'
@@ -79,6 +79,9 @@ export function takeProposals(rows: Row<'proposals'>[], asked: Moment): void {
   store.records.proposals.replace(canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
 }
 
+const listVehicleTypes = () =>
+  replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
+
 /** Takes services, add-ons and categories, and derives everything that follows from them. */
 export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promise<(string | null)[]> {
   const missed = [
@@ -86,7 +89,7 @@ export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promis
     await take('add-ons', reads.addons, (rows) => replaceAll(store.CATALOG_ADDONS, rows)),
     await take('categories', reads.categories, (rows) => replaceAll(store.CATALOG_CATEGORIES, rows)),
   ]
-  replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
+  listVehicleTypes()
   store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
   // The public rows of the page's start leave out what only the team may see.
   if (!missed[0]) APP_CONFIG.services = activeRows(store.CATALOG_SERVICES) as ConfigService[]
@@ -121,11 +124,18 @@ export async function readEventsAgain(
   store.changed()
 }
 
+/** What everybody may know of the business, as cards, deposits and vehicle types need it, and its preferences. */
+export async function readSettingsAgain(): Promise<void> {
+  const open = db.from('business_settings_public').select('*').eq('business_id', BUSINESS_ID).single()
+  const [{ data }] = await Promise.all([open.throwOnError(), readPrefsAgain()])
+  Object.assign(ownSettings() ?? {}, data)
+}
+
 /**
  * What all work builds on, for `followRecords`: who does it, where, for how much and with which rights. Each is short, and
  * read as a whole. Somebody who gets other rights sees other records, which `reload` brings.
  */
-export function listsToFollow(reload: () => Promise<unknown>, readSettings: () => Promise<unknown> = readPrefsAgain) {
+export function listsToFollow(reload: () => Promise<unknown>, readSettings: () => Promise<void> = readSettingsAgain) {
   const rights = () => JSON.stringify([currentRole(), currentPrefs.roles[currentRole() as EditableRole]])
   const again = (read: () => Promise<unknown>) => async () => {
     const before = rights()
@@ -138,7 +148,7 @@ export function listsToFollow(reload: () => Promise<unknown>, readSettings: () =
     employees: again(() => take('employees', readEmployees(), takeEmployees)),
     shops: again(loadShops),
     catalog: again(() => takeCatalog(readCatalog())),
-    settings: again(readSettings),
+    settings: again(() => readSettings().then(listVehicleTypes)),
   }
 }
 
