@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { signatureField } from '../../shared/ui/signature-field.ts'
+import { tickBox } from '../../shared/ui/tick-box.ts'
 
 /** The customer's signature, which many businesses want before any money moves. */
 export class Signature {
@@ -28,10 +29,7 @@ export class Signature {
           },
         })}
       </div>
-      <label class="cp-away">
-        <input type="checkbox" .checked=${this.isAway} @change=${(event: Event) => this.setAway(event)} />
-        Customer not present
-      </label>
+      ${tickBox({ label: 'Customer not present', checked: this.isAway, onChange: (on) => this.setAway(on) })}
     </div>`
   }
 
@@ -40,8 +38,8 @@ export class Signature {
     return this.isAway ? null : this.png
   }
 
-  private setAway({ currentTarget }: Event): void {
-    this.isAway = (currentTarget as HTMLInputElement).checked
+  private setAway(isAway: boolean): void {
+    this.isAway = isAway
     this.onChange()
   }
 }
