@@ -383,7 +383,7 @@ it('adds dates to a series whose rows were put there without it', async () => {
 
 it('takes nobody and nothing from another business, and no writer without the right', async () => {
   await expect(save({ employee_ids: [EMPLOYEE.harborOwner] })).rejects.toThrow('Not found.')
-  await expect(save({ id: seedId(99, 1) })).rejects.toThrow('Not found.')
+  await expect(save({ id: seedId(99, 1) })).rejects.toThrow('This event does not exist any more.')
   await save({ employee_ids: [EMPLOYEE.tech], business_id: 'harbor' })
   const id = await idOn('03-02')
   await staff.value(staff.who('harborOwner', 'harbor'), 'select event_delete($1, $2)', [id, 'one'])

@@ -173,7 +173,7 @@ begin
 
   select * into stored from events where id::text = p_event ->> 'id' and business_id = app.business();
   if not found then
-    perform app.refuse('Not found.');
+    perform app.refuse('This event does not exist any more.');
   end if;
   if edit is null then
     wanted := app.event_from(p_event);
