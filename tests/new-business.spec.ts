@@ -17,6 +17,10 @@ test('a new business sets itself up from its checklist and turns its first booki
     await checklist.getByRole('button', { name: `Go: ${step}` }).click()
   }
   await expect(checklist).toContainText('(0/4)')
+  const desktop = page.viewportSize()!
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(page.getByRole('button', { name: 'Setup 0/4' })).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize(desktop)
 
   await go('Branding')
   await page.getByLabel('Accent Color').last().fill('#2fb36f')

@@ -196,7 +196,7 @@ class Sheet {
 
   private done({ record }: Draft): TemplateResult {
     const by = record.completed_by ? ` by ${record.completed_by}` : ''
-    const when = new Date(record.completed_at!).toLocaleString()
+    const when = new Date(record.completed_at!).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' })
     return html`<div class="insp-cards">
       ${noticeBar({ tone: 'ok', text: `Completed ${when}${by}. View only.` })}
       ${card({ label: TITLES[this.phase] }, recorded(record, this.prevMarks()))}
