@@ -27,6 +27,7 @@ test('a second page that fails keeps its button, and comes without repeating a l
 
   // What happened meanwhile pushes the first page's last line down.
   await local('switches', undefined, 'DELETE')
+  await page.getByRole('button', { name: /New Booking Requests/ }).click()
   await page.getByRole('button', { name: 'Dismiss' }).first().click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Dismiss' }).click()
   await expect(page.getByRole('button', { name: 'Dismiss' })).toHaveCount(1)
