@@ -2,17 +2,17 @@ import { isOwnerRole } from '../../shared/business/person.ts'
 import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
 import { saveFile } from '../../shared/platform/save-file.ts'
 import { dayOfDate } from '../../shared/rules/days.ts'
-import { type CustomerCsvRow, customersCsv } from '../../shared/rules/lists.ts'
+import { type CustomerCsvRow, customersCsv, filterCustomers, jobsByCustomer } from '../../shared/rules/lists.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { STAGE_LABEL } from '../core/stage-badge.ts'
-import { type CustomerChoice, chosenCustomers, historyOf, type ListedCustomer } from './listed.ts'
+import { type CustomerChoice, historyOf, type ListedCustomer, listedCustomers } from './listed.ts'
 
 /** The chosen customers as a table for other programs, in the order in which they were added. Only for the Owner. */
 export async function exportCustomers(choice: CustomerChoice): Promise<void> {
   if (!isOwnerRole()) return
-  const customers = chosenCustomers(CUSTOMERS, JOBS, choice)
-  const historyOfCustomer = historyOf(JOBS)
-  const rows = customers.map((customer) => csvRow(customer, historyOfCustomer(customer)))
+  const jobsOf = jobsByCustomer(JOBS)
+  const customers = filterCustomers(listedCustomers(CUSTOMERS), { ...choice, jobs: JOBS })
+  const rows = customers.map((customer) => csvRow(customer, historyOf(customer, jobsOf)))
   try {
     await saveFile(`customers-${dayOfDate(new Date())}.csv`, customersCsv(rows), 'text/csv')
   } catch (error) {
@@ -23,7 +23,7 @@ export async function exportCustomers(choice: CustomerChoice): Promise<void> {
 
 function csvRow(
   { name, phone, email, record }: ListedCustomer,
-  { jobs, stage, spent }: ReturnType<ReturnType<typeof historyOf>>,
+  { jobs, stage, spent }: ReturnType<typeof historyOf>,
 ): CustomerCsvRow {
   const days = jobs.flatMap(({ date }) => (date ? dayOfDate(date) : [])).sort()
   return {

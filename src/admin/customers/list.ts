@@ -5,10 +5,10 @@ import { fmt } from '../../shared/business/money.ts'
 import { canDo, isOwnerRole } from '../../shared/business/person.ts'
 import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
+import { CUSTOMERS, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
 import { telHref } from '../../shared/rules/job.ts'
-import type { Stage } from '../../shared/rules/lists.ts'
+import { customerFinder, jobsByCustomer, type Stage } from '../../shared/rules/lists.ts'
 import { firstLetters } from '../../shared/rules/text.ts'
 import { avatar } from '../../shared/ui/avatar.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
@@ -24,7 +24,7 @@ import { knownStage, knownStages, ownJobsNotice } from '../core/own-jobs.ts'
 import { STAGE_LABEL, stageBadge } from '../core/stage-badge.ts'
 import type { View } from '../core/views.ts'
 import { exportCustomers } from './export.ts'
-import { type CustomerChoice, chosenCustomers, historyOf, type ListedCustomer, latestFirst } from './listed.ts'
+import { type CustomerChoice, historyOf, type ListedCustomer, latestFirst, listedCustomers } from './listed.ts'
 
 /** Every customer of the business, whoever was busy with them last first. */
 export const customersView: View = {
@@ -34,8 +34,11 @@ export const customersView: View = {
 
 const list = new ListChoice<CustomerChoice>(25, { stage: 'all', query: '' })
 
+const jobsOf = oncePerChange(() => jobsByCustomer(JOBS))
+const choose = oncePerChange(() => customerFinder(latestFirst(listedCustomers(CUSTOMERS), JOBS), jobsOf()))
+
 function view(): TemplateResult {
-  const found = latestFirst(chosenCustomers(CUSTOMERS, JOBS, list.now), JOBS)
+  const found = choose()(list.now)
   return html`${pageHead({
     title: 'Customers',
     filters: html`${searchField({
@@ -86,9 +89,8 @@ const refreshButton = () => html`<button
 </button>`
 
 function table(found: readonly ListedCustomer[]): TemplateResult {
-  const historyOfCustomer = historyOf(JOBS)
   const rows = list.first(found).map((customer) => {
-    const { jobs, spent } = historyOfCustomer(customer)
+    const { jobs, spent } = historyOf(customer, jobsOf())
     return { ...customer, spent, stage: knownStage(customer, jobs) }
   })
   type Row = (typeof rows)[number]

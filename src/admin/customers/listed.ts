@@ -1,7 +1,7 @@
 import { customerName } from '../../shared/business/customers.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { type JobRecord, withTrueDates } from '../../shared/business/records/job.ts'
-import { customerStage, filterCustomers, jobsByCustomer, type Stage, spentSince } from '../../shared/rules/lists.ts'
+import { customerStage, type Stage, spentSince } from '../../shared/rules/lists.ts'
 
 /** The customers of the list and of its export, with what follows from their jobs. */
 
@@ -20,12 +20,8 @@ export interface CustomerChoice {
   query: string
 }
 
-export function chosenCustomers(
-  customers: readonly CustomerRecord[],
-  jobs: readonly JobRecord[],
-  choice: CustomerChoice,
-): ListedCustomer[] {
-  const listed = customers.map((record) => ({
+export const listedCustomers = (customers: readonly CustomerRecord[]): ListedCustomer[] =>
+  customers.map((record) => ({
     id: record.id,
     name: customerName(record),
     phone: record.phone,
@@ -34,8 +30,6 @@ export function chosenCustomers(
     createdAt: new Date(record.created_at),
     record,
   }))
-  return filterCustomers(listed, { ...choice, jobs })
-}
 
 /** Whoever had or will have the latest job comes first; without jobs the day counts on which the customer was added. */
 export function latestFirst(customers: readonly ListedCustomer[], jobs: readonly JobRecord[]): ListedCustomer[] {
@@ -50,11 +44,7 @@ export function latestFirst(customers: readonly ListedCustomer[], jobs: readonly
     .map(({ customer }) => customer)
 }
 
-/** For many customers: the jobs are gone through once. */
-export function historyOf(jobs: readonly JobRecord[]) {
-  const jobsOf = jobsByCustomer(jobs)
-  return (customer: ListedCustomer) => {
-    const own = withTrueDates(jobsOf(customer))
-    return { jobs: own, stage: customerStage(customer, own), spent: spentSince(customer, own) }
-  }
+export function historyOf(customer: ListedCustomer, jobsOf: (customer: ListedCustomer) => JobRecord[]) {
+  const own = withTrueDates(jobsOf(customer))
+  return { jobs: own, stage: customerStage(customer, own), spent: spentSince(customer, own) }
 }

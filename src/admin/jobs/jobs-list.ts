@@ -5,10 +5,10 @@ import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { findCustomer, JOBS } from '../../shared/business/store.ts'
+import { findCustomer, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
-import { countByStatus, customerJobs, filterJobs, firstJobs } from '../../shared/rules/lists.ts'
+import { countByStatus, customerJobs, firstJobs, jobFinder } from '../../shared/rules/lists.ts'
 import { each } from '../../shared/ui/each.ts'
 import { type EmptyStateOptions, emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -51,8 +51,8 @@ export async function openJobsOf(customerId: string): Promise<void> {
 }
 
 function view(): TemplateResult {
-  const jobs = baseList()
   const { customerId, query, direction } = list.now
+  const { choose, counts } = customerId ? searched(jobsOf(customerId)) : allJobs()
   const filter = jobsFilter()
   const tools = html`${searchField({
     id: 'jobs-search',
@@ -61,15 +61,14 @@ function view(): TemplateResult {
     value: query,
     onInput: list.search,
   })}
-  ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${chips(jobs, filter)}`
+  ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${chips(counts, filter)}`
   return html`${pageHead({ title: 'All Jobs', filters: tools })}
-    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(jobs, filter)}`}`
+    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(choose({ status: filter, query }))}`}`
 }
 
-function baseList(): readonly JobRecord[] {
-  const { customerId: id } = list.now
-  return id ? customerJobs({ id, email: findCustomer(id)?.email }, JOBS) : JOBS
-}
+const searched = (jobs: readonly JobRecord[]) => ({ choose: jobFinder(jobs), counts: countByStatus(jobs) })
+const allJobs = oncePerChange(() => searched(JOBS))
+const jobsOf = (id: string) => customerJobs({ id, email: findCustomer(id)?.email }, JOBS)
 
 function customerBanner(): TemplateResult {
   const customer = findCustomer(list.now.customerId)
@@ -83,8 +82,7 @@ function customerBanner(): TemplateResult {
   </div>`
 }
 
-function chips(jobs: readonly JobRecord[], chosen: Filter): TemplateResult {
-  const counts = countByStatus(jobs)
+function chips(counts: ReturnType<typeof countByStatus>, chosen: Filter): TemplateResult {
   const bookings = alertsOf('booking-requests')
   return filters<Filter>({
     label: 'Filter jobs',
@@ -107,8 +105,7 @@ function requests(): TemplateResult {
   return found.length ? html`<div class="jl-requests">${found}</div>` : empty('No new booking requests')
 }
 
-function cards(jobs: readonly JobRecord[], status: Filter): TemplateResult {
-  const found = filterJobs(jobs, { status, query: list.now.query })
+function cards(found: readonly JobRecord[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
     if (isRestMissing()) return html``

@@ -8,7 +8,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { JOBS, onChange, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { balanceDue } from '../../shared/rules/job-balance.ts'
-import { filterJobs } from '../../shared/rules/lists.ts'
+import { jobFinder } from '../../shared/rules/lists.ts'
 import { formatMoney } from '../../shared/rules/locale.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { row, rows } from '../../shared/ui/row.ts'
@@ -17,7 +17,7 @@ import { byUrgency } from './payment-rows.ts'
 
 const MOST_SHOWN = 50
 
-const jobs = oncePerChange(() => byUrgency(JOBS, today()))
+const choose = oncePerChange(() => jobFinder(byUrgency(JOBS, today())))
 
 /** Lets the person choose the job that is paid, and goes on to Collect Payment. */
 export function openPaymentPicker(): void {
@@ -33,7 +33,7 @@ export function openPaymentPicker(): void {
     sheet.redraw()
     sheet.setSaveDisabled(!chosen())
   }
-  const found = () => filterJobs(jobs(), { query }).slice(0, MOST_SHOWN)
+  const found = () => choose()({ query }).slice(0, MOST_SHOWN)
   const chosen = () => picked || found()[0]?.id
   const sheet = TovrenaEditSheet.open({
     title: 'Record Payment',

@@ -7,7 +7,13 @@ import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { dateOfDay } from '../../shared/rules/days.ts'
-import { countPayments, filterPayments, PAYMENT_STATUSES, sortPayments } from '../../shared/rules/lists.ts'
+import {
+  countPayments,
+  filterPayments,
+  PAYMENT_STATUSES,
+  paymentFinder,
+  sortPayments,
+} from '../../shared/rules/lists.ts'
 import * as TovrenaTZ from '../../shared/rules/tz.ts'
 import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
@@ -44,9 +50,9 @@ const list = new ListChoice(18, { query: '', direction: 'desc' as Direction, sho
 /** The job whose card shows its buttons. */
 let openId = ''
 
-const allRows = oncePerChange(() => {
+const choose = oncePerChange(() => {
   const day = TovrenaTZ.today()
-  return JOBS.map((job) => paymentRow(job, day))
+  return paymentFinder(JOBS.map((job) => paymentRow(job, day)))
 })
 const figures = oncePerChange(() => moneyFigures(JOBS, today(), currentPrefs.cal.week_start))
 
@@ -62,7 +68,7 @@ function limit(choice: Partial<typeof limits>): void {
 
 function view(): TemplateResult {
   const { from, to, method } = limits
-  const found = filterPayments(allRows(), { from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
+  const found = choose()({ from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
   const status = storedFilter<Chip>(CHIP_KEY, CHIPS)
   return html`${pageHead({ title: 'Payments' })} ${ownJobsNotice()} ${tiles()}
     <div class="toolbar page-filters pay-tools">

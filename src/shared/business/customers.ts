@@ -1,6 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { phoneDigits } from '../rules/customer-key.ts'
+import { foldedFields, searchTexts } from '../rules/list-shared.ts'
 import { digits, fold } from '../rules/text.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
@@ -10,7 +11,7 @@ import { insertOnce } from './new-rows.ts'
 import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { ShownAhead } from './shown-ahead.ts'
-import { CUSTOMERS, changed, findCustomer, records } from './store.ts'
+import { CUSTOMERS, changed, findCustomer, oncePerChange, records } from './store.ts'
 import { Writes } from './writes.ts'
 
 /**
@@ -27,16 +28,26 @@ const MOST_FOUND = 6
 const FEWEST_DIGITS = 3
 const byName = new Intl.Collator()
 
+/** All customers by name, with what they are searched by. */
+const searched = oncePerChange(() => {
+  const customers = [...CUSTOMERS].sort((a, b) => byName.compare(customerName(a), customerName(b)))
+  return {
+    customers,
+    text: searchTexts(customers, (customer) =>
+      foldedFields(customerName(customer), customer.business_name, customer.email),
+    ),
+    phone: searchTexts(customers, ({ phone }) => digits(phone)),
+  }
+})
+
 /** Customers by a part of a name, an e-mail address or a phone number, in the order of their names; all for no text. */
 export function findCustomers(search: string, most = MOST_FOUND, fewestDigits = FEWEST_DIGITS): CustomerRecord[] {
-  const text = fold(search)
+  const { customers, text, phone } = searched()
+  const wanted = fold(search)
   const number = phoneDigits(search)
-  const isFound = (customer: CustomerRecord) =>
-    fold(`${customerName(customer)}\n${customer.business_name}\n${customer.email}`).includes(text) ||
-    (number.length >= fewestDigits && digits(customer.phone).includes(number))
-  return (text ? CUSTOMERS.filter(isFound) : [...CUSTOMERS])
-    .sort((a, b) => byName.compare(customerName(a), customerName(b)))
-    .slice(0, most)
+  const isFound = (at: number) =>
+    text(at).includes(wanted) || (number.length >= fewestDigits && phone(at).includes(number))
+  return customers.filter((_, at) => !wanted || isFound(at)).slice(0, most)
 }
 
 /** Reads customers anew. Those that are gone leave the page. */

@@ -1,7 +1,7 @@
 import { round2 } from './cents.ts'
 import { normalizeStatus } from './job-status.ts'
-import { chip, type DateLike, search, type Text } from './list-shared.ts'
-import { csvCell, digits } from './text.ts'
+import { chip, type DateLike, foldedFields, grouped, searchTexts, type Text } from './list-shared.ts'
+import { csvCell, digits, fold } from './text.ts'
 
 /** The customers list: whose jobs are whose, the stage that follows from them, filter and export. */
 
@@ -58,18 +58,6 @@ export function jobsByCustomer<J extends CustomersJob>(jobs: readonly J[]): (cus
   }
 }
 
-function grouped<T>(records: readonly T[], keyOf: (record: T) => Text): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
-  for (const record of records) {
-    const key = keyOf(record)
-    if (!key) continue
-    const group = groups.get(key)
-    if (group) group.push(record)
-    else groups.set(key, [record])
-  }
-  return groups
-}
-
 /** "contacted" is only ever set by hand; the other stages follow from the customer's jobs. */
 export function customerStage(customer: ListedCustomer, jobs: readonly StagedJob[]): Stage {
   const chosen = STAGES.find((stage) => stage === customer.stage)
@@ -93,19 +81,32 @@ export function spentSince(
   return { amount: round2(amount), since: since ?? customer.createdAt ?? null }
 }
 
-export function filterCustomers<C extends ListedCustomer>(
+export interface CustomerOptions {
+  stage?: Text
+  query?: Text
+}
+
+export const filterCustomers = <C extends ListedCustomer>(
   customers: readonly C[],
-  options: { stage?: Text; query?: Text; jobs?: readonly StagedJob[] | null } = {},
-): C[] {
-  const stage = chip(options.stage)
-  const jobsOf = jobsByCustomer(stage ? (options.jobs ?? []) : [])
-  const found = search(options.query)
-  const phone = digits(options.query)
-  return customers.filter(
-    (customer) =>
-      (found(customer.name, customer.email) || (phone.length >= 3 && digits(customer.phone).includes(phone))) &&
-      (!stage || customerStage(customer, jobsOf(customer)) === stage),
-  )
+  { jobs, ...options }: CustomerOptions & { jobs?: readonly StagedJob[] | null } = {},
+) => customerFinder(customers, jobsByCustomer(chip(options.stage) ? (jobs ?? []) : []))(options)
+
+/** Filters the same customers many times. */
+export function customerFinder<C extends ListedCustomer>(
+  customers: readonly C[],
+  jobsOf: (customer: C) => readonly StagedJob[],
+): (options: CustomerOptions) => C[] {
+  const text = searchTexts(customers, ({ name, email }) => foldedFields(name, email))
+  const phone = searchTexts(customers, (customer) => digits(customer.phone))
+  return (options) => {
+    const stage = chip(options.stage)
+    const wanted = fold(options.query)
+    const number = digits(options.query)
+    const isFound = (at: number) => text(at).includes(wanted) || (number.length >= 3 && phone(at).includes(number))
+    return customers.filter(
+      (customer, at) => (!wanted || isFound(at)) && (!stage || customerStage(customer, jobsOf(customer)) === stage),
+    )
+  }
 }
 
 export interface CustomerCsvRow {

@@ -5,13 +5,14 @@ import {
   count,
   type DateLike,
   firstSorted,
+  foldedFields,
   type ListOptions,
   OLDEST,
-  search,
+  searchTexts,
   sorted,
   type Text,
 } from './list-shared.ts'
-import { digits } from './text.ts'
+import { digits, fold } from './text.ts'
 
 /** The jobs list. */
 
@@ -26,17 +27,22 @@ export interface ListedJob {
   address?: Text
 }
 
-export function filterJobs<J extends ListedJob>(jobs: readonly J[], options: ListOptions = {}): J[] {
-  const status = chip(options.status)
-  if (!status && !options.query) return [...jobs]
-  const found = search(options.query)
-  const phone = phoneOf(options.query)
-  return jobs.filter(
-    (job) =>
-      (!status || normalizeStatus(job.status) === status) &&
-      (found(job.jobNumber, job.customer?.name, job.service, job.address) ||
-        (phone && digits(job.customer?.phone).includes(phone))),
+export const filterJobs = <J extends ListedJob>(jobs: readonly J[], options?: ListOptions) => jobFinder(jobs)(options)
+
+/** Filters the same jobs many times. */
+export function jobFinder<J extends ListedJob>(list: readonly J[]): (options?: ListOptions) => J[] {
+  const jobs = [...list]
+  const text = searchTexts(jobs, ({ jobNumber, customer, service, address }) =>
+    foldedFields(jobNumber, customer?.name, service, address),
   )
+  const phone = searchTexts(jobs, ({ customer }) => digits(customer?.phone))
+  return (options = {}) => {
+    const status = chip(options.status)
+    const wanted = fold(options.query)
+    const number = phoneOf(options.query)
+    const isFound = (at: number) => text(at).includes(wanted) || (number && phone(at).includes(number))
+    return jobs.filter((job, at) => (!status || normalizeStatus(job.status) === status) && (!wanted || isFound(at)))
+  }
 }
 
 /** The digits of a text that can be a phone number or its end; shorter ones are job numbers. */

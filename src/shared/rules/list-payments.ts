@@ -1,4 +1,15 @@
-import { chip, count, type DateLike, type ListOptions, search, sorted, type Text, timeOf } from './list-shared.ts'
+import {
+  chip,
+  count,
+  type DateLike,
+  foldedFields,
+  type ListOptions,
+  searchTexts,
+  sorted,
+  type Text,
+  timeOf,
+} from './list-shared.ts'
+import { fold } from './text.ts'
 
 /** The payments list, which has one row for each job. */
 
@@ -26,19 +37,26 @@ export interface PaymentOptions extends ListOptions {
 
 const PAST_DUE = 'Past due'
 
-export function filterPayments<R extends PaymentListRow>(rows: readonly R[], options: PaymentOptions = {}): R[] {
-  const status = chip(options.status)
-  const { from, to, method } = options
-  const end = to && new Date(to.getFullYear(), to.getMonth(), to.getDate(), 23, 59, 59, 999)
-  const found = search(options.query)
-  return rows.filter((row) => {
-    if (status && (status === PAST_DUE ? !row.pastDue : row.status !== status)) return false
-    if ((from || end) && !row.hasPayments) return false
-    if (from && timeOf(row.last) < from.getTime()) return false
-    if (end && timeOf(row.last) > end.getTime()) return false
-    if (method && !row.methods?.includes(method)) return false
-    return found(row.jobNumber, row.paymentNumber, row.customerName)
-  })
+export const filterPayments = <R extends PaymentListRow>(rows: readonly R[], options?: PaymentOptions) =>
+  paymentFinder(rows)(options)
+
+/** Filters the same rows many times. */
+export function paymentFinder<R extends PaymentListRow>(rows: readonly R[]): (options?: PaymentOptions) => R[] {
+  const text = searchTexts(rows, (row) => foldedFields(row.jobNumber, row.paymentNumber, row.customerName))
+  return (options = {}) => {
+    const status = chip(options.status)
+    const { from, to, method } = options
+    const end = to && new Date(to.getFullYear(), to.getMonth(), to.getDate(), 23, 59, 59, 999)
+    const wanted = fold(options.query)
+    return rows.filter((row, at) => {
+      if (status && (status === PAST_DUE ? !row.pastDue : row.status !== status)) return false
+      if ((from || end) && !row.hasPayments) return false
+      if (from && timeOf(row.last) < from.getTime()) return false
+      if (end && timeOf(row.last) > end.getTime()) return false
+      if (method && !row.methods?.includes(method)) return false
+      return !wanted || text(at).includes(wanted)
+    })
+  }
 }
 
 /** A past-due row counts twice: as past due and under its payment status. */

@@ -19,7 +19,41 @@ export function chip(value: Text): string {
 export function search(query: Text): (...fields: unknown[]) => boolean {
   const wanted = fold(query)
   if (!wanted) return () => true
-  return (...fields) => fold(fields.join('\n')).includes(wanted)
+  return (...fields) => foldedFields(...fields).includes(wanted)
+}
+
+/**
+ * For lists of thousands, which are searched at every keystroke: the texts of a list are made once, when they are first
+ * needed. `textOf` names what a record is searched by.
+ */
+export function searchTexts<T>(records: readonly T[], textOf: (record: T) => string): (at: number) => string {
+  let texts: string[] | undefined
+  return (at) => {
+    texts ??= records.map(textOf)
+    return texts[at]!
+  }
+}
+
+/** Several fields as one text to be searched. */
+export const foldedFields = (...fields: unknown[]) => fold(fields.join('\n'))
+
+/** Records without a key stand in no group. */
+export function grouped<T>(records: readonly T[], keyOf: (record: T) => Text): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const record of records) {
+    const key = keyOf(record)
+    if (!key) continue
+    const group = groups.get(key)
+    if (group) group.push(record)
+    else groups.set(key, [record])
+  }
+  return groups
+}
+
+/** Sorts by a text that many records share, at a fraction of comparing each; equal records keep their order. */
+export function sortedByText<T>(records: readonly T[], keyOf: (record: T) => string): T[] {
+  const groups = grouped(records, keyOf)
+  return [...groups.keys()].sort().flatMap((key) => groups.get(key) ?? [])
 }
 
 export function count<T, K extends string>(records: readonly T[], keys: readonly K[], keyOf: (record: T) => Text) {

@@ -1,5 +1,6 @@
 import { MONTHS } from './days.ts'
 import { statusLabel } from './job-status.ts'
+import { foldedFields, searchTexts } from './list-shared.ts'
 import { digits, fold } from './text.ts'
 
 /** Finds customers and jobs by what a person types, over everything that the console holds in memory. */
@@ -28,11 +29,12 @@ export interface SearchResult {
   score: number
 }
 
-function scoreOf(text: string | null | undefined, query: string, wordStart: string): number {
-  if (!text) return 0
-  const folded = fold(text)
-  if (folded.startsWith(query) || folded.includes(wordStart)) return 2
-  return folded.includes(query) ? 1 : 0
+/** Each field begins on a line of its own. */
+const lines = (...fields: unknown[]) => `\n${foldedFields(...fields)}`
+
+function scoreOf(text: string, query: string): number {
+  if (!text.includes(query)) return 0
+  return text.includes(`\n${query}`) || text.includes(` ${query}`) ? 2 : 1
 }
 
 const joined = (parts: (string | null | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -78,39 +80,39 @@ export function comingFirst<J extends { date?: Date | null }>(jobs: readonly J[]
     .map(({ job }) => job)
 }
 
-/** The best results first: word starts before other matches, and customers before jobs. */
-export function searchAdmin(
+type Search = (query: string, limit?: number) => SearchResult[]
+
+export const searchAdmin = (
   query: string,
   customers?: readonly SearchCustomer[] | null,
   jobs?: readonly SearchJob[] | null,
-  limit = 20,
-): SearchResult[] {
-  const wanted = fold(query)
-  if (wanted.length < 2) return []
-  const wordStart = ` ${wanted}`
-  const wantedDigits = digits(query)
-  const byPhone = wantedDigits.length >= 3
+  limit?: number,
+) => adminSearch(customers ?? [], jobs ?? [])(query, limit)
 
-  const foundCustomers: { record: SearchCustomer; score: number }[] = []
-  for (const record of customers ?? []) {
-    let score = Math.max(scoreOf(record.name, wanted, wordStart), scoreOf(record.email, wanted, wordStart))
-    if (byPhone && score < 2 && digits(record.phone).includes(wantedDigits)) score = 2
-    if (score > 0) foundCustomers.push({ record, score })
-  }
-  const foundJobs: { record: SearchJob; score: number }[] = []
-  for (const record of jobs ?? []) {
-    const score = Math.max(
-      scoreOf(record.jobNumber, wanted, wordStart),
-      scoreOf(record.service, wanted, wordStart),
-      scoreOf(record.customer?.name, wanted, wordStart),
-    )
-    if (score > 0) foundJobs.push({ record, score })
-  }
+/**
+ * Searches the same records many times. The best results come first: word starts before other matches, and customers
+ * before jobs.
+ */
+export function adminSearch(customers: readonly SearchCustomer[], jobs: readonly SearchJob[]): Search {
+  const customerText = searchTexts(customers, ({ name, email }) => lines(name, email))
+  const phone = searchTexts(customers, (customer) => digits(customer.phone))
+  const jobText = searchTexts(jobs, ({ jobNumber, service, customer }) => lines(jobNumber, service, customer?.name))
 
-  const results: SearchResult[] = []
-  for (const level of [2, 1]) {
-    for (const { record, score } of foundCustomers) if (score === level) results.push(customerResult(record, score))
-    for (const { record, score } of foundJobs) if (score === level) results.push(jobResult(record, score))
+  return (query, limit = 20) => {
+    const wanted = fold(query)
+    if (wanted.length < 2) return []
+    const number = digits(query)
+    const isCalled = (at: number) => number.length >= 3 && phone(at).includes(number)
+
+    const customerScores = customers.map((_, at) => (isCalled(at) ? 2 : scoreOf(customerText(at), wanted)))
+    const jobScores = jobs.map((_, at) => scoreOf(jobText(at), wanted))
+    const results: SearchResult[] = []
+    for (const level of [2, 1]) {
+      const first = <T>(records: readonly T[], scores: number[]) =>
+        records.filter((_, at) => scores[at] === level).slice(0, limit)
+      results.push(...first(customers, customerScores).map((customer) => customerResult(customer, level)))
+      results.push(...first(jobs, jobScores).map((job) => jobResult(job, level)))
+    }
+    return results.slice(0, limit)
   }
-  return results.slice(0, limit)
 }
