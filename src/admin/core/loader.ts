@@ -93,9 +93,7 @@ const loadFirstDays = oneAtATime(async () => {
   early = null
   await loadBusinessPrefs()
   const missed = await takePeopleAndEvents(asked.lists)
-  const noJobs = await taking.take('jobs', asked.jobs, async (rows, at) => {
-    records.jobs.take(await taking.myJobsFromRows(rows, at), at)
-  })
+  const noJobs = await taking.take('jobs', asked.jobs, taking.takeJobs)
   setState({ now: noJobs ? 'failed' : 'ready' })
   await pause()
   missed.push(...(await takeOthers(asked.lists)))

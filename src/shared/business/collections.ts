@@ -15,10 +15,11 @@ export const now = (): Moment => ++clock
 export class Records<T extends { id: string }> {
   /** Always the same list; its content is replaced in one step. */
   readonly list: T[] = []
-  private readonly byId = new Map<string, T>()
+  private byId = new Map<string, T>()
+  /** Of those that were read or written after all records were. */
   private readonly knownSince = new Map<string, Moment>()
   private readonly beingWritten = new Map<string, number>()
-  /** When all records were last read: what that answer lacked is gone for every older one. */
+  /** When all records were last read: that answer holds for each of them, and what it lacked is gone. */
   private replacedSince: Moment = 0
 
   /** Records that an answer lacks because they are newer stand behind the others, or before them. */
@@ -30,17 +31,36 @@ export class Records<T extends { id: string }> {
 
   /** Takes the answer of a read of all records. */
   replace(loaded: readonly T[], asked: Moment): void {
-    if (asked < this.replacedSince) return
-    const answered = new Set<string>()
-    const content: T[] = []
-    for (const record of loaded) {
-      answered.add(record.id)
-      const current = this.current(record, asked)
-      if (current) content.push(current)
+    const answer = this.replacement(asked)
+    answer.add(loaded)
+    answer.finish()
+  }
+
+  /** The same for thousands of records: they are added in portions, and the list has its new content once all are there. */
+  replacement(asked: Moment) {
+    const content = new Map<string, T>()
+    const add = (loaded: readonly T[]) => {
+      for (const record of loaded) {
+        const current = this.current(record, asked)
+        if (current) content.set(record.id, current)
+      }
     }
-    const newer = this.list.filter(({ id }) => !answered.has(id) && this.isNewer(id, asked))
-    this.replacedSince = asked
-    this.fill(this.newest === 'first' ? [...newer, ...content] : [...content, ...newer])
+    const finish = () => {
+      if (asked < this.replacedSince) return
+      const newer = this.list.filter(({ id }) => !content.has(id) && this.isNewer(id, asked))
+      // What was read or written since a portion was added.
+      for (const [id, since] of this.knownSince) {
+        const known = this.byId.get(id)
+        if (since <= asked) this.knownSince.delete(id)
+        else if (!known) content.delete(id)
+        else if (content.has(id)) content.set(id, known)
+      }
+      this.replacedSince = asked
+      replaceAll(this.list, this.newest === 'first' ? [...newer, ...content.values()] : [...content.values(), ...newer])
+      for (const record of newer) content.set(record.id, record)
+      this.byId = content
+    }
+    return { add, finish }
   }
 
   /**
@@ -50,6 +70,7 @@ export class Records<T extends { id: string }> {
   take(loaded: readonly T[], asked: Moment = now()): T[] {
     const distinct = new Map(loaded.map((record) => [record.id, record]))
     const current = [...distinct.values()].flatMap((record) => this.current(record, asked) ?? [])
+    for (const id of distinct.keys()) if (!this.isNewer(id, asked)) this.knownSince.set(id, asked)
     const added = current.filter(({ id }) => !this.byId.has(id))
     if (added.length) this.fill(this.newest === 'first' ? [...added, ...this.list] : [...this.list, ...added])
     return current
@@ -85,15 +106,13 @@ export class Records<T extends { id: string }> {
   }
 
   private isNewer(id: string, asked: Moment): boolean {
-    const since = this.knownSince.get(id) ?? 0
-    return this.beingWritten.has(id) || (this.byId.has(id) ? since : Math.max(since, this.replacedSince)) > asked
+    return this.beingWritten.has(id) || Math.max(this.knownSince.get(id) ?? 0, this.replacedSince) > asked
   }
 
   /** What counts after an answer came: the record, brought up to date unless more is known; nothing once it is gone. */
   private current(record: T, asked: Moment): T | undefined {
     const known = this.byId.get(record.id)
     if (this.isNewer(record.id, asked)) return known
-    this.knownSince.set(record.id, asked)
     return known ? Object.assign(known, record) : record
   }
 

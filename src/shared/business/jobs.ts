@@ -7,7 +7,7 @@ import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
-import { type CustomerRow, customerFromRow } from './records/customer.ts'
+import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, findJob, JOBS, records } from './store.ts'
@@ -48,7 +48,7 @@ export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[
 }
 
 /** Jobs show what their customers' records say; for after those were read or changed. */
-export function refillFromCustomers(customers = records.customers.list): void {
+export function refillFromCustomers(customers: readonly CustomerRecord[]): void {
   const read = new Map(customers.map((customer) => [customer.id, customer]))
   for (const job of JOBS) fillFromCustomer(job, read.get(job.customerId ?? ''))
 }

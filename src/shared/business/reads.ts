@@ -3,7 +3,7 @@ import type { Row } from '../platform/database.ts'
 import { pause } from '../platform/pause.ts'
 import { readAll, readAllById } from '../platform/rows.ts'
 import type { Day } from '../rules/days.ts'
-import { byCreation, compareText } from '../rules/text.ts'
+import { sortedByText } from '../rules/list-shared.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
@@ -36,18 +36,18 @@ export const readEmployees = () =>
   )
 
 /** Rows that hold many others, in an order of their own; those that are equal in it stay in the order of their ids. */
-const allById = <T extends { id: string }>(question: unknown, order: (a: T, b: T) => number) =>
+const allById = <T extends { id: string }>(question: unknown, placeOf: (row: T) => string) =>
   settle(async () => {
     const rows = await readAllById(question as Parameters<typeof readAllById<T>>[0])
     // The last part was only just taken in.
     await pause()
-    return rows.sort(order)
+    return sortedByText(rows, placeOf)
   })
 
 /** Quotes without a day stand behind all days. */
-const byDay = (a: JobRow, b: JobRow) => compareText(a.service_date ?? 'none', b.service_date ?? 'none')
+const dayOf = ({ service_date }: JobRow) => service_date ?? 'none'
 
-export const readJobs = () => allById<JobRow>(() => db.from('jobs').select(JOB_COLUMNS), byDay)
+export const readJobs = () => allById(() => db.from('jobs').select(JOB_COLUMNS), dayOf)
 
 /** The jobs of some days with their customers, and the quotes that have no day yet. */
 export const readJobsBetween = (first: Day, last: Day) =>
@@ -83,7 +83,11 @@ export const readBookings = () =>
     db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
   )
 
-export const readCustomers = () => allById<CustomerRow>(() => db.from('customers').select(CUSTOMER_COLUMNS), byCreation)
+export const readCustomers = () =>
+  allById(
+    () => db.from('customers').select(CUSTOMER_COLUMNS),
+    ({ created_at }: CustomerRow) => created_at,
+  )
 
 export const readProposals = () =>
   all<Row<'proposals'>>((from: number, to: number) =>

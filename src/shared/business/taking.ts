@@ -7,8 +7,8 @@ import { vehicleTypes } from '../rules/catalog-names.ts'
 import type { EditableRole } from '../rules/permissions.ts'
 import { showToast } from '../ui/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
-import { type Moment, now, replaceAll } from './collections.ts'
-import { isMine, jobsFromRows, refillFromCustomers, takeTheirCustomers } from './jobs.ts'
+import { type Moment, now, type Records, replaceAll } from './collections.ts'
+import { isMine, jobsFromRows, takeTheirCustomers } from './jobs.ts'
 import { canDo, currentRole, isOwnerRole } from './person.ts'
 import { currentPrefs, readPrefsAgain } from './preferences.ts'
 import { type Outcome, readCatalog, readEmployees, readEvents, readProposals, readShops } from './reads.ts'
@@ -17,7 +17,7 @@ import { type CustomerRow, customerFromRow } from './records/customer.ts'
 import { employeeFromRow } from './records/employee.ts'
 import { proposalFromRow } from './records/estimate.ts'
 import { type CalendarEvent, EVENT_AND_CUSTOMER_COLUMNS, type EventRow, eventFromRow } from './records/event.ts'
-import type { JobRecord, JobRow } from './records/job.ts'
+import { fillFromCustomer, type JobRecord, type JobRow } from './records/job.ts'
 import * as store from './store.ts'
 
 /** How the answers of the back end become what the page knows. */
@@ -43,23 +43,47 @@ export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
   store.records.employees.replace(rows.map(employeeFromRow), asked)
 }
 
-const ROWS_AT_ONCE = 100
+const ROWS_AT_ONCE = 50
+const LONG_MS = 8
 
-/** The jobs that the person works with. Thousands are read in portions, with pauses. */
-export async function myJobsFromRows(rows: readonly JobRow[], asked: Moment): Promise<JobRecord[]> {
-  const jobs: JobRecord[] = []
-  if (!canDo('jobs', 'view')) return jobs
+/** Works through thousands of rows in portions, and pauses before it keeps the page from answering. */
+async function inPortions<T>(rows: readonly T[], use: (portion: T[]) => void): Promise<void> {
+  let paused = Number.NEGATIVE_INFINITY
   for (let at = 0; at < rows.length; at += ROWS_AT_ONCE) {
-    await pause()
-    jobs.push(...jobsFromRows(rows.slice(at, at + ROWS_AT_ONCE), asked))
+    if (performance.now() - paused > LONG_MS) {
+      await pause()
+      paused = performance.now()
+    }
+    use(rows.slice(at, at + ROWS_AT_ONCE))
   }
   await pause()
-  return jobs.filter(isMine)
 }
 
-export async function takeAllJobs(rows: JobRow[], asked: Moment): Promise<void> {
-  store.records.jobs.replace(await myJobsFromRows(rows, asked), asked)
+async function replaceInPortions<Record extends { id: string }, T>(
+  records: Records<Record>,
+  rows: readonly T[],
+  recordsOf: (portion: T[]) => Record[],
+  asked: Moment,
+): Promise<void> {
+  const answer = records.replacement(asked)
+  await inPortions(rows, (portion) => answer.add(recordsOf(portion)))
+  answer.finish()
+  await pause()
 }
+
+/** The jobs that the person works with. */
+const myJobsFromRows = (rows: readonly JobRow[], asked: Moment) =>
+  canDo('jobs', 'view') ? jobsFromRows(rows, asked).filter(isMine) : []
+
+/** Some of the jobs; the others stay. */
+export async function takeJobs(rows: readonly JobRow[], asked: Moment): Promise<void> {
+  const jobs: JobRecord[] = []
+  await inPortions(rows, (portion) => jobs.push(...myJobsFromRows(portion, asked)))
+  store.records.jobs.take(jobs, asked)
+}
+
+export const takeAllJobs = (rows: readonly JobRow[], asked: Moment): Promise<void> =>
+  replaceInPortions(store.records.jobs, rows, (portion) => myJobsFromRows(portion, asked), asked)
 
 /** Requests are never deleted, so a part of them is as good as all. */
 export function takeBookings(rows: Row<'bookings'>[], asked: Moment): void {
@@ -70,9 +94,13 @@ export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
   store.records.events.replace(isOwnerRole() || canDo('events', 'view') ? rows.map(eventFromRow) : [], asked)
 }
 
-export function takeCustomers(rows: CustomerRow[], asked: Moment): void {
-  store.records.customers.replace(rows.map(customerFromRow), asked)
-  refillFromCustomers()
+export async function takeCustomers(rows: readonly CustomerRow[], asked: Moment): Promise<void> {
+  await replaceInPortions(store.records.customers, rows, (portion) => portion.map(customerFromRow), asked)
+  await inPortions([...store.JOBS], (jobs) => {
+    for (const job of jobs) fillFromCustomer(job, store.findCustomer(job.customerId))
+  })
+  // All jobs may take seconds longer.
+  store.changed()
 }
 
 export function takeProposals(rows: Row<'proposals'>[], asked: Moment): void {

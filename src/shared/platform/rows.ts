@@ -8,6 +8,8 @@ const PART_ROWS = 400
 const NO_SUCH_RANGE = 'PGRST103'
 /** Longer lists of ids would make an address that servers refuse. */
 const IDS_PER_READ = 100
+/** Browsers send no more at once anyway, and writing fifty questions in one go keeps a phone from answering. */
+const PARTS_AT_ONCE = 6
 /** How often a list that changes while it is read is begun anew. */
 const TRIES = 3
 
@@ -80,7 +82,15 @@ export async function readAllById<T extends { id: string }>(question: () => Unor
     const end = start + Math.floor(((0xffffffff - start) * (i + 1)) / further)
     return `${end.toString(16).padStart(8, '0')}-ffff-ffff-ffff-ffffffffffff`
   })
-  const parts = await Promise.all(ends.map((end, i) => readPart(ends[i - 1] ?? last.id, end)))
+  const parts: T[][] = []
+  const unread = [...ends.entries()]
+  const readOn = async () => {
+    for (let next = unread.shift(); next; next = unread.shift()) {
+      const [i, end] = next
+      parts[i] = await readPart(ends[i - 1] ?? last.id, end)
+    }
+  }
+  await Promise.all(Array.from({ length: PARTS_AT_ONCE }, readOn))
   return [...rows, ...parts.flat()]
 }
 
