@@ -20,14 +20,17 @@ import { state } from './state.ts'
 type Day = AgendaDay<JobRecord, CalendarEvent>
 
 /**
- * How many cards are drawn on entering, frame by frame, before all of them: none while the calendar around them appears,
- * then about as many as a screen shows. All in one go keeps a slow device from answering.
+ * How many cards are drawn on entering, frame by frame, until all of them stand there: none while the calendar around
+ * them appears, then about as many as a screen shows. All in one go keeps a slow device from answering.
  */
-const entering = [0, 6]
+let entering = [0, 6, 18, 36, 100, 160]
 
-function cardsAtOnce(): number {
-  const most = entering.shift()
-  if (most === undefined) return Number.POSITIVE_INFINITY
+function cardsAtOnce(count: number): number {
+  const most = entering.shift() ?? count
+  if (most >= count) {
+    entering = []
+    return count
+  }
   requestAnimationFrame(() => setTimeout(renderCalendarViews))
   return most
 }
@@ -39,7 +42,7 @@ function cardsAtOnce(): number {
 export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing): TemplateResult | typeof nothing {
   const days = agendaDays(jobs, EVENTS, period)
   if (!days.length) return nothingHere(isWhole, 'No jobs or events for this period.')
-  let room = cardsAtOnce()
+  let room = cardsAtOnce(days.reduce((sum, { events, jobs }) => sum + events.length + jobs.length, 0))
   const draw = (list: Day[]) =>
     list.map((day) => {
       const group = room > 0 ? dayGroup(day, today, minutesOf, room) : nothing

@@ -2,16 +2,19 @@ import { html, type TemplateResult } from 'lit-html'
 import { seesAllJobs } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { onceAllIsThere } from '../../shared/business/rest.ts'
-import { JOBS } from '../../shared/business/store.ts'
+import { JOBS, oncePerChange } from '../../shared/business/store.ts'
+import { today } from '../../shared/business/today.ts'
 import { calendarKpis } from '../../shared/rules/calendar-kpis.ts'
 import { calendarMoney } from './amounts.ts'
 
 const NAMES = ["Today's Revenue", 'This Week', 'Jobs Today', 'Quotes'] as const
 const OWN_NAMES = ['Your Revenue Today', 'Your Week', 'Your Jobs Today', 'Your Quotes'] as const
 
+const figures = oncePerChange(() => calendarKpis(JOBS, today(), currentPrefs.cal.week_start))
+
 /** Today and this week over all jobs, whatever the calendar shows. */
-export function kpis(today: Date): TemplateResult {
-  const { todayRevenue, weekRevenue, jobsToday, quotes } = calendarKpis(JOBS, today, currentPrefs.cal.week_start)
+export function kpis(): TemplateResult {
+  const { todayRevenue, weekRevenue, jobsToday, quotes } = figures()
   const [revenue, week, count, pending] = seesAllJobs() ? NAMES : OWN_NAMES
   return html`<dl id="cal-kpis" class="cal-kpis">
     ${kpi('kpi-today-revenue', revenue, calendarMoney(todayRevenue))}
