@@ -3,7 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { withTrueDates } from '../../shared/business/records/job.ts'
-import { JOBS, PROPOSALS } from '../../shared/business/store.ts'
+import { JOBS, oncePerChange, PROPOSALS } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import * as TovrenaAnalytics from '../../shared/rules/analytics.ts'
 import { datePlusDays } from '../../shared/rules/days.ts'
@@ -36,9 +36,11 @@ interface ChartCard {
   chart?: TemplateResult
 }
 
+const allJobs = oncePerChange(() => Object.freeze(withTrueDates(JOBS)))
+
 function view(): TemplateResult {
   hideTip()
-  const jobs = withTrueDates(JOBS)
+  const jobs = allJobs()
   const weekStart = currentPrefs.cal.week_start
   const period = TovrenaAnalytics.rangeFor(chosen.range, today(), weekStart)
   return html`${pageHead({

@@ -89,60 +89,76 @@ export function previousRange(range: AnalyticsRange, today?: Date | null): Analy
   return sameLength < previous.end ? { ...previous, end: sameLength } : previous
 }
 
-/** Asked about thousands of jobs and payments: numbers compare many times faster than dates. */
-function within({ start, end }: { start: Date; end: Date }): (date: unknown) => boolean {
+const timeOf = (date: unknown) => (date instanceof Date ? date.getTime() : Number.NaN)
+
+interface Moment {
+  at: number
+}
+
+function within<T extends Moment>(entries: readonly T[], { start, end }: { start: Date; end: Date }): T[] {
   const [first, after] = [start.getTime(), end.getTime()]
-  return (date) => {
-    if (!(date instanceof Date)) return false
-    const at = date.getTime()
-    return at >= first && at < after
+  return entries.filter(({ at }) => at >= first && at < after)
+}
+
+export const inRange = (date: unknown, range: { start: Date; end: Date }): boolean =>
+  within([{ at: timeOf(date) }], range).length > 0
+
+/** What the figures need of jobs, and nothing else. */
+interface Entries {
+  jobs: { at: number; status: string; total: number; service: string; discounts: number }[]
+  /** What brought money in. */
+  payments: { at: number; amount: number; method: string; customer: string }[]
+  /** When each customer had their first job, cancelled ones aside. */
+  firstJobs: Moment[]
+}
+
+function readEntries(jobs: readonly AnalyticsJob[]): Entries {
+  const firstJobs = new Map<string, Moment>()
+  for (const { status, date, customer } of jobs) {
+    const at = timeOf(date)
+    const key = (customer?.email || customer?.name || '').toLowerCase()
+    if (status === 'Cancelled' || !key) continue
+    if (at < (firstJobs.get(key)?.at ?? Number.POSITIVE_INFINITY)) firstJobs.set(key, { at })
+  }
+  return {
+    jobs: jobs.map(({ date, status, total, service, discounts }) => ({
+      at: timeOf(date),
+      status: status ?? '',
+      total: num(total),
+      service: service || 'Other',
+      discounts: sum(discounts ?? [], ({ amount }) => amount),
+    })),
+    payments: jobs.flatMap(({ customer, payments }) =>
+      (payments ?? [])
+        // Money from a gift card came in when the card was sold.
+        .filter(({ method }) => method !== 'Gift card')
+        .map(({ date, amount, method }) => ({
+          at: timeOf(date),
+          amount: num(amount),
+          method: method || 'Other',
+          customer: customer?.name || 'Unknown',
+        })),
+    ),
+    firstJobs: [...firstJobs.values()],
   }
 }
 
-export const inRange = (date: unknown, range: { start: Date; end: Date }): boolean => within(range)(date)
+const known = new WeakMap<readonly AnalyticsJob[], Entries>()
 
-/** Money from a gift card came in when the card was sold. */
-const isCollected = (payment: AnalyticsPayment) => payment.method !== 'Gift card'
-
-/** Visits every payment that brought money in during the period. */
-function eachCollected(
-  jobs: readonly AnalyticsJob[],
-  range: AnalyticsRange,
-  visit: (job: AnalyticsJob, payment: AnalyticsPayment) => void,
-): void {
-  const isWithin = within(range)
-  for (const job of jobs) {
-    for (const payment of job.payments ?? []) {
-      if (isWithin(payment.date) && isCollected(payment)) visit(job, payment)
-    }
-  }
+/** The figures go through all jobs a dozen times. Those of a frozen list stay as they are, and are read only once. */
+function entriesOf(jobs: readonly AnalyticsJob[]): Entries {
+  const entries = known.get(jobs) ?? readEntries(jobs)
+  if (Object.isFrozen(jobs)) known.set(jobs, entries)
+  return entries
 }
 
-function completedIn(jobs: readonly AnalyticsJob[], range: AnalyticsRange): AnalyticsJob[] {
-  const isWithin = within(range)
-  return jobs.filter((job) => job.status === 'Completed' && isWithin(job.date))
-}
+const completedIn = (jobs: readonly AnalyticsJob[], range: AnalyticsRange) =>
+  within(entriesOf(jobs).jobs, range).filter(({ status }) => status === 'Completed')
+
+const collectedIn = (jobs: readonly AnalyticsJob[], range: AnalyticsRange) => within(entriesOf(jobs).payments, range)
 
 const sum = <T>(entries: readonly T[], amount: (entry: T) => unknown) =>
   round2(entries.reduce((total, entry) => total + num(amount(entry)), 0))
-
-/** Customers whose first job ever, cancelled ones aside, lies in the period. */
-function newCustomersIn(jobs: readonly AnalyticsJob[], range: AnalyticsRange): number {
-  const [start, end] = [range.start.getTime(), range.end.getTime()]
-  const firstJobs = new Map<string, number>()
-  for (const { status, date, customer } of jobs) {
-    const at = date?.getTime() ?? Number.NaN
-    // Later jobs make nobody's first one earlier.
-    if (status === 'Cancelled' || !(at < end)) continue
-    const key = (customer?.email || customer?.name || '').toLowerCase()
-    if (!key) continue
-    const first = firstJobs.get(key)
-    if (first === undefined || at < first) firstJobs.set(key, at)
-  }
-  let count = 0
-  for (const at of firstJobs.values()) if (at >= start) count += 1
-  return count
-}
 
 function acceptanceIn(proposals: readonly AnalyticsProposal[], range: AnalyticsRange): number | null {
   let accepted = 0
@@ -173,16 +189,12 @@ export function kpis(
 ): Kpis {
   const completed = completedIn(jobs, range)
   const revenue = sum(completed, (job) => job.total)
-  let collected = 0
-  eachCollected(jobs, range, (_, payment) => {
-    collected += num(payment.amount)
-  })
   return {
     revenue,
-    collected: round2(collected),
+    collected: sum(collectedIn(jobs, range), ({ amount }) => amount),
     completed: completed.length,
     avgTicket: completed.length ? round2(revenue / completed.length) : 0,
-    newCustomers: newCustomersIn(jobs, range),
+    newCustomers: within(entriesOf(jobs).firstJobs, range).length,
     acceptance: acceptanceIn(proposals ?? [], range),
   }
 }
@@ -216,9 +228,9 @@ export function revenueSeries(jobs: readonly AnalyticsJob[], range: AnalyticsRan
     buckets.push({ start, end: datePlusDays(start, step), byWeek, value: 0 })
   }
   for (const job of completedIn(jobs, range)) {
-    const day = datePlusDays(job.date!, 0)
+    const day = datePlusDays(new Date(job.at), 0)
     const bucket = buckets[Math.floor(dayCount(first, day) / step)]
-    if (bucket) bucket.value = round2(bucket.value + num(job.total))
+    if (bucket) bucket.value = round2(bucket.value + job.total)
   }
   return buckets
 }
@@ -231,9 +243,8 @@ export interface LabelledValue {
 }
 
 export function jobsByStatus(jobs: readonly AnalyticsJob[], range: AnalyticsRange): LabelledValue[] {
-  const counts = new Map<unknown, number>()
-  const isWithin = within(range)
-  for (const job of jobs) if (isWithin(job.date)) counts.set(job.status, (counts.get(job.status) ?? 0) + 1)
+  const counts = new Map<string, number>()
+  for (const { status } of within(entriesOf(jobs).jobs, range)) counts.set(status, (counts.get(status) ?? 0) + 1)
   return STATUS_ORDER.map((label) => ({ label, value: counts.get(label) ?? 0 }))
 }
 
@@ -261,21 +272,20 @@ export function topN(pairs: readonly Pair[], n: number): LabelledValue[] {
 
 export function topServices(jobs: readonly AnalyticsJob[], range: AnalyticsRange, n = 8): LabelledValue[] {
   return topN(
-    completedIn(jobs, range).map((job) => [job.service || 'Other', num(job.total)]),
+    completedIn(jobs, range).map(({ service, total }) => [service, total]),
     n,
   )
 }
 
 export function topCustomers(jobs: readonly AnalyticsJob[], range: AnalyticsRange, n = 10): LabelledValue[] {
-  const pairs: Pair[] = []
-  eachCollected(jobs, range, (job, payment) => pairs.push([job.customer?.name || 'Unknown', num(payment.amount)]))
-  return ranked(pairs).slice(0, n)
+  return ranked(collectedIn(jobs, range).map(({ customer, amount }) => [customer, amount])).slice(0, n)
 }
 
 export function paymentsByMethod(jobs: readonly AnalyticsJob[], range: AnalyticsRange): LabelledValue[] {
-  const pairs: Pair[] = []
-  eachCollected(jobs, range, (_, payment) => pairs.push([payment.method || 'Other', num(payment.amount)]))
-  return topN(pairs, 6)
+  return topN(
+    collectedIn(jobs, range).map(({ method, amount }) => [method, amount]),
+    6,
+  )
 }
 
 export interface GiftCardOrder {
@@ -290,11 +300,8 @@ export function giftCardSales(orders: readonly GiftCardOrder[] | null | undefine
 }
 
 export function discountsGiven(jobs: readonly AnalyticsJob[], range: AnalyticsRange): number {
-  const isWithin = within(range)
-  const given = jobs
-    .filter((job) => job.status !== 'Cancelled' && isWithin(job.date))
-    .flatMap((job) => job.discounts ?? [])
-  return sum(given, (discount) => discount.amount)
+  const given = within(entriesOf(jobs).jobs, range).filter(({ status }) => status !== 'Cancelled')
+  return sum(given, ({ discounts }) => discounts)
 }
 
 /** The end of a chart's axis: the next round number. */
