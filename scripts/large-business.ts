@@ -11,15 +11,20 @@ import * as TovrenaTZ from '../src/shared/rules/tz.ts'
 import { ownerClient } from '../tests/owner-client.ts'
 import { RunningSystem } from '../tests/running-system.ts'
 import { fillTeam } from './large-team.ts'
+import { multiplyJobs } from './more-jobs.ts'
 
 export interface Size {
   jobs: number
   customers: number
+  /** So many of the jobs are filled in, the others are their copies. */
+  distinctJobs?: number
   /** With last week of 40 further people. */
   team?: true
 }
 
 export const LARGE: Size = { jobs: 5000, customers: 2000 }
+/** Years later. */
+export const HUGE: Size = { jobs: 20_000, distinctJobs: 2500, customers: 8000 }
 export const SMALL: Size = { jobs: 50, customers: 20 }
 export const TEAM_OF_40: Size = { ...SMALL, team: true }
 
@@ -108,7 +113,9 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
   )
 }
 
-const FILLERS = ['large-business.ts', 'large-team.ts'].map((name) => fileURLToPath(new URL(name, import.meta.url)))
+const FILLERS = ['large-business.ts', 'large-team.ts', 'more-jobs.ts'].map((name) =>
+  fileURLToPath(new URL(name, import.meta.url)),
+)
 
 /**
  * A running system whose demo business has this size. Filling a large one takes a minute, so that it is kept until the
@@ -125,10 +132,13 @@ export async function businessOf(size: Size): Promise<RunningSystem> {
   console.log(`Filling a business with ${size.jobs} jobs …`)
   rmSync(folder, { recursive: true, force: true })
   let system = await start()
-  await fillBusiness(await ownerClient(system.url), size)
-  if (size.team) {
+  const { jobs, distinctJobs = jobs, team } = size
+  await fillBusiness(await ownerClient(system.url), { ...size, jobs: distinctJobs })
+  if (team || distinctJobs < jobs) {
     await system.stop()
-    await fillTeam(join(folder, 'database'))
+    const database = join(folder, 'database')
+    if (team) await fillTeam(database)
+    if (distinctJobs < jobs) await multiplyJobs(database, jobs / distinctJobs)
     system = await start()
   }
   writeFileSync(mark, version)
