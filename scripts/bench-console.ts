@@ -8,7 +8,7 @@ import { ownerClient } from '../tests/owner-client.ts'
 import type { RunningSystem } from '../tests/running-system.ts'
 import { type Device, type Entered, median, Owner, tap, workOf } from './bench-page.ts'
 import { benchRedraws } from './bench-redraws.ts'
-import { businessOf, LARGE, type Size, SMALL, TEAM_OF_40 } from './large-business.ts'
+import { businessOf, HUGE, LARGE, type Size, SMALL, TEAM_OF_40 } from './large-business.ts'
 
 const RUNS = 5
 const PHONE: Device = { phone: true, slower: 4, fast3G: true }
@@ -135,7 +135,7 @@ const FIGURES: Figure[] = [
     measure: ({ owner }) => drawn(owner, PHONE),
   },
   {
-    name: 'the same phone with 50 jobs',
+    name: 'the same phone with few jobs',
     size: SMALL,
     reach: 2500,
     unit: 'ms',
@@ -143,14 +143,14 @@ const FIGURES: Figure[] = [
   },
   {
     name: 'longest freeze while jobs arrive, 4 × slower processor',
-    size: LARGE,
+    size: HUGE,
     reach: 100,
     unit: 'ms',
     measure: ({ owner }) => longestFreeze(owner),
   },
   {
     name: 'opening Jobs, 4 × slower processor',
-    size: LARGE,
+    size: HUGE,
     reach: 200,
     unit: 'ms',
     measure: ({ owner }) => openingJobs(owner),
@@ -193,9 +193,9 @@ if (!chosen.length && !isAsked('rules') && !isAsked('redraws')) {
 
 if (isAsked('rules')) await import('./bench-rules.ts')
 const measured = new Map<Figure, number[]>()
-for (const size of [LARGE, SMALL, TEAM_OF_40]) {
+for (const size of [LARGE, HUGE, SMALL, TEAM_OF_40]) {
   const figures = chosen.filter((figure) => figure.size === size)
-  const redraws = size === LARGE && isAsked('redraws')
+  const redraws = size === HUGE && isAsked('redraws')
   if (figures.length || redraws)
     await withBusiness(size, async (bench) => {
       for (const figure of figures) measured.set(figure, await figure.measure(bench))
@@ -203,18 +203,16 @@ for (const size of [LARGE, SMALL, TEAM_OF_40]) {
     })
 }
 
-if (chosen.length)
-  console.log(
-    `\n${LARGE.jobs} jobs, ${LARGE.customers} customers, ${LARGE.jobs * 2} payments and lines, ${LARGE.jobs} invoices`,
-  )
+if (chosen.length) console.log('\nEvery job has two lines, two payments and an invoice')
 // Whatever else runs on the machine only makes a run slower, by half for minutes: the quickest one tells what the system
 // does, the usual one how quiet the machine was.
 for (const figure of chosen) {
-  const { name, reach, unit } = figure
+  const { name, size, reach, unit } = figure
   const values = measured.get(figure) ?? []
   const quickest = Math.min(...values)
   const text = (amount: number) => `${unit === '×' ? amount.toFixed(1) : amount.toFixed(0)} ${unit}`
   const others = `usual ${text(median(values))}, to reach ${text(reach)}`
-  console.log(`${quickest <= reach ? ' ok ' : 'SLOW'} ${text(quickest).padStart(9)}  (${others})  ${name}`)
+  const jobs = `${size.jobs} jobs`.padStart(10)
+  console.log(`${quickest <= reach ? ' ok ' : 'SLOW'} ${text(quickest).padStart(9)}  ${jobs}  ${name} (${others})`)
   if (!(quickest <= reach)) process.exitCode = 1
 }

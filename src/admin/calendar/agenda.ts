@@ -23,15 +23,25 @@ type Day = AgendaDay<JobRecord, CalendarEvent>
  * How many cards are drawn on entering, frame by frame, until all of them stand there: none while the calendar around
  * them appears, then about as many as a screen shows. All in one go keeps a slow device from answering.
  */
-let entering = [0, 6, 18, 36, 100, 160]
+const entering = [0, 6, 18, 36, 100, 160]
+let isWaiting = false
 
 function cardsAtOnce(count: number): number {
-  const most = entering.shift() ?? count
+  const most = entering[0] ?? count
   if (most >= count) {
-    entering = []
+    entering.length = 0
     return count
   }
-  requestAnimationFrame(() => setTimeout(renderCalendarViews))
+  // Whatever else draws the calendar until then draws as many.
+  if (!isWaiting)
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        isWaiting = false
+        entering.shift()
+        renderCalendarViews()
+      }),
+    )
+  isWaiting = true
   return most
 }
 

@@ -39,6 +39,22 @@ it('lets no late answer overrule what was written or read after it was asked for
   expect(shown(jobs)).toEqual(['changed new', 'read again new', 'made meanwhile new'])
 })
 
+it('keeps what happens while a long answer is taken in portions', () => {
+  const jobs = new Records<{ id: string; status: string }>()
+  const all = ['changed', 'gone', 'left out'].map((id) => record(id))
+  jobs.replace(all, now())
+  const answer = jobs.replacement(now())
+  answer.add(['changed', 'gone', 'new'].map((id) => record(id)))
+  jobs.take([record('changed', 'new'), record('new', 'newer'), record('made meanwhile')])
+  jobs.remove('gone')
+  expect(jobs.list).toHaveLength(4)
+  answer.add([record('last')])
+  answer.finish()
+  expect(shown(jobs)).toEqual(['changed new', 'new newer', 'last old', 'made meanwhile old'])
+  expect(['gone', 'left out'].map((id) => jobs.get(id))).toEqual([undefined, undefined])
+  expect(jobs.get('new')).toBe(jobs.list[1])
+})
+
 it('what the answer for some records lacks is gone, unless it was written later', () => {
   const events = new Records<{ id: string; status: string }>()
   events.replace(
