@@ -84,6 +84,8 @@ test('two consoles that convert a request at once make one job', async ({ page, 
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])
   const name = 'Ruben Castellan'
   await local('booking', request(name, { email: null, deposit: 50 }))
+  // Each console takes the request away as soon as it hears that the other one has it.
+  await Promise.all([page, second].map((each) => expect(card(each, name)).toBeVisible()))
   await Promise.all([convert(page, name), convert(second, name)])
   await expect(card(page, name)).toHaveCount(0)
   await expect(card(second, name)).toHaveCount(0)
