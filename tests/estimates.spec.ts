@@ -175,7 +175,8 @@ test('what the customer approved meanwhile is neither changed nor sent again', a
   const editor = dialog(page, /^Edit EST-/)
   await editor.getByLabel('Notes for the customer').fill('Ten percent off')
   await local('estimate', { token: TOKEN.estimateSent, decision: 'accept' })
-  await editor.getByRole('button', { name: 'Save draft' }).click()
+  // An approved one is no draft any more, as soon as the page hears of it.
+  await editor.getByRole('button', { name: /^Save( draft)?$/ }).click()
   await expect(editor.getByText(/^Couldn't save: The customer approved this estimate online meanwhile/)).toBeVisible()
   const { data } = await owner.from('proposals').select('notes,status').eq('id', ESTIMATE.sent).single()
   expect(data).toEqual({ notes: null, status: 'Accepted' })

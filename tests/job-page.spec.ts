@@ -97,6 +97,8 @@ test('the page stays on its job while everything is read again', async ({ page, 
 
   let deleted = false
   await page.route(/\/rest\/v1\/jobs\?select=/, async (route) => {
+    // When the job of a payment cannot be read alone, the console reads the whole working set.
+    if (/[?&]id=(eq|in)\./.test(route.request().url())) return route.fulfill({ status: 500, json: {} })
     const response = await route.fetch()
     if (!response.ok()) return route.fulfill({ response })
     const rows = ((await response.json()) as { id: string; notes: string | null }[]).reverse()
@@ -104,11 +106,7 @@ test('the page stays on its job while everything is read again', async ({ page, 
     if (own) own.notes = 'Gate code 4411'
     await route.fulfill({ response, json: deleted ? rows.filter((row) => row !== own) : rows })
   })
-  // When the job of a payment cannot be read alone, the console reads the whole working set.
-  const readAllAgain = async (token: string) => {
-    await local('switches', { 'rest:jobs': '500' })
-    await local('pay', { token, step: 'pay' })
-  }
+  const readAllAgain = (token: string) => local('pay', { token, step: 'pay' })
   await paymentFeed
   await readAllAgain(TOKEN.invoicePastDue)
   await expect(job.getByLabel('Internal notes')).toHaveValue('Gate code 4411')

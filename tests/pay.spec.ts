@@ -163,7 +163,8 @@ test('a work time that was stored without an answer shows once the connection is
   await expect(started).toHaveValue('2026-11-01T08:00')
   await page.route('**/rest/v1/**', async (route) => {
     if (route.request().method() === 'PATCH') await route.fetch()
-    return route.abort()
+    // The page asks again and again, also in the moment in which the connection is back.
+    return route.abort().catch(() => undefined)
   })
   await type(started, '2026-11-01T07:30')
   await expect(page.getByText(/^Time not saved/).first()).toBeVisible()
