@@ -95,7 +95,7 @@ const rowsOf = rowsOfJob(slots)
 /** Many jobs within one month. */
 const crowded = jobs.slice(0, 5000).map((job, n) => ({ ...job, date: new Date(2026, 2, 1 + (n % 31)) }))
 
-const findJobs = TovrenaLists.jobFinder(jobs)
+const findJobs = TovrenaLists.jobFinder(TovrenaLists.sortJobs(jobs, 'desc'))
 const findCustomers = TovrenaLists.customerFinder(customers, TovrenaLists.jobsByCustomer(jobs))
 const search = adminSearch(customers, jobs)
 
@@ -113,11 +113,8 @@ const cases: Record<string, () => unknown> = {
         daySlots(day, events.slice(0, 5), slots),
       ]),
   'agenda of a month': () => agendaDays(visible(month), events, month),
-  'jobs list: chip, counts, order': () => [
-    TovrenaLists.countByStatus(jobs),
-    TovrenaLists.firstJobs(findJobs({ status: 'Completed' }), 18, 'desc'),
-  ],
-  'jobs list: search and order': () => TovrenaLists.firstJobs(findJobs({ query: 'jose' }), 18, 'desc'),
+  'jobs list: chip and counts': () => [TovrenaLists.countByStatus(jobs), findJobs({ status: 'Completed' })],
+  'jobs list: search': () => findJobs({ query: 'jose' }),
   'jobs list: order of every job': () => TovrenaLists.sortJobs(jobs, 'desc'),
   'customers list: stage and search': () => findCustomers({ stage: 'existing', query: 'abel' }),
   'global search: name': () => search('jose'),

@@ -88,7 +88,7 @@ const findPlaces = oneAtATime(async () => {
   }
 })
 
-const isOnScreen = () => area.offsetParent !== null
+const isOnScreen = () => area.isConnected && !area.closest('[hidden]')
 const nextJob = () => (lookupsLeft > 0 && isOnScreen() ? jobs.find(isToBeFound) : undefined)
 
 async function showTown(): Promise<void> {

@@ -8,7 +8,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/job-status.ts'
-import { countByStatus, customerJobs, firstJobs, jobFinder } from '../../shared/rules/lists.ts'
+import { countByStatus, customerJobs, jobFinder, sortJobs } from '../../shared/rules/lists.ts'
 import { each } from '../../shared/ui/each.ts'
 import { type EmptyStateOptions, emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'
@@ -33,7 +33,7 @@ type Filter = (typeof FILTERS)[number]
 
 const FILTER_KEY = 'tovrena.jobs.filter'
 
-const list = new ListChoice(18, { customerId: '', query: '', direction: 'desc' as Direction })
+const list = new ListChoice(24, { customerId: '', query: '', direction: 'desc' as Direction })
 
 /** The choice stays on the device. */
 const jobsFilter = () => storedFilter<Filter>(FILTER_KEY, FILTERS)
@@ -52,7 +52,7 @@ export async function openJobsOf(customerId: string): Promise<void> {
 
 function view(): TemplateResult {
   const { customerId, query, direction } = list.now
-  const { choose, counts } = customerId ? searched(jobsOf(customerId)) : allJobs()
+  const { choose, counts } = customerId ? inOrder(jobsOf(customerId), direction) : allJobs[direction]()
   const filter = jobsFilter()
   const tools = html`${searchField({
     id: 'jobs-search',
@@ -66,8 +66,15 @@ function view(): TemplateResult {
     ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(choose({ status: filter, query }))}`}`
 }
 
-const searched = (jobs: readonly JobRecord[]) => ({ choose: jobFinder(jobs), counts: countByStatus(jobs) })
-const allJobs = oncePerChange(() => searched(JOBS))
+const inOrder = (jobs: readonly JobRecord[], direction: Direction) => ({
+  choose: jobFinder(sortJobs(jobs, direction)),
+  counts: countByStatus(jobs),
+})
+/** Sorted once after a change, not at every keystroke. */
+const allJobs = {
+  desc: oncePerChange(() => inOrder(JOBS, 'desc')),
+  asc: oncePerChange(() => inOrder(JOBS, 'asc')),
+}
 const jobsOf = (id: string) => customerJobs({ id, email: findCustomer(id)?.email }, JOBS)
 
 function customerBanner(): TemplateResult {
@@ -118,7 +125,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
   }
   const minutesOf = minutesRule()
   return html`<div class="jc-grid" id="jobs-list">
-      ${each(firstJobs(found, list.length, list.now.direction), (job) => jobCard(job, { showDate: true, minutesOf }))}
+      ${each(list.first(found), (job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${list.more(found.length, 'jobs')}`
 }

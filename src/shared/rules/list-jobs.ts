@@ -4,7 +4,6 @@ import {
   chip,
   count,
   type DateLike,
-  firstSorted,
   foldedFields,
   type ListOptions,
   OLDEST,
@@ -62,6 +61,3 @@ const startOf = ({ date, time }: Planned) => (date ? date.getTime() + (minutesOf
 
 export const sortJobs = <J extends Planned>(jobs: readonly J[], direction?: Text): J[] =>
   sorted(jobs, direction, startOf)
-
-export const firstJobs = <J extends Planned>(jobs: readonly J[], most: number, direction?: Text): J[] =>
-  firstSorted(jobs, most, direction, startOf)

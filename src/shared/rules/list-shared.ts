@@ -81,17 +81,3 @@ export function sorted<T>(records: readonly T[], direction: Text, keyOf: (record
     .sort((a, b) => a.key - b.key)
     .map(({ record }) => record)
 }
-
-/** The first records of `sorted`, at a fraction of its cost: only keys are sorted, and the records that they leave. */
-export function firstSorted<T>(
-  records: readonly T[],
-  most: number,
-  direction: Text,
-  keyOf: (record: T) => number,
-): T[] {
-  const sign = direction === 'asc' ? 1 : -1
-  const keys = Float64Array.from(records, (record) => sign * keyOf(record))
-  const last = keys.slice().sort()[most - 1] ?? Number.POSITIVE_INFINITY
-  const candidates = records.filter((_, at) => !(keys[at]! > last))
-  return sorted(candidates, direction, keyOf).slice(0, most)
-}

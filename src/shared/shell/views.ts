@@ -96,7 +96,12 @@ export class Views<Name extends string> {
   private async drawAhead(name: Name, view: View): Promise<void> {
     if (!view.drawsAhead || !this.isOpenable(name)) return
     await pause()
-    if (name !== this.current && dataState.now === 'ready') view.draw(this.sectionOf(name))
+    if (name === this.current || dataState.now !== 'ready') return
+    const section = this.sectionOf(name)
+    view.draw(section)
+    await pause()
+    // Asking for a place makes the browser lay the view out now.
+    section.firstElementChild?.getBoundingClientRect()
   }
 
   private sectionOf(name: Name): HTMLElement {
