@@ -1,6 +1,6 @@
 import { createInterface } from 'node:readline/promises'
 import { Writable } from 'node:stream'
-import { isMailAddress } from '../src/shared/rules/text.ts'
+import { isMailAddress } from '../src/shared/rules/values/text.ts'
 import { addBusiness, deploy, hasBusiness, Unanswered } from './hosted.ts'
 
 function fail(message: string): never {

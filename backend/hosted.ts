@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import pg from 'pg'
-import { slugify } from '../src/shared/rules/catalog-names.ts'
+import { slugify } from '../src/shared/rules/catalog/catalog-names.ts'
 import { applySchema, type Change, type Transaction } from './schema/apply.ts'
 
 const OWN_MACHINE = ['localhost', '127.0.0.1', '[::1]', '']

@@ -4,14 +4,20 @@
  */
 
 import { rowsOfJob } from '../src/admin/calendar/time-line.ts'
-import * as TovrenaCal from '../src/shared/rules/calendar.ts'
-import { calendarKpis } from '../src/shared/rules/calendar-kpis.ts'
-import { layLanes } from '../src/shared/rules/calendar-lanes.ts'
-import { agendaDays, daySlots, eventsByDay, jobsByDay, monthCell } from '../src/shared/rules/calendar-layout.ts'
-import { categoryFinder } from '../src/shared/rules/catalog-index.ts'
-import * as TovrenaLists from '../src/shared/rules/lists.ts'
-import * as TovrenaPrefs from '../src/shared/rules/prefs.ts'
-import { adminSearch } from '../src/shared/rules/search.ts'
+import * as TovrenaCal from '../src/shared/rules/calendar/calendar.ts'
+import { calendarKpis } from '../src/shared/rules/calendar/calendar-kpis.ts'
+import { layLanes } from '../src/shared/rules/calendar/calendar-lanes.ts'
+import {
+  agendaDays,
+  daySlots,
+  eventsByDay,
+  jobsByDay,
+  monthCell,
+} from '../src/shared/rules/calendar/calendar-layout.ts'
+import { categoryFinder } from '../src/shared/rules/catalog/catalog-index.ts'
+import * as TovrenaLists from '../src/shared/rules/lists/lists.ts'
+import { adminSearch } from '../src/shared/rules/lists/search.ts'
+import * as TovrenaPrefs from '../src/shared/rules/settings/prefs.ts'
 
 const FRAME_MS = 16
 const RUNS = 60

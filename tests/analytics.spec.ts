@@ -1,4 +1,4 @@
-import { addDays, type Day, weekdayOf } from '../src/shared/rules/days.ts'
+import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 

@@ -1,6 +1,6 @@
-import { addDays, type Day } from '../src/shared/rules/days.ts'
-import * as TovrenaTZ from '../src/shared/rules/tz.ts'
-import { instantOf } from '../src/shared/rules/zones.ts'
+import { addDays, type Day } from '../src/shared/rules/time/days.ts'
+import * as TovrenaTZ from '../src/shared/rules/time/tz.ts'
+import { instantOf } from '../src/shared/rules/time/zones.ts'
 
 /** The zone of the demo business; the browsers of the journeys are there too. */
 export const ZONE = TovrenaTZ.DEFAULT

@@ -13,7 +13,7 @@ import {
   VEHICLE,
 } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
-import { addDays } from '../src/shared/rules/days.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines, openPane } from './console.ts'
 import { today, ZONE } from './days.ts'
 import { jobCard, jobPage } from './team.ts'

@@ -1,6 +1,6 @@
 import { JOB } from '../backend/seed/ids.ts'
 import { PLACES } from '../backend/seed/places.ts'
-import { WEEKDAYS, weekdayOf } from '../src/shared/rules/days.ts'
+import { WEEKDAYS, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { openCalendarView } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'

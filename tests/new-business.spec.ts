@@ -1,4 +1,4 @@
-import { addDays, weekdayOf } from '../src/shared/rules/days.ts'
+import { addDays, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { request } from './booking-request.ts'
 import { today } from './days.ts'
 import { expect, signIn, test } from './fixtures.ts'

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, CUSTOMER, JOB, VEHICLE } from '../backend/seed/ids.ts'
-import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
+import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
 import { openLines, openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { BOOKING, EMPLOYEE, ESTIMATE, JOB, SERVICE } from '../backend/seed/ids.ts'
-import { addDays } from '../src/shared/rules/days.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines } from './console.ts'
 import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { ADDON, GIFT_CARD, JOB, SERVICE } from '../backend/seed/ids.ts'
-import { moneyExample } from '../src/shared/rules/money-example.ts'
+import { moneyExample } from '../src/shared/rules/invoices/money-example.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Refund Payment' })

@@ -1,5 +1,5 @@
 import { JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
-import { addDays, weekStartOf } from '../src/shared/rules/days.ts'
+import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
 import { openTeamSchedule } from './console.ts'
 import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'

@@ -1,5 +1,5 @@
 import { EMPLOYEE } from '../backend/seed/ids.ts'
-import { weekStartOf } from '../src/shared/rules/days.ts'
+import { weekStartOf } from '../src/shared/rules/time/days.ts'
 import { today } from './days.ts'
 import { expect, test } from './fixtures.ts'
 import { goTo, goToOwn, jobPage, openTeamApp, openTeamAppAtHarbor } from './team.ts'

@@ -4,7 +4,7 @@ test.beforeEach(async ({ page }) => {
   await page.goto('/patterns/more.html')
 })
 
-type Locale = typeof import('../src/shared/rules/locale.ts')
+type Locale = typeof import('../src/shared/rules/values/locale.ts')
 
 test('an amount is taken in cents while it is typed, and tidied afterwards', async ({ page }) => {
   const fee = page.getByLabel('Travel fee')

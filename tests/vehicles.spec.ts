@@ -11,7 +11,7 @@ const save = (page: Page) => button(page, 'Save vehicle').click()
 
 interface ConsolePage {
   TovrenaVehicleForm: typeof import('../src/shared/vehicles/screen.ts')
-  TovrenaVehicleInfo: typeof import('../src/shared/rules/vehicle-info.ts')
+  TovrenaVehicleInfo: typeof import('../src/shared/rules/vehicles/vehicle-info.ts')
   saved: Promise<string[]>
 }
 

@@ -1,4 +1,4 @@
-import { usd } from '../../src/shared/rules/usd.ts'
+import { usd } from '../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf, dayText } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'

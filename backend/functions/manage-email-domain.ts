@@ -1,4 +1,4 @@
-import { listOf } from '../../src/shared/rules/stored.ts'
+import { listOf } from '../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import type { Business } from './lib/business.ts'
 import { byAction, mailAddress, text } from './lib/fields.ts'

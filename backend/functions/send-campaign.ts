@@ -1,5 +1,5 @@
-import { campaignText, toE164 } from '../../src/shared/rules/sms.ts'
-import { listOf } from '../../src/shared/rules/stored.ts'
+import { campaignText, toE164 } from '../../src/shared/rules/messages/sms.ts'
+import { listOf } from '../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, requireApproved } from './lib/business.ts'
 import { byAction, dataOf, id, text } from './lib/fields.ts'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { addDays } from '../../src/shared/rules/days.ts'
+import { addDays } from '../../src/shared/rules/time/days.ts'
 import { EMPLOYEE, seedId } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { joinNotes } from '../../src/shared/rules/notes.ts'
+import { joinNotes } from '../../src/shared/rules/values/notes.ts'
 import { Staff } from './staff.ts'
 
 let staff: Staff

@@ -1,6 +1,6 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
-import { pad2 } from '../../src/shared/rules/clock.ts'
+import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
+import { pad2 } from '../../src/shared/rules/time/clock.ts'
 import { CUSTOMER, EMPLOYEE, ESTIMATE } from './ids.ts'
 import type { Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'

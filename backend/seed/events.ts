@@ -1,5 +1,5 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { weekdayOf } from '../../src/shared/rules/days.ts'
+import { weekdayOf } from '../../src/shared/rules/time/days.ts'
 import { CUSTOMER, EMPLOYEE, EVENT, seedId, VEHICLE } from './ids.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
 

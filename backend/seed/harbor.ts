@@ -1,4 +1,4 @@
-import { labelOf } from '../../src/shared/rules/clock.ts'
+import { labelOf } from '../../src/shared/rules/time/clock.ts'
 import { EMPLOYEE, HARBOR_JOB, seedId } from './ids.ts'
 import { CHECKLIST } from './jobs.ts'
 import { drawnPhoto, SIGNATURE } from './photo.ts'

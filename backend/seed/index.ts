@@ -1,5 +1,5 @@
 import type { PGlite } from '@electric-sql/pglite'
-import { DEFAULT as HOME_ZONE } from '../../src/shared/rules/tz.ts'
+import { DEFAULT as HOME_ZONE } from '../../src/shared/rules/time/tz.ts'
 import { seedActivity } from './activity.ts'
 import { seedCatalog } from './catalog.ts'
 import { seedCustomers } from './customers.ts'

@@ -1,5 +1,5 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { labelOf } from '../../src/shared/rules/clock.ts'
+import { labelOf } from '../../src/shared/rules/time/clock.ts'
 import { CUSTOMER, EMPLOYEE, JOB, VEHICLE } from './ids.ts'
 import { SIGNATURE } from './photo.ts'
 import { PLACES } from './places.ts'

@@ -1,5 +1,5 @@
-import { weekdayOf } from '../../src/shared/rules/days.ts'
-import { JOB_SOURCE } from '../../src/shared/rules/job-source.ts'
+import { JOB_SOURCE } from '../../src/shared/rules/jobs/job-source.ts'
+import { weekdayOf } from '../../src/shared/rules/time/days.ts'
 import { type CatalogEntry, CERAMIC, CHILD_SEAT, demoAddon, demoService, FLEET_WASH } from './catalog.ts'
 import { CONTACT, type CUSTOMER, EMPLOYEE, JOB, SHOP, seedId, type VEHICLE } from './ids.ts'
 import type { PlaceName } from './places.ts'

@@ -1,6 +1,6 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { packageLabel } from '../../src/shared/rules/catalog-names.ts'
-import { includedTotal, items, totalOf } from '../../src/shared/rules/estimates.ts'
+import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
+import { includedTotal, items, totalOf } from '../../src/shared/rules/invoices/estimates.ts'
 import { type CatalogEntry, CERAMIC, CHILD_SEAT, demoAddon, demoService } from './catalog.ts'
 import { BOOKING, CUSTOMER, ESTIMATE, JOB, SHOP, TOKEN, VEHICLE } from './ids.ts'
 import { SIGNATURE } from './photo.ts'

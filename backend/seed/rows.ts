@@ -1,6 +1,6 @@
 import type { PGlite, Transaction } from '@electric-sql/pglite'
-import { addDays, type Day } from '../../src/shared/rules/days.ts'
-import { instantOf, wallTime } from '../../src/shared/rules/zones.ts'
+import { addDays, type Day } from '../../src/shared/rules/time/days.ts'
+import { instantOf, wallTime } from '../../src/shared/rules/time/zones.ts'
 
 export type Database = PGlite | Transaction
 export type Row = Record<string, unknown>

@@ -1,6 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { type InvoiceAmounts, state } from '../../src/shared/rules/invoice-state.ts'
+import { type InvoiceAmounts, state } from '../../src/shared/rules/invoices/invoice-state.ts'
 import { openDatabase } from '../database.ts'
 import { as } from '../identity.ts'
 import { passwordMatches } from '../server/passwords.ts'

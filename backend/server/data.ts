@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { PGlite } from '@electric-sql/pglite'
-import * as TovrenaTZ from '../../src/shared/rules/tz.ts'
+import * as TovrenaTZ from '../../src/shared/rules/time/tz.ts'
 import { keptCopy, versionOf, withImports } from '../copies.ts'
 import { bringUpToDate, openDatabase, schemaVersion } from '../database.ts'
 import { HARBOR_ZONE } from '../seed/harbor.ts'

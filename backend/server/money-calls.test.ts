@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
-import { balanceDue, getPaymentStatus } from '../../src/shared/rules/job-balance.ts'
-import { totalRows } from '../../src/shared/rules/job-totals.ts'
-import { moneyExample } from '../../src/shared/rules/money-example.ts'
+import { moneyExample } from '../../src/shared/rules/invoices/money-example.ts'
+import { balanceDue, getPaymentStatus } from '../../src/shared/rules/money/job-balance.ts'
+import { totalRows } from '../../src/shared/rules/money/job-totals.ts'
 import { ADDON, CUSTOMER, PASSWORD, SERVICE } from '../seed/ids.ts'
 import { type TestServer, testServer } from './test-server.ts'
 

@@ -1,5 +1,5 @@
 import { today } from '../shared/business/today.ts'
-import { datePlusDays, dayOfDate } from '../shared/rules/days.ts'
+import { datePlusDays, dayOfDate } from '../shared/rules/time/days.ts'
 
 export { today }
 

@@ -1,6 +1,6 @@
-import { round2 } from '../shared/rules/cents.ts'
-import { labelOf } from '../shared/rules/clock.ts'
-import { MONTHS, WEEKDAYS } from '../shared/rules/days.ts'
+import { labelOf } from '../shared/rules/time/clock.ts'
+import { MONTHS, WEEKDAYS } from '../shared/rules/time/days.ts'
+import { round2 } from '../shared/rules/values/cents.ts'
 
 /** How this app writes amounts, days and times, whatever formats the business chose for the console. */
 

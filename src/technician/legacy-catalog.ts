@@ -1,5 +1,5 @@
 import { DEMO_ADDONS, DEMO_SERVICES } from '../shared/platform/demo-tenant.ts'
-import { legacyName, packageLabel } from '../shared/rules/catalog-names.ts'
+import { legacyName, packageLabel } from '../shared/rules/catalog/catalog-names.ts'
 
 /** The fixed catalog of jobs from before lines existed. Its prices are those that the demo business still has. */
 

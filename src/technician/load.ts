@@ -8,7 +8,7 @@ import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/busin
 import * as taking from '../shared/business/taking.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
-import { dayOfDate } from '../shared/rules/days.ts'
+import { dayOfDate } from '../shared/rules/time/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/toast.ts'
 import { dayWindow } from './day.ts'

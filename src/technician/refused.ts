@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html'
-import { num } from '../shared/rules/cents.ts'
+import { num } from '../shared/rules/values/cents.ts'
 import { noticeBar } from '../shared/ui/notice.ts'
 import { formatCurrency } from './format.ts'
 import { forgetTaken } from './taken.ts'

@@ -1,5 +1,5 @@
 import { type Screens, screens as shared } from '../shared/business/screens.ts'
-import type { Phase } from '../shared/rules/inspect.ts'
+import type { Phase } from '../shared/rules/jobs/inspect.ts'
 
 /**
  * How one area opens a screen of another, in the table that the shared screens use as well. An opener that is missing

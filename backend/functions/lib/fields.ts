@@ -1,6 +1,6 @@
-import { round2 } from '../../../src/shared/rules/cents.ts'
-import { objectOf } from '../../../src/shared/rules/stored.ts'
-import { isMailAddress } from '../../../src/shared/rules/text.ts'
+import { round2 } from '../../../src/shared/rules/values/cents.ts'
+import { objectOf } from '../../../src/shared/rules/values/stored.ts'
+import { isMailAddress } from '../../../src/shared/rules/values/text.ts'
 import { type Call, Refusal } from '../call.ts'
 
 /** Reading of request bodies, which anybody may send. */

@@ -1,5 +1,5 @@
-import * as rules from '../../../src/shared/rules/invoice-number.ts'
-import * as TovrenaTZ from '../../../src/shared/rules/tz.ts'
+import * as rules from '../../../src/shared/rules/invoices/invoice-number.ts'
+import * as TovrenaTZ from '../../../src/shared/rules/time/tz.ts'
 import type { Business } from './business.ts'
 
 /** The columns of an invoice that messages and documents show. */

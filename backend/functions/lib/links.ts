@@ -1,4 +1,4 @@
-import { customerLink } from '../../../src/shared/rules/customer-links.ts'
+import { customerLink } from '../../../src/shared/rules/messages/customer-links.ts'
 import type { Business } from './business.ts'
 
 /** Addresses of the pages that customers open. `origin` is the public web origin of this deployment. */

@@ -1,4 +1,4 @@
-import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/mail-sender.ts'
+import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/messages/mail-sender.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
 import { LIMIT } from './texts.ts'

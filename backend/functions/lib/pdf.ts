@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module'
 import PDFDocument from 'pdfkit'
-import { bandInk, TEXT } from '../../../src/shared/rules/document-colours.ts'
+import { bandInk, TEXT } from '../../../src/shared/rules/invoices/document-colours.ts'
 
 /** Receipts as files that look the same everywhere: the font travels with them, and long ones go on to further pages. */
 

@@ -1,4 +1,4 @@
-import { toE164 } from '../../../src/shared/rules/sms.ts'
+import { toE164 } from '../../../src/shared/rules/messages/sms.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
 

@@ -1,6 +1,6 @@
 -- Notes that were typed right before a page closed: there is no time left to read what others wrote meanwhile.
 
--- The same as `joinNotes` in src/shared/rules/notes.ts.
+-- The same as `joinNotes` in src/shared/rules/values/notes.ts.
 create function app.joined_notes(p_known text[], p_typed text, p_stored text) returns text
 language sql immutable
 as $$

@@ -1,5 +1,5 @@
 import type { Transaction } from '@electric-sql/pglite'
-import { type BookRow, serviceAddressFor } from '../../../src/shared/rules/address-book.ts'
+import { type BookRow, serviceAddressFor } from '../../../src/shared/rules/customers/address-book.ts'
 import {
   type EstimateLine,
   type EstimateRow,
@@ -7,11 +7,11 @@ import {
   items,
   taxOnTop,
   totalOf,
-} from '../../../src/shared/rules/estimates.ts'
-import { mergeTax } from '../../../src/shared/rules/prefs-price.ts'
-import { isSignature } from '../../../src/shared/rules/signature.ts'
-import { listOf } from '../../../src/shared/rules/stored.ts'
-import { usd } from '../../../src/shared/rules/usd.ts'
+} from '../../../src/shared/rules/invoices/estimates.ts'
+import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
+import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
+import { listOf } from '../../../src/shared/rules/values/stored.ts'
+import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { businessOf } from '../../functions/lib/business.ts'
 import { text } from '../../functions/lib/fields.ts'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { displayPhone, toE164 } from '../../../src/shared/rules/sms.ts'
-import { listOf } from '../../../src/shared/rules/stored.ts'
+import { displayPhone, toE164 } from '../../../src/shared/rules/messages/sms.ts'
+import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf } from '../../functions/lib/business.ts'
 import { text } from '../../functions/lib/fields.ts'

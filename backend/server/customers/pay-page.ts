@@ -1,4 +1,4 @@
-import { amountDue } from '../../../src/shared/rules/invoice-state.ts'
+import { amountDue } from '../../../src/shared/rules/invoices/invoice-state.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { moneyText } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'

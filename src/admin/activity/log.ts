@@ -2,7 +2,7 @@ import { db } from '../../shared/business/backend.ts'
 import { OwnRows } from '../../shared/business/own-rows.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
-import { dateOfDay, datePlusDays } from '../../shared/rules/days.ts'
+import { dateOfDay, datePlusDays } from '../../shared/rules/time/days.ts'
 import { redraw } from '../core/views.ts'
 
 /** The business's log, read page by page from the newest line on. */

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fmt } from '../../shared/business/money.ts'
-import { niceMax } from '../../shared/rules/analytics.ts'
+import { niceMax } from '../../shared/rules/lists/analytics.ts'
 import { mark } from './marks.ts'
 import { type DataRow, noData } from './table.ts'
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../shared/business/formats.ts'
-import { type Bucket, niceMax } from '../../shared/rules/analytics.ts'
-import * as TovrenaLocale from '../../shared/rules/locale.ts'
+import { type Bucket, niceMax } from '../../shared/rules/lists/analytics.ts'
+import * as TovrenaLocale from '../../shared/rules/values/locale.ts'
 import { mark } from './marks.ts'
 import { noData } from './table.ts'
 

@@ -11,7 +11,7 @@ import {
   giftCardSales,
   kpis,
   previousRange,
-} from '../../shared/rules/analytics.ts'
+} from '../../shared/rules/lists/analytics.ts'
 import { stats } from '../../shared/ui/stat.ts'
 
 interface Figures {

@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html'
 import { isHidden, mayNotSeePrices } from '../../shared/business/money.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
+import { formatMoney } from '../../shared/rules/values/locale.ts'
 
 /**
  * The marks of a chart: each tells its value to those who point at it, reach it with the keyboard or hear it. Tab goes

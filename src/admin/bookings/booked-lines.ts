@@ -1,5 +1,5 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { bookingItems, type Catalog, type JobLineItem } from '../../shared/rules/job-items.ts'
+import { bookingItems, type Catalog, type JobLineItem } from '../../shared/rules/jobs/job-items.ts'
 
 /** What was booked, at the booked prices. */
 export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineItem[] =>

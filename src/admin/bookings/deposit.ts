@@ -1,6 +1,6 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { round2 } from '../../shared/rules/cents.ts'
+import { round2 } from '../../shared/rules/values/cents.ts'
 
 /** The gift card's own record of what it paid. */
 export type Redemption = Pick<Row<'gift_card_redemptions'>, 'amount' | 'kind' | 'place' | 'job_id'> & {

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { dayNumber, WEEKDAYS } from '../../shared/rules/days.ts'
-import { weekOrder } from '../../shared/rules/week.ts'
+import { dayNumber, WEEKDAYS } from '../../shared/rules/time/days.ts'
+import { weekOrder } from '../../shared/rules/time/week.ts'
 import { state } from './state.ts'
 
 /** How all views mark today, the selected day and days off. */

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import type { Period } from '../../shared/rules/calendar-period.ts'
-import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import type { Period } from '../../shared/rules/calendar/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
 
 /** What one drawing of the calendar works with, made once and handed to all its parts. */
 export interface Drawing {

@@ -3,7 +3,7 @@ import { employeeColor, jobPeople, jobTime, jobTitle } from '../../shared/busine
 import { employeeFullName, employeeInitials } from '../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import { statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
 
 export const firstName = (job: JobRecord) => job.customer.name.trim().split(/\s+/)[0] ?? ''
 

@@ -3,7 +3,7 @@ import { jobPlace } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { records, SHOPS } from '../../shared/business/store.ts'
 import { geocode } from '../../shared/platform/maps.ts'
-import { type Point, pointOf } from '../../shared/rules/place.ts'
+import { type Point, pointOf } from '../../shared/rules/jobs/place.ts'
 
 /** Finds where jobs are, once for each address: what was found is kept with the job, or with the shop of the job. */
 

@@ -4,7 +4,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { onceAllIsThere } from '../../shared/business/rest.ts'
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { calendarKpis } from '../../shared/rules/calendar-kpis.ts'
+import { calendarKpis } from '../../shared/rules/calendar/calendar-kpis.ts'
 import { calendarMoney } from './amounts.ts'
 
 const NAMES = ["Today's Revenue", 'This Week', 'Jobs Today', 'Quotes'] as const

@@ -1,6 +1,6 @@
 import { today } from '../../shared/business/today.ts'
-import { monthStart, shiftPeriod } from '../../shared/rules/calendar-period.ts'
-import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import { monthStart, shiftPeriod } from '../../shared/rules/calendar/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
 import { closePanel } from './panels.ts'
 import { renderCalendarViews } from './redraw.ts'
 import { currentView, state } from './state.ts'

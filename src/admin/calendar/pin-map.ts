@@ -1,6 +1,6 @@
 import type { Maps } from '../../shared/platform/maps.ts'
 import { MAP_CENTER } from '../../shared/platform/settings.ts'
-import type { Point } from '../../shared/rules/place.ts'
+import type { Point } from '../../shared/rules/jobs/place.ts'
 
 export interface Pin {
   point: Point

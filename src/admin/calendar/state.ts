@@ -2,10 +2,10 @@ import { currentPrefs, isPrefKnown } from '../../shared/business/preferences.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
-import type { HideLists } from '../../shared/rules/calendar.ts'
-import { readHideLists } from '../../shared/rules/calendar-filters.ts'
-import { type CalendarPlace, monthStart } from '../../shared/rules/calendar-period.ts'
-import type { CalendarView } from '../../shared/rules/prefs-calendar.ts'
+import type { HideLists } from '../../shared/rules/calendar/calendar.ts'
+import { readHideLists } from '../../shared/rules/calendar/calendar-filters.ts'
+import { type CalendarPlace, monthStart } from '../../shared/rules/calendar/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
 
 /** What the calendar shows. The place in time lasts as long as the page; filters and totals stay on the device. */
 

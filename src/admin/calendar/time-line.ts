@@ -1,8 +1,8 @@
 import { fmtTime } from '../../shared/business/formats.ts'
-import { minutesOf } from '../../shared/rules/clock.ts'
-import { dayOfDate } from '../../shared/rules/days.ts'
-import { slotFinder } from '../../shared/rules/prefs-calendar.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { slotFinder } from '../../shared/rules/settings/prefs-calendar.ts'
+import { minutesOf } from '../../shared/rules/time/clock.ts'
+import { dayOfDate } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 
 /** Where a moment of the day lies among the slots, counted in rows; null outside the calendar's hours. */
 function rowAt(slots: readonly string[], minutes: number): number | null {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { type CalendarView, VIEWS } from '../../shared/rules/prefs-calendar.ts'
+import { type CalendarView, VIEWS } from '../../shared/rules/settings/prefs-calendar.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { calendarParts } from '../core/calendar-parts.ts'
 import { assignedChip } from './assigned-menu.ts'

@@ -1,10 +1,10 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { catalog, JOBS } from '../../shared/business/store.ts'
-import { visibleJobs } from '../../shared/rules/calendar.ts'
-import { jobsByDay } from '../../shared/rules/calendar-layout.ts'
-import { daysOf } from '../../shared/rules/calendar-period.ts'
-import { categoryFinder } from '../../shared/rules/catalog-index.ts'
-import { dayNumber } from '../../shared/rules/days.ts'
+import { visibleJobs } from '../../shared/rules/calendar/calendar.ts'
+import { jobsByDay } from '../../shared/rules/calendar/calendar-layout.ts'
+import { daysOf } from '../../shared/rules/calendar/calendar-period.ts'
+import { categoryFinder } from '../../shared/rules/catalog/catalog-index.ts'
+import { dayNumber } from '../../shared/rules/time/days.ts'
 import { assignedChoice, state } from './state.ts'
 
 let days = new Map<number, JobRecord[]>()

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime } from '../../shared/business/formats.ts'
-import { daySlots } from '../../shared/rules/calendar-layout.ts'
+import { daySlots } from '../../shared/rules/calendar/calendar-layout.ts'
 import { isWorkDay } from './day-marks.ts'
 import type { Drawing } from './drawing.ts'
 import { eventChip } from './event-box.ts'

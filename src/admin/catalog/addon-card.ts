@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { DraftAddon } from '../../shared/rules/catalog.ts'
+import type { DraftAddon } from '../../shared/rules/catalog/catalog.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { switchRow } from '../../shared/ui/switch.ts'
 import { tickBox } from '../../shared/ui/tick-box.ts'

@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html'
-import { formatDuration } from '../../shared/rules/job.ts'
+import { formatDuration } from '../../shared/rules/jobs/job.ts'
 import { moneyField } from '../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'

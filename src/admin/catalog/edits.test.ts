@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { CatalogDraft } from '../../shared/rules/catalog.ts'
+import type { CatalogDraft } from '../../shared/rules/catalog/catalog.ts'
 import { addAddon, addCategory, addPackage, addPrice, removeCategory, setPricing } from './edits.ts'
 
 const TYPES = ['Car', 'SUV']

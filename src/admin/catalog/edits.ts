@@ -5,8 +5,8 @@ import {
   type DraftPackage,
   type DraftRow,
   limitAddons,
-} from '../../shared/rules/catalog.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+} from '../../shared/rules/catalog/catalog.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 
 /** What the controls of the editor do to the draft. Nothing is stored before the catalog is saved. */
 

@@ -12,7 +12,7 @@ import {
   diff,
   nothingSent,
   opCount,
-} from '../../shared/rules/catalog.ts'
+} from '../../shared/rules/catalog/catalog.ts'
 import type { Baseline } from './send-changes.ts'
 
 /** The catalog as it is being edited. */

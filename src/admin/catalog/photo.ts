@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/platform/rows.ts'
-import type { DraftPackage } from '../../shared/rules/catalog.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import type { DraftPackage } from '../../shared/rules/catalog/catalog.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { smallerJpeg } from '../../shared/ui/picture.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { storePicture } from '../core/public-picture.ts'

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from '../../shared/rules/catalog.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from '../../shared/rules/catalog/catalog.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import { labelled } from '../../shared/ui/labelled.ts'

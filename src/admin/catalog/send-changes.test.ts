@@ -6,7 +6,7 @@ import {
   diff,
   nothingSent,
   opCount,
-} from '../../shared/rules/catalog.ts'
+} from '../../shared/rules/catalog/catalog.ts'
 import {
   type Baseline,
   type CatalogTable,

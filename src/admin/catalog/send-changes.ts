@@ -8,8 +8,8 @@ import {
   type Sent,
   type ServiceRow,
   uniqueSlug,
-} from '../../shared/rules/catalog.ts'
-import { merged } from '../../shared/rules/merged.ts'
+} from '../../shared/rules/catalog/catalog.ts'
+import { merged } from '../../shared/rules/values/merged.ts'
 
 /** What is known to be stored. It moves on with each answered write, and with nothing else. */
 export interface Baseline {

@@ -1,11 +1,17 @@
-import { newId } from '../../shared/rules/new-id.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import './vehicle-types.css'
 import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { counted } from '../../shared/rules/text.ts'
-import { namedPrices, namesOf, problemsOf, typesOf, type VehicleType } from '../../shared/rules/vehicle-type-list.ts'
+import { counted } from '../../shared/rules/values/text.ts'
+import {
+  namedPrices,
+  namesOf,
+  problemsOf,
+  typesOf,
+  type VehicleType,
+} from '../../shared/rules/vehicles/vehicle-type-list.ts'
 import { card } from '../../shared/ui/card.ts'
 import { confirm } from '../../shared/ui/edit-sheet/confirm.ts'
 import { field } from '../../shared/ui/edit-sheet/fields.ts'

@@ -1,7 +1,7 @@
 import './catalog.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import type { DraftCategory } from '../../shared/rules/catalog.ts'
+import type { DraftCategory } from '../../shared/rules/catalog/catalog.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'

@@ -1,7 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { seesAllJobs } from '../../shared/business/person.ts'
 import { isRestMissing } from '../../shared/business/rest.ts'
-import { customerStage, type ListedCustomer, STAGES, type Stage, type StagedJob } from '../../shared/rules/lists.ts'
+import {
+  customerStage,
+  type ListedCustomer,
+  STAGES,
+  type Stage,
+  type StagedJob,
+} from '../../shared/rules/lists/lists.ts'
 import { noticeBar } from '../../shared/ui/notice.ts'
 
 /** What can't be told to somebody who sees only their own jobs, and how the pages say so. */

@@ -1,4 +1,4 @@
-import type { PaymentStatus } from '../../shared/rules/job-balance.ts'
+import type { PaymentStatus } from '../../shared/rules/money/job-balance.ts'
 import type { Tone } from '../../shared/ui/badge.ts'
 
 export const PAYMENT_TONES: Record<PaymentStatus, Tone> = {

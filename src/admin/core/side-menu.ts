@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { screens } from '../../shared/business/screens.ts'
-import { firstLetters } from '../../shared/rules/text.ts'
+import { firstLetters } from '../../shared/rules/values/text.ts'
 import { clockBlock } from '../../shared/shell/clock-block.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import type { ShellClock } from '../../shared/shell/options.ts'

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { statusLabel, statusSlug } from '../../shared/rules/job-status.ts'
+import { statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import { icon } from '../../shared/ui/icons.ts'
 
 export function statusBadge(status: string): TemplateResult {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { pendingBookings } from '../../shared/business/store.ts'
-import { counted } from '../../shared/rules/text.ts'
+import { counted } from '../../shared/rules/values/text.ts'
 import { shellIdentity } from '../../shared/shell/identity.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { logo } from '../../shared/ui/logo.ts'

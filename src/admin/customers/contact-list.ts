@@ -1,6 +1,6 @@
 import type { Row } from '../../shared/platform/database.ts'
-import { mainContact } from '../../shared/rules/contacts.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import { mainContact } from '../../shared/rules/customers/contacts.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 
 /** The people of a company while somebody edits them. */
 

@@ -1,5 +1,5 @@
-import { type BookKind, cleaned } from '../../shared/rules/address-book.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import { type BookKind, cleaned } from '../../shared/rules/customers/address-book.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 
 /**
  * Stored addresses, phones and mails are known by their texts alone. A form needs to know them again when their text was

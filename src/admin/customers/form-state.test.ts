@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
-import { Changes } from '../../shared/rules/changes-since.ts'
+import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { EntryIds } from './entry-ids.ts'
 import { columnsOf, EDIT, formOf, isEmailTaken, KINDS, newEntry } from './form-state.ts'
 

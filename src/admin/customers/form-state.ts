@@ -8,10 +8,10 @@ import {
   type Entry,
   entriesOf,
   LABELS,
-} from '../../shared/rules/address-book.ts'
-import { round2 } from '../../shared/rules/cents.ts'
-import { formatPhoneUS } from '../../shared/rules/customer-key.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+} from '../../shared/rules/customers/address-book.ts'
+import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
+import { round2 } from '../../shared/rules/values/cents.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { type ContactsForm, cleanContacts, contactsForm } from './contact-list.ts'
 import { EntryIds } from './entry-ids.ts'
 

@@ -1,7 +1,7 @@
 import { customerName } from '../../shared/business/customers.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { type JobRecord, withTrueDates } from '../../shared/business/records/job.ts'
-import { customerStage, type Stage, spentSince } from '../../shared/rules/lists.ts'
+import { customerStage, type Stage, spentSince } from '../../shared/rules/lists/lists.ts'
 
 /** The customers of the list and of its export, with what follows from their jobs. */
 

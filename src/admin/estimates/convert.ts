@@ -9,10 +9,10 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { isRefusal } from '../../shared/platform/rows.ts'
-import { serviceAddressFor } from '../../shared/rules/address-book.ts'
-import { dayOfDate } from '../../shared/rules/days.ts'
-import { JOB_SOURCE } from '../../shared/rules/job-source.ts'
-import { timeSlots } from '../../shared/rules/prefs.ts'
+import { serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
+import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
+import { timeSlots } from '../../shared/rules/settings/prefs.ts'
+import { dayOfDate } from '../../shared/rules/time/days.ts'
 
 /**
  * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id:

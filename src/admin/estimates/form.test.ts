@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { Changes } from '../../shared/rules/changes-since.ts'
+import { Changes } from '../../shared/rules/values/changes-since.ts'
 import {
   addCatalogLine,
   addCustomLine,

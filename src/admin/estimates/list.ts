@@ -17,7 +17,7 @@ import {
   PROPOSAL_STATUSES,
   proposalExpired,
   sortProposals,
-} from '../../shared/rules/lists.ts'
+} from '../../shared/rules/lists/lists.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { filters } from '../../shared/ui/filters.ts'

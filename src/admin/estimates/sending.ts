@@ -4,8 +4,8 @@ import { linkTo } from '../../shared/business/customer-links.ts'
 import { publishEstimate, type SentEstimate } from '../../shared/business/estimates.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
-import { includedTotal, items } from '../../shared/rules/estimates.ts'
-import { skippedText } from '../../shared/rules/sms.ts'
+import { includedTotal, items } from '../../shared/rules/invoices/estimates.ts'
+import { skippedText } from '../../shared/rules/messages/sms.ts'
 
 /** How an estimate reaches its customer. */
 

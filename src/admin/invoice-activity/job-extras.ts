@@ -6,7 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { isSignature } from '../../shared/rules/signature.ts'
+import { isSignature } from '../../shared/rules/invoices/signature.ts'
 import { card } from '../../shared/ui/card.ts'
 import { isShown } from './shown-job.ts'
 

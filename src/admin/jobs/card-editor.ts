@@ -6,7 +6,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import type { ChangesOptions } from '../../shared/rules/changes-since.ts'
+import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { focusNext } from '../../shared/ui/focus.ts'
 

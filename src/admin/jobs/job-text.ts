@@ -2,9 +2,9 @@ import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { firstName } from '../../shared/rules/job.ts'
-import { placeLine } from '../../shared/rules/place.ts'
-import { fillTemplate } from '../../shared/rules/prefs.ts'
+import { firstName } from '../../shared/rules/jobs/job.ts'
+import { placeLine } from '../../shared/rules/jobs/place.ts'
+import { fillTemplate } from '../../shared/rules/settings/prefs.ts'
 
 /** One of the business's text templates, filled for a job. */
 export function jobTemplateText(body: string, job: JobRecord): string {

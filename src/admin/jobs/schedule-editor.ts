@@ -1,4 +1,4 @@
-import { dropoffProblem, type ScheduleState } from '../../shared/rules/schedule.ts'
+import { dropoffProblem, type ScheduleState } from '../../shared/rules/jobs/schedule.ts'
 import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
 import { scheduleForm } from '../../shared/schedule/schedule-form.ts'

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { displayPhone, toE164 } from '../../shared/rules/sms.ts'
+import { displayPhone, toE164 } from '../../shared/rules/messages/sms.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { card } from '../../shared/ui/card.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'

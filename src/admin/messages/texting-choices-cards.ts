@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
-import { publicOrigin } from '../../shared/rules/public-origin.ts'
+import { publicOrigin } from '../../shared/rules/messages/public-origin.ts'
 import { card } from '../../shared/ui/card.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { rows } from '../../shared/ui/row.ts'

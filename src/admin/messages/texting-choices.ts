@@ -1,5 +1,5 @@
-import { Changes } from '../../shared/rules/changes-since.ts'
-import { objectOf } from '../../shared/rules/stored.ts'
+import { Changes } from '../../shared/rules/values/changes-since.ts'
+import { objectOf } from '../../shared/rules/values/stored.ts'
 
 /** Which texts go out by themselves, and the business's own legal texts, as the settings row keeps them. */
 

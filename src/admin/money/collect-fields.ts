@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
-import type { AmountKey, AmountOption, ChosenAmount } from '../../shared/rules/collect.ts'
-import { formatMoney } from '../../shared/rules/locale.ts'
+import type { AmountKey, AmountOption, ChosenAmount } from '../../shared/rules/money/collect.ts'
+import { formatMoney } from '../../shared/rules/values/locale.ts'
 import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
 import { segmented } from '../../shared/ui/segmented.ts'
 import type { Panel } from './panels.ts'

@@ -17,7 +17,7 @@ import {
   choiceAfterChange,
   choose,
   firstChoice,
-} from '../../shared/rules/collect.ts'
+} from '../../shared/rules/money/collect.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'

@@ -2,7 +2,7 @@ import { db } from '../../shared/business/backend.ts'
 import { canDo, isManagerRole } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
-import { formatValue } from '../../shared/rules/discount.ts'
+import { formatValue } from '../../shared/rules/money/discount.ts'
 import { KeptAnswers } from '../core/kept-answers.ts'
 
 /** The automatic discounts of each customer. */

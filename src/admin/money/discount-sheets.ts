@@ -1,5 +1,5 @@
 import { addDiscount } from '../../shared/money/price-calls.ts'
-import { MANUAL_PICKS, validateRule } from '../../shared/rules/discount.ts'
+import { MANUAL_PICKS, validateRule } from '../../shared/rules/money/discount.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 import { openNamedValue } from './named-value-sheet.ts'
 

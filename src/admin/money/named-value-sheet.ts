@@ -1,4 +1,4 @@
-import { newId } from '../../shared/rules/new-id.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {

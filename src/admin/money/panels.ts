@@ -1,5 +1,5 @@
 import type { Collecting, PanelForm } from '../../shared/money/collecting.ts'
-import type { ChosenAmount } from '../../shared/rules/collect.ts'
+import type { ChosenAmount } from '../../shared/rules/money/collect.ts'
 import type { IconName } from '../../shared/ui/icons.ts'
 
 /**

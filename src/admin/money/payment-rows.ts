@@ -1,18 +1,18 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { monthStart } from '../../shared/rules/calendar-period.ts'
-import { round2 } from '../../shared/rules/cents.ts'
-import { type Day, datePlusDays } from '../../shared/rules/days.ts'
+import { monthStart } from '../../shared/rules/calendar/calendar-period.ts'
+import { invoiceStateOf } from '../../shared/rules/invoices/job-invoice.ts'
+import { sorted } from '../../shared/rules/lists/list-shared.ts'
+import type { PaymentListRow } from '../../shared/rules/lists/lists.ts'
 import {
   balanceDue,
   getPaymentStatus,
   latestPaymentDate,
   type PaymentStatus,
   totalPaid,
-} from '../../shared/rules/job-balance.ts'
-import { invoiceStateOf } from '../../shared/rules/job-invoice.ts'
-import { sorted } from '../../shared/rules/list-shared.ts'
-import type { PaymentListRow } from '../../shared/rules/lists.ts'
-import { type WeekStart, weekStartDate } from '../../shared/rules/week.ts'
+} from '../../shared/rules/money/job-balance.ts'
+import { type Day, datePlusDays } from '../../shared/rules/time/days.ts'
+import { type WeekStart, weekStartDate } from '../../shared/rules/time/week.ts'
+import { round2 } from '../../shared/rules/values/cents.ts'
 
 /** What the payments view shows of the business's jobs. */
 

@@ -6,15 +6,15 @@ import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
-import { dateOfDay } from '../../shared/rules/days.ts'
 import {
   countPayments,
   filterPayments,
   PAYMENT_STATUSES,
   paymentFinder,
   sortPayments,
-} from '../../shared/rules/lists.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+} from '../../shared/rules/lists/lists.ts'
+import { dateOfDay } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { datePicker } from '../../shared/ui/date-time-fields.ts'
 import { field } from '../../shared/ui/edit-sheet.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'

@@ -8,7 +8,7 @@ import {
   mergeReferral,
   mergeTax,
   type PriceDraft,
-} from '../../shared/rules/prefs-price.ts'
+} from '../../shared/rules/settings/prefs-price.ts'
 import { percentField } from '../../shared/ui/amount-fields.ts'
 import { type AmountOrPercent, amountOrPercent } from '../../shared/ui/amount-or-percent.ts'
 import { card } from '../../shared/ui/card.ts'

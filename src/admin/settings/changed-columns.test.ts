@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { offeredDays } from '../../shared/rules/prefs-booking.ts'
-import { mergeReferral, mergeTax } from '../../shared/rules/prefs-price.ts'
+import { offeredDays } from '../../shared/rules/settings/prefs-booking.ts'
+import { mergeReferral, mergeTax } from '../../shared/rules/settings/prefs-price.ts'
 import type { Pane, Settings } from '../core/panes.ts'
 import { changedColumns } from './changed-columns.ts'
 

@@ -1,4 +1,4 @@
-import { isSame } from '../../shared/rules/merged.ts'
+import { isSame } from '../../shared/rules/values/merged.ts'
 import type { Pane, Settings } from '../core/panes.ts'
 
 /**

@@ -1,5 +1,5 @@
 import type { PublicSettings } from '../../shared/platform/config.ts'
-import { FIRST_COLOURS } from '../../shared/rules/brand.ts'
+import { FIRST_COLOURS } from '../../shared/rules/settings/brand.ts'
 
 export interface SetupStep {
   /** The part of Preferences where it is done. */

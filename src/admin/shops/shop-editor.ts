@@ -6,7 +6,7 @@ import { loadShops } from '../../shared/business/taking.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, writeChanges } from '../../shared/platform/rows.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../shared/ui/toast.ts'
 

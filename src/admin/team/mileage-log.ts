@@ -1,7 +1,7 @@
 import { db } from '../../shared/business/backend.ts'
 import { readAll } from '../../shared/platform/rows.ts'
-import type { Day } from '../../shared/rules/days.ts'
-import { companyLog, type LoggedJob, type MileageLogRow } from '../../shared/rules/miles.ts'
+import { companyLog, type LoggedJob, type MileageLogRow } from '../../shared/rules/pay/miles.ts'
+import type { Day } from '../../shared/rules/time/days.ts'
 
 const COLUMNS =
   'id,employee_id,job_id,kind,day,sent_at,from_lat,from_lng,to_text,miles,minutes,jobs(job_number,service_address,customers(full_name,address))'

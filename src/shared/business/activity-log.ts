@@ -1,5 +1,5 @@
-import { jobActivityAction } from '../rules/activity.ts'
-import { newId } from '../rules/new-id.ts'
+import { jobActivityAction } from '../rules/jobs/activity.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { db } from './backend.ts'
 import { currentRole, myEmployee } from './person.ts'
 import { employeeFullName } from './records/employee.ts'

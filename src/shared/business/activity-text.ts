@@ -1,5 +1,5 @@
-import { maskAmounts } from '../rules/activity.ts'
-import { dateOfDay } from '../rules/days.ts'
+import { maskAmounts } from '../rules/jobs/activity.ts'
+import { dateOfDay } from '../rules/time/days.ts'
 import { formatListDate } from './formats.ts'
 import { isHidden, mayNotSeePrices } from './money.ts'
 

@@ -1,5 +1,5 @@
-import { customerLink } from '../rules/customer-links.ts'
-import { publicOrigin } from '../rules/public-origin.ts'
+import { customerLink } from '../rules/messages/customer-links.ts'
+import { publicOrigin } from '../rules/messages/public-origin.ts'
 import { db } from './backend.ts'
 
 /** The address of a page for the business's customers, on the business's own site if it has one. */

@@ -1,6 +1,6 @@
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { counted } from '../rules/text.ts'
+import { counted } from '../rules/values/text.ts'
 import { avatar } from '../ui/avatar.ts'
 import { field } from '../ui/edit-sheet.ts'
 import { row, rows } from '../ui/row.ts'

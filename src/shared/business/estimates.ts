@@ -1,6 +1,6 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { rowsOf } from '../platform/rows.ts'
-import { newId } from '../rules/new-id.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { db } from './backend.ts'
 import { type Moment, now } from './collections.ts'
 import { insertOnce } from './new-rows.ts'

@@ -1,6 +1,6 @@
-import { labelOf } from '../rules/clock.ts'
-import * as Locale from '../rules/locale.ts'
-import { formatDate, formatTime } from '../rules/locale.ts'
+import { labelOf } from '../rules/time/clock.ts'
+import * as Locale from '../rules/values/locale.ts'
+import { formatDate, formatTime } from '../rules/values/locale.ts'
 
 /** Dates and times as the console's screens write them, in the business's formats. */
 

@@ -1,8 +1,8 @@
 import './money.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceStore } from '../platform/device-store.ts'
-import { formatMoney } from '../rules/locale.ts'
-import { usd } from '../rules/usd.ts'
+import { formatMoney } from '../rules/values/locale.ts'
+import { usd } from '../rules/values/usd.ts'
 import { icon } from '../ui/icons.ts'
 import { canDo, myEmployee } from './person.ts'
 

@@ -1,5 +1,5 @@
 import { sessionStore } from '../platform/device-store.ts'
-import * as TovrenaPerms from '../rules/permissions.ts'
+import * as TovrenaPerms from '../rules/settings/permissions.ts'
 import { currentPrefs } from './preferences.ts'
 import { type EmployeeRecord, employeeFullName } from './records/employee.ts'
 

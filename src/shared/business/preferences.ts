@@ -1,9 +1,9 @@
-import * as TovrenaLocale from '../rules/locale.ts'
-import * as TovrenaPastDue from '../rules/past-due.ts'
-import * as TovrenaPerms from '../rules/permissions.ts'
-import * as TovrenaPrefs from '../rules/prefs.ts'
-import { mergeFee, mergeReferral, mergeTax } from '../rules/prefs-price.ts'
-import { objectOf } from '../rules/stored.ts'
+import * as TovrenaPastDue from '../rules/invoices/past-due.ts'
+import * as TovrenaPerms from '../rules/settings/permissions.ts'
+import * as TovrenaPrefs from '../rules/settings/prefs.ts'
+import { mergeFee, mergeReferral, mergeTax } from '../rules/settings/prefs-price.ts'
+import * as TovrenaLocale from '../rules/values/locale.ts'
+import { objectOf } from '../rules/values/stored.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 
 /** The business's preferences: every group stands at its defaults until it was read. */

@@ -1,4 +1,4 @@
-import { Changes, type ChangesOptions } from '../rules/changes-since.ts'
+import { Changes, type ChangesOptions } from '../rules/values/changes-since.ts'
 import { onChange } from './store.ts'
 
 interface RecordFormOptions<Stored, Form, Columns> extends ChangesOptions<Form, Columns> {

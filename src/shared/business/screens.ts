@@ -1,5 +1,5 @@
 import type { Row } from '../platform/database.ts'
-import type { ReceiptChoice } from '../rules/receipt-choice.ts'
+import type { ReceiptChoice } from '../rules/money/receipt-choice.ts'
 
 /**
  * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing

@@ -1,6 +1,6 @@
 import type { Row } from '../platform/database.ts'
-import { BUILT_IN_CATALOG } from '../rules/catalog-index.ts'
-import type { Catalog } from '../rules/job-duration.ts'
+import { BUILT_IN_CATALOG } from '../rules/catalog/catalog-index.ts'
+import type { Catalog } from '../rules/catalog/job-duration.ts'
 import { Records } from './collections.ts'
 import type { BookingRequest } from './records/booking.ts'
 import type { CustomerRecord } from './records/customer.ts'

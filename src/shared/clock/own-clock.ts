@@ -2,8 +2,8 @@ import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
 import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
-import { datePlusDays } from '../rules/days.ts'
-import { newId } from '../rules/new-id.ts'
+import { datePlusDays } from '../rules/time/days.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { showToast } from '../ui/toast.ts'
 
 export interface OwnClockOptions {

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import type { ProfileVehicle } from '../rules/customer-profile.ts'
+import type { ProfileVehicle } from '../rules/customers/customer-profile.ts'
 import type { SheetHandle } from '../ui/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'

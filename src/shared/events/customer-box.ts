@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { chosenCustomer, customerSearch } from '../business/customer-search.ts'
 import { findCustomer } from '../business/store.ts'
-import { label as vehicleLabel } from '../rules/vehicle-info.ts'
+import { label as vehicleLabel } from '../rules/vehicles/vehicle-info.ts'
 import { field } from '../ui/edit-sheet.ts'
 import type { FormView } from './event-fields.ts'
 

@@ -1,4 +1,4 @@
-import { newId } from '../rules/new-id.ts'
+import { newId } from '../rules/values/new-id.ts'
 import '../ui/event-types.css'
 import './events.css'
 import { html, nothing } from 'lit-html'
@@ -10,7 +10,6 @@ import { activeEmployees, onChange, records } from '../business/store.ts'
 import { readEventsAgain } from '../business/taking.ts'
 import { today } from '../business/today.ts'
 import { isRefusal } from '../platform/rows.ts'
-import { dayOfDate } from '../rules/days.ts'
 import {
   type EventForm,
   type EventRow,
@@ -23,7 +22,8 @@ import {
   saveScopes,
   TOGETHER,
   validate,
-} from '../rules/events.ts'
+} from '../rules/calendar/events.ts'
+import { dayOfDate } from '../rules/time/days.ts'
 import * as TovrenaAssignPicker from '../ui/assign-picker.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { icon } from '../ui/icons.ts'

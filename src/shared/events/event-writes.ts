@@ -1,8 +1,8 @@
 import { logActivity } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
 import { loadEvents } from '../business/taking.ts'
-import type { Changes } from '../rules/changes-since.ts'
-import { buildPayload, type EventForm, type EventRow, type eventColumns, type Scope } from '../rules/events.ts'
+import { buildPayload, type EventForm, type EventRow, type eventColumns, type Scope } from '../rules/calendar/events.ts'
+import type { Changes } from '../rules/values/changes-since.ts'
 import { showToast } from '../ui/toast.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { type EventForm, newForm } from '../rules/events.ts'
-import { timeSlots } from '../rules/prefs.ts'
+import { type EventForm, newForm } from '../rules/calendar/events.ts'
+import { timeSlots } from '../rules/settings/prefs.ts'
 import * as edits from './form-edits.ts'
 
 const HALF_HOURS = timeSlots({ start: '07:00', end: '19:00', step: 30 })

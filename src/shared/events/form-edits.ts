@@ -1,6 +1,6 @@
-import { minutesOf } from '../rules/clock.ts'
-import { type Day, isDay, weekdayOf } from '../rules/days.ts'
-import { cleanTags, defaultBlocks, type EventForm, type EventType, sortedTimes } from '../rules/events.ts'
+import { cleanTags, defaultBlocks, type EventForm, type EventType, sortedTimes } from '../rules/calendar/events.ts'
+import { minutesOf } from '../rules/time/clock.ts'
+import { type Day, isDay, weekdayOf } from '../rules/time/days.ts'
 
 /** What one entry in the event editor changes in the rest of the form. */
 

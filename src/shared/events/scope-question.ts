@@ -1,5 +1,5 @@
 import { html } from 'lit-html'
-import { SCOPES, type Scope } from '../rules/events.ts'
+import { SCOPES, type Scope } from '../rules/calendar/events.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { segmented } from '../ui/segmented.ts'
 

@@ -1,5 +1,5 @@
 import type { Row } from '../platform/database.ts'
-import { empty, type InspectionRecord } from '../rules/inspect.ts'
+import { empty, type InspectionRecord } from '../rules/jobs/inspect.ts'
 
 export type InspectionRow = Row<'job_inspections'>
 

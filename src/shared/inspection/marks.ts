@@ -1,6 +1,6 @@
 import './marks.css'
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
-import { type DamageMark, MARK_TYPES, markColor, type PhotoEntry } from '../rules/inspect.ts'
+import { type DamageMark, MARK_TYPES, markColor, type PhotoEntry } from '../rules/jobs/inspect.ts'
 import { type Photo, photoTile } from '../ui/photo-grid.ts'
 
 interface MarkListOptions {

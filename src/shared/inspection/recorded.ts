@@ -1,7 +1,13 @@
 import './recorded.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { CHECKLIST, type DamageMark, type InspectionRecord, isPlaceholder, type PhotoEntry } from '../rules/inspect.ts'
-import { isSignature } from '../rules/signature.ts'
+import { isSignature } from '../rules/invoices/signature.ts'
+import {
+  CHECKLIST,
+  type DamageMark,
+  type InspectionRecord,
+  isPlaceholder,
+  type PhotoEntry,
+} from '../rules/jobs/inspect.ts'
 import { type Photo, photoGrid } from '../ui/photo-grid.ts'
 import { openPhotoViewer } from '../ui/photo-viewer.ts'
 import { markList } from './marks.ts'

@@ -1,8 +1,8 @@
 import './vehicle-drawing.css'
 import { html, nothing, svg as part, type SVGTemplateResult, type TemplateResult } from 'lit-html'
-import { type DamageMark, markColor } from '../rules/inspect.ts'
+import { type DamageMark, markColor } from '../rules/jobs/inspect.ts'
 
-export { COLORS } from '../rules/inspect.ts'
+export { COLORS } from '../rules/jobs/inspect.ts'
 
 /**
  * The car on which damage is marked. Marks are stored as fractions of the whole picture, so the places of its three views

@@ -1,9 +1,9 @@
 import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
-import { packageLabel } from '../rules/catalog-names.ts'
-import { round2 } from '../rules/cents.ts'
-import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/job-items.ts'
-import { newId } from '../rules/new-id.ts'
+import { packageLabel } from '../rules/catalog/catalog-names.ts'
+import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/jobs/job-items.ts'
+import { round2 } from '../rules/values/cents.ts'
+import { newId } from '../rules/values/new-id.ts'
 
 /** The lines of a job while they are put together, each for one of the customer's vehicles or for none. */
 export interface LinesState {

@@ -1,4 +1,4 @@
-import { newId } from '../rules/new-id.ts'
+import { newId } from '../rules/values/new-id.ts'
 import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addCustomer, customerName } from '../business/customers.ts'

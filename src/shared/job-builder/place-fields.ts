@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mayNotSeePrices } from '../business/money.ts'
 import { SHOP_PREFS } from '../business/store.ts'
-import { toCents } from '../rules/cents.ts'
+import { toCents } from '../rules/values/cents.ts'
 import { placeForm } from '../schedule/place-form.ts'
 import { moneyField } from '../ui/amount-fields.ts'
 import { icon } from '../ui/icons.ts'

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../business/records/job.ts'
-import { toCents } from '../rules/cents.ts'
-import { firstLineId, legacyItems } from '../rules/job-items.ts'
+import { firstLineId, legacyItems } from '../rules/jobs/job-items.ts'
+import { toCents } from '../rules/values/cents.ts'
 import { type LinesState, lineProblems } from './lines.ts'
 
 /** The lines of a saved job while they are edited, and the price that may hold in place of their total. */

@@ -3,7 +3,7 @@ import { OwnRows } from '../business/own-rows.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
 import { answerIn } from '../platform/within.ts'
-import { nameLetters } from '../rules/conversations.ts'
+import { nameLetters } from '../rules/messages/conversations.ts'
 import type { MenuItem } from '../ui/menu.ts'
 import { showToast } from '../ui/toast.ts'
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html'
-import { nameColour, nameLetters } from '../rules/conversations.ts'
+import { nameColour, nameLetters } from '../rules/messages/conversations.ts'
 import { avatar } from '../ui/avatar.ts'
 import { icon } from '../ui/icons.ts'
 import type { Channel, Conversation } from './channel.ts'

@@ -1,5 +1,5 @@
 import { canDo } from '../business/person.ts'
-import { isTeamKey } from '../rules/conversations.ts'
+import { isTeamKey } from '../rules/messages/conversations.ts'
 import { onDemand } from '../ui/on-demand.ts'
 
 export { followMessages } from './unread.ts'

@@ -2,9 +2,9 @@ import { BUSINESS_ID } from '../business/backend.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { deviceStore } from '../platform/device-store.ts'
-import { formatMoney } from '../rules/locale.ts'
-import { newId } from '../rules/new-id.ts'
-import { listOf } from '../rules/stored.ts'
+import { formatMoney } from '../rules/values/locale.ts'
+import { newId } from '../rules/values/new-id.ts'
+import { listOf } from '../rules/values/stored.ts'
 
 /**
  * Card charges of which this device doesn't know how they ended, kept over restarts. Until that is known, nobody may

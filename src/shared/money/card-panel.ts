@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { APP_CONFIG } from '../platform/config.ts'
 import { type CardForm, mountCardForm, ready } from '../platform/square-web.ts'
-import { formatMoney } from '../rules/locale.ts'
+import { formatMoney } from '../rules/values/locale.ts'
 import { noticeBar } from '../ui/notice.ts'
 import { begin, openFor } from './attempts.ts'
 import { type Charged, chargeCard, lookForCharge } from './card-charge.ts'

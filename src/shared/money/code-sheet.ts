@@ -1,4 +1,4 @@
-import { normalizeCode } from '../rules/discount.ts'
+import { normalizeCode } from '../rules/money/discount.ts'
 import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
 import { showToast } from '../ui/toast.ts'
 import { checkCode } from './discount-form.ts'

@@ -1,4 +1,4 @@
-import { type DiscountValue, isValidCode, validateRule } from '../rules/discount.ts'
+import { type DiscountValue, isValidCode, validateRule } from '../rules/money/discount.ts'
 
 /** What is typed to give a discount on a job, and what is said when it can't be given. */
 

@@ -1,8 +1,8 @@
 import { db } from '../business/backend.ts'
 import type { Row } from '../platform/database.ts'
-import { status } from '../rules/gift.ts'
-import { formatMoney } from '../rules/locale.ts'
-import * as TovrenaTZ from '../rules/tz.ts'
+import { status } from '../rules/money/gift.ts'
+import * as TovrenaTZ from '../rules/time/tz.ts'
+import { formatMoney } from '../rules/values/locale.ts'
 
 const FIELDS = 'id,name,code,initial_amount,balance,expires_at,voided_at'
 

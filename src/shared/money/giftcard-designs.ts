@@ -1,4 +1,4 @@
-import { type Markup, markup } from '../rules/markup.ts'
+import { type Markup, markup } from '../rules/values/markup.ts'
 import { burst, dot, heart, leaf, line, shape, snowflake, star } from './giftcard-shapes.ts'
 
 /** The designs of gift cards: what each says, and its picture. */

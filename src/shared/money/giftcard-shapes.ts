@@ -1,4 +1,4 @@
-import { type Markup, markup } from '../rules/markup.ts'
+import { type Markup, markup } from '../rules/values/markup.ts'
 
 /** What the pictures on gift cards are made of. */
 

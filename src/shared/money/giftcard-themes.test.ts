@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { THEMES } from '../rules/gift.ts'
+import { THEMES } from '../rules/money/gift.ts'
 import { svg, titles } from './giftcard-themes.ts'
 
 const textsIn = (card: string) => [...card.matchAll(/<text[^>]*>([^<]*)<\/text>/g)].map(([, text]) => text)

@@ -1,8 +1,8 @@
-import { blend } from '../rules/brand.ts'
-import { num } from '../rules/cents.ts'
-import { PRIMARY, SECONDARY } from '../rules/document-colours.ts'
-import { formatCode } from '../rules/gift.ts'
-import { type Markup, markup } from '../rules/markup.ts'
+import { PRIMARY, SECONDARY } from '../rules/invoices/document-colours.ts'
+import { formatCode } from '../rules/money/gift.ts'
+import { blend } from '../rules/settings/brand.ts'
+import { num } from '../rules/values/cents.ts'
+import { type Markup, markup } from '../rules/values/markup.ts'
 import { DESIGNS, type Design } from './giftcard-designs.ts'
 
 /** The picture of a gift card, drawn from plain shapes and system fonts, so that it looks alike wherever it is placed. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { InvoiceModel } from '../rules/invoice-model.ts'
+import type { InvoiceModel } from '../rules/invoices/invoice-model.ts'
 import { bandInk, initials, money, render } from './invoice-doc.ts'
 
 /** What a reader sees, on one line. */

@@ -1,10 +1,10 @@
 import './invoice-doc.css'
-import { num, toCents } from '../rules/cents.ts'
-import { bandInk, colourOr, PRIMARY, SECONDARY, TEXT } from '../rules/document-colours.ts'
-import type { InvoiceItem, InvoiceModel } from '../rules/invoice-model.ts'
-import { type Markup, markup } from '../rules/markup.ts'
-import * as texts from '../rules/text.ts'
-import { usd } from '../rules/usd.ts'
+import { bandInk, colourOr, PRIMARY, SECONDARY, TEXT } from '../rules/invoices/document-colours.ts'
+import type { InvoiceItem, InvoiceModel } from '../rules/invoices/invoice-model.ts'
+import { num, toCents } from '../rules/values/cents.ts'
+import { type Markup, markup } from '../rules/values/markup.ts'
+import * as texts from '../rules/values/text.ts'
+import { usd } from '../rules/values/usd.ts'
 
 export { bandInk }
 

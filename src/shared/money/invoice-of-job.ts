@@ -3,7 +3,7 @@ import { currentPrefs } from '../business/preferences.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer } from '../business/store.ts'
 import { ownSettings } from '../platform/config.ts'
-import { type InvoiceModel, invoiceModel } from '../rules/invoice-model.ts'
+import { type InvoiceModel, invoiceModel } from '../rules/invoices/invoice-model.ts'
 
 /** The invoice document of a job, as the business wants its documents. */
 export function adminInvoiceModel(job: JobRecord): InvoiceModel {

@@ -1,5 +1,5 @@
-import type { InvoiceModel } from '../rules/invoice-model.ts'
-import { markup } from '../rules/markup.ts'
+import type { InvoiceModel } from '../rules/invoices/invoice-model.ts'
+import { markup } from '../rules/values/markup.ts'
 import styles from './invoice-doc.css?inline'
 import { render } from './invoice-doc.ts'
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import type { Day } from '../rules/days.ts'
+import type { Day } from '../rules/time/days.ts'
 import { datePicker } from '../ui/date-time-fields.ts'
 import { field } from '../ui/edit-sheet.ts'
 import { labelled } from '../ui/labelled.ts'

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { mayEditCustomers } from '../business/person.ts'
-import { isMailAddress } from '../rules/text.ts'
+import { isMailAddress } from '../rules/values/text.ts'
 import { field } from '../ui/edit-sheet.ts'
 
 interface MailFieldOptions {

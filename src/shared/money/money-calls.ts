@@ -2,9 +2,9 @@ import { BUSINESS_ID, db } from '../business/backend.ts'
 import { JobIsGone } from '../business/jobs.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
-import { num, round2 } from '../rules/cents.ts'
-import type { Day } from '../rules/days.ts'
-import { formatMoney } from '../rules/locale.ts'
+import type { Day } from '../rules/time/days.ts'
+import { num, round2 } from '../rules/values/cents.ts'
+import { formatMoney } from '../rules/values/locale.ts'
 import { ask, askServer, insert, settle, writeMoney } from './write.ts'
 
 /**

@@ -6,7 +6,7 @@ import { rowsOf } from '../platform/rows.ts'
 import { saveFile } from '../platform/save-file.ts'
 import { sessionBearer } from '../platform/server-functions.ts'
 import { BACKEND_URL } from '../platform/settings.ts'
-import { type ReceiptChoice, receiptChoices } from '../rules/receipt-choice.ts'
+import { type ReceiptChoice, receiptChoices } from '../rules/money/receipt-choice.ts'
 import { showToast } from '../ui/toast.ts'
 import { askServer } from './write.ts'
 

@@ -6,7 +6,7 @@ import { insertOnce } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { type Answer, type CallOptions, callFunction, FunctionError } from '../platform/server-functions.ts'
-import { newId } from '../rules/new-id.ts'
+import { newId } from '../rules/values/new-id.ts'
 
 /** How everything that moves a job's money is written: send, read the job again, log. */
 

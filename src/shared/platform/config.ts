@@ -1,7 +1,7 @@
-import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/brand.ts'
-import { round2 } from '../rules/cents.ts'
-import { setPublicOrigin } from '../rules/public-origin.ts'
-import { readSettingsFrom } from '../rules/tz.ts'
+import { setPublicOrigin } from '../rules/messages/public-origin.ts'
+import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/settings/brand.ts'
+import { readSettingsFrom } from '../rules/time/tz.ts'
+import { round2 } from '../rules/values/cents.ts'
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES, demoSettings } from './demo-tenant.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from './settings.ts'
 

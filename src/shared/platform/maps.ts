@@ -1,4 +1,4 @@
-import type { Point } from '../rules/place.ts'
+import type { Point } from '../rules/jobs/place.ts'
 import { MAPS_KEY, MAPS_URL } from './settings.ts'
 import { within } from './within.ts'
 

@@ -1,4 +1,4 @@
-import { STANDARD_ADDRESS } from '../rules/mail-sender.ts'
+import { STANDARD_ADDRESS } from '../rules/messages/mail-sender.ts'
 import { LOCAL_PUBLIC_KEY, LOCAL_PUSH_KEY } from './local-key.ts'
 
 /**

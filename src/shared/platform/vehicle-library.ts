@@ -1,5 +1,5 @@
-import { listOf, objectOf } from '../rules/stored.ts'
-import { keepMake, LIBRARY_TYPES, normalizeVin } from '../rules/vehicle-info.ts'
+import { listOf, objectOf } from '../rules/values/stored.ts'
+import { keepMake, LIBRARY_TYPES, normalizeVin } from '../rules/vehicles/vehicle-info.ts'
 import { DeviceStore, deviceStore } from './device-store.ts'
 import { VEHICLE_DATA_URL } from './settings.ts'
 import { brand, niceMake } from './vehicle-makes.ts'

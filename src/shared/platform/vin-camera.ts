@@ -1,6 +1,6 @@
 import './vin-camera.css'
 import { html, render } from 'lit-html'
-import { vinFrom } from '../rules/vehicle-info.ts'
+import { vinFrom } from '../rules/vehicles/vehicle-info.ts'
 import { pushLayer } from '../ui/layers.ts'
 import { rememberOpener } from '../ui/opener.ts'
 

@@ -4,7 +4,7 @@ import {
   BarcodeScanner,
   GoogleBarcodeScannerModuleInstallState as InstallState,
 } from '@capacitor-mlkit/barcode-scanning'
-import { vinFrom } from '../rules/vehicle-info.ts'
+import { vinFrom } from '../rules/vehicles/vehicle-info.ts'
 import { isNative, platform } from './native.ts'
 import { canUseCamera, type Scanned, scanWithCamera } from './vin-camera.ts'
 import { within } from './within.ts'

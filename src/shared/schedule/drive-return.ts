@@ -1,7 +1,7 @@
 import type { Db } from '../platform/client.ts'
 import { drive } from '../platform/maps.ts'
 import { messageOf } from '../platform/rows.ts'
-import type { Point } from '../rules/place.ts'
+import type { Point } from '../rules/jobs/place.ts'
 
 interface Place {
   address?: string | null

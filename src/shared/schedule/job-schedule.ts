@@ -1,7 +1,7 @@
 import { hasTime, jobMinutes } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
-import { dayOfDate } from '../rules/days.ts'
-import type { ScheduleState } from '../rules/schedule.ts'
+import type { ScheduleState } from '../rules/jobs/schedule.ts'
+import { dayOfDate } from '../rules/time/days.ts'
 
 const USUAL_MINUTES = 120
 

@@ -5,7 +5,7 @@ import { SHOPS } from '../business/store.ts'
 import type { Db } from '../platform/client.ts'
 import { drive, mapsAvailable } from '../platform/maps.ts'
 import { within } from '../platform/within.ts'
-import { type Point, pointOf } from '../rules/place.ts'
+import { type Point, pointOf } from '../rules/jobs/place.ts'
 import { openTextSheet } from './text-sheet.ts'
 
 export interface OnMyWayOptions {

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../business/records/job.ts'
 import type { RowChange } from '../platform/database.ts'
-import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/schedule.ts'
+import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/jobs/schedule.ts'
 
 type PlannedJob = Pick<JobRecord, 'status' | 'plannedMinutes'>
 

@@ -1,10 +1,10 @@
 import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { durationLabel, endChange, endOf, type ScheduleState, timeChoices } from '../rules/schedule.ts'
+import { durationLabel, endChange, endOf, type ScheduleState, timeChoices } from '../rules/jobs/schedule.ts'
 import { datePicker, timePicker } from '../ui/date-time-fields.ts'
 import { segmented } from '../ui/segmented.ts'
 
-export { dateLabel, durationLabel, endDate, endOf, labelOf, minutesOf, startDate } from '../rules/schedule.ts'
+export { dateLabel, durationLabel, endDate, endOf, labelOf, minutesOf, startDate } from '../rules/jobs/schedule.ts'
 
 export interface FieldsOptions {
   /** Prefix of the ids. */

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { fmtTime } from '../business/formats.ts'
-import type { ScheduleState } from '../rules/schedule.ts'
+import type { ScheduleState } from '../rules/jobs/schedule.ts'
 import * as TovrenaDropoffUI from './dropoff-fields.ts'
 import * as TovrenaScheduleFields from './schedule-fields.ts'
 

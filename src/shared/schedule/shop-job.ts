@@ -4,7 +4,7 @@ import { jobContactRow, jobPhone } from '../business/job-view.ts'
 import { isManagerRole } from '../business/person.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { changed } from '../business/store.ts'
-import { telHref } from '../rules/job.ts'
+import { telHref } from '../rules/jobs/job.ts'
 import type { ShopJobOptions } from './dropoff-block.ts'
 
 /** What the drop-off block needs to know of a job of the working set. */

@@ -1,6 +1,6 @@
 import { writeJob } from '../business/jobs.ts'
 import type { Db } from '../platform/client.ts'
-import type { DropoffJob, RecordedStep } from '../rules/dropoff.ts'
+import type { DropoffJob, RecordedStep } from '../rules/jobs/dropoff.ts'
 
 export type Step = RecordedStep['key']
 

@@ -1,4 +1,4 @@
-import { newId } from '../rules/new-id.ts'
+import { newId } from '../rules/values/new-id.ts'
 import './schedule.css'
 import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'

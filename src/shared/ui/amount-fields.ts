@@ -1,7 +1,7 @@
 import './amount-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { centsText, percentText, typedCents, typedPercent, typedRate } from '../rules/typed-amount.ts'
+import { centsText, percentText, typedCents, typedPercent, typedRate } from '../rules/values/typed-amount.ts'
 import { type LabelOptions, labelled } from './labelled.ts'
 
 /** Null while the field is empty, NaN while no amount can be read from it. */

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { inkOn } from '../rules/brand.ts'
-import { initials } from '../rules/job.ts'
+import { initials } from '../rules/jobs/job.ts'
+import { inkOn } from '../rules/settings/brand.ts'
 
 export interface AvatarOptions {
   name: string | null | undefined

@@ -2,8 +2,8 @@ import './date-time-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
-import type { Day } from '../rules/days.ts'
-import { dateLabel, isChosenDay } from '../rules/schedule.ts'
+import { dateLabel, isChosenDay } from '../rules/jobs/schedule.ts'
+import type { Day } from '../rules/time/days.ts'
 import { icon } from './icons.ts'
 
 /**

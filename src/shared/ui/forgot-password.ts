@@ -2,7 +2,7 @@ import './forgot-password.css'
 import { html, render } from 'lit-html'
 import { isNative } from '../platform/native.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from '../platform/settings.ts'
-import { isMailAddress } from '../rules/text.ts'
+import { isMailAddress } from '../rules/values/text.ts'
 
 /**
  * Adds "Forgot password?" under a sign-in form. It asks the sign-in service directly, so that it works even where the

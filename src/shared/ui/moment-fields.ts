@@ -1,8 +1,8 @@
 import './moment-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { formatTime } from '../rules/locale.ts'
-import { timeChoices } from '../rules/schedule.ts'
-import { type Moment, type Span, spanProblem, withStart } from '../rules/span.ts'
+import { timeChoices } from '../rules/jobs/schedule.ts'
+import { type Moment, type Span, spanProblem, withStart } from '../rules/jobs/span.ts'
+import { formatTime } from '../rules/values/locale.ts'
 import { datePicker, timePicker } from './date-time-fields.ts'
 
 export interface MomentFieldOptions {

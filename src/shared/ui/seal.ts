@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { firstLetters } from '../rules/text.ts'
+import { firstLetters } from '../rules/values/text.ts'
 
 /** A business's mark: its logo, or its initials when it has none or the image does not load. */
 export function seal(name: string | null | undefined, logoUrl?: string | null): TemplateResult {

@@ -1,7 +1,7 @@
 import './signature-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { isSignature } from '../rules/signature.ts'
+import { isSignature } from '../rules/invoices/signature.ts'
 import { attach, type SignaturePad } from './signature-pad.ts'
 
 export interface SignatureFieldOptions {

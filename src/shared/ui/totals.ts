@@ -1,6 +1,6 @@
 import './totals.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { formatMoney } from '../rules/locale.ts'
+import { formatMoney } from '../rules/values/locale.ts'
 
 /** One line between the subtotal and what is due. The amount is signed: a discount is negative. */
 export interface TotalRow {

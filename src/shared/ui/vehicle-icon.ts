@@ -1,4 +1,4 @@
-import { classOf, type VehicleClass } from '../rules/vehicle-info.ts'
+import { classOf, type VehicleClass } from '../rules/vehicles/vehicle-info.ts'
 import type { IconName } from './icons.ts'
 
 export const VEHICLE_ICONS: Record<VehicleClass, IconName> = {

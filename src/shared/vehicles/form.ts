@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { defaultSwitch } from '../customers/entry-fields.ts'
-import { label, normalizeVin, type VehicleClass } from '../rules/vehicle-info.ts'
+import { label, normalizeVin, type VehicleClass } from '../rules/vehicles/vehicle-info.ts'
 import { badge } from '../ui/badge.ts'
 import { type FieldOptions, field } from '../ui/edit-sheet.ts'
 import { icon } from '../ui/icons.ts'

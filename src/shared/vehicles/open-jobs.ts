@@ -1,7 +1,7 @@
 import { formatShortDate } from '../business/formats.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { JOBS } from '../business/store.ts'
-import { isFinished } from '../rules/job-status.ts'
+import { isFinished } from '../rules/jobs/job-status.ts'
 
 const MOST_NAMED = 5
 

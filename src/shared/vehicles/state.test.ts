@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { Row } from '../platform/database.ts'
 import type { VinDecodeResult } from '../platform/vehicle-library.ts'
-import { Changes } from '../rules/changes-since.ts'
+import { Changes } from '../rules/values/changes-since.ts'
 import {
   blankVehicle,
   canSave,

@@ -1,7 +1,7 @@
 import type { Row } from '../platform/database.ts'
 import type { VinDecodeResult } from '../platform/vehicle-library.ts'
-import { newId } from '../rules/new-id.ts'
-import { objectOf } from '../rules/stored.ts'
+import { newId } from '../rules/values/new-id.ts'
+import { objectOf } from '../rules/values/stored.ts'
 import {
   classOf,
   label,
@@ -12,7 +12,7 @@ import {
   type VehicleKind,
   type VehicleRow,
   vinCheck,
-} from '../rules/vehicle-info.ts'
+} from '../rules/vehicles/vehicle-info.ts'
 
 /** What stands in the vehicle screen, and what each event changes in it. */
 

@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { AddressSheetData } from '../../shared/customers/address-sheet.ts'
 import type { VehicleSheetData } from '../../shared/customers/vehicle-sheet.ts'
-import { formatAddressLine } from '../../shared/rules/customer-key.ts'
+import { formatAddressLine } from '../../shared/rules/customers/customer-key.ts'
 import {
   addAddress,
   addFromJob,
@@ -12,7 +12,7 @@ import {
   type ProfileAddress,
   type ProfileVehicle,
   setDefault,
-} from '../../shared/rules/customer-profile.ts'
+} from '../../shared/rules/customers/customer-profile.ts'
 
 /** The customers of the person's jobs, and those met on the way. Known by their mail address for as long as the page stays. */
 

@@ -4,14 +4,14 @@ import { jobTitle } from '../../shared/business/job-view.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
 import { openAddress } from '../../shared/customers/address-sheet.ts'
 import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
-import { formatAddressLine } from '../../shared/rules/customer-key.ts'
+import { formatAddressLine } from '../../shared/rules/customers/customer-key.ts'
 import {
   type CustomerProfile,
   formatVehicleLine,
   type ProfileAddress,
   type ProfileVehicle,
   removeEntry,
-} from '../../shared/rules/customer-profile.ts'
+} from '../../shared/rules/customers/customer-profile.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import type { IconName } from '../../shared/ui/icons.ts'

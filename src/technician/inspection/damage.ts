@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { markList } from '../../shared/inspection/marks.ts'
 import * as TovrenaVehicle from '../../shared/inspection/vehicle-drawing.ts'
-import { type DamageMark, MARK_TYPES } from '../../shared/rules/inspect.ts'
+import { type DamageMark, MARK_TYPES } from '../../shared/rules/jobs/inspect.ts'
 import { card } from '../../shared/ui/card.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'

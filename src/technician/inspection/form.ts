@@ -1,5 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { CHECKLIST, type ChecklistKey, type DamageMark, type InspectionRecord } from '../../shared/rules/inspect.ts'
+import {
+  CHECKLIST,
+  type ChecklistKey,
+  type DamageMark,
+  type InspectionRecord,
+} from '../../shared/rules/jobs/inspect.ts'
 import { card } from '../../shared/ui/card.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { labelled } from '../../shared/ui/labelled.ts'

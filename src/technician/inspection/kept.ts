@@ -1,4 +1,4 @@
-import type { InspectionRecord, Phase } from '../../shared/rules/inspect.ts'
+import type { InspectionRecord, Phase } from '../../shared/rules/jobs/inspect.ts'
 import { OwnList } from '../own-list.ts'
 
 /** An inspection as it is worked on. */

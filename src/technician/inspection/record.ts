@@ -17,8 +17,8 @@ import {
   type Phase,
   type PhotoEntry,
   problems,
-} from '../../shared/rules/inspect.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+} from '../../shared/rules/jobs/inspect.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
 

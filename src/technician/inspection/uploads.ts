@@ -6,7 +6,7 @@ import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files
 import { isRefusal } from '../../shared/platform/rows.ts'
 import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
-import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/inspect.ts'
+import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/jobs/inspect.ts'
 import type { Photo } from '../../shared/ui/photo-grid.ts'
 import { smallerJpeg } from '../../shared/ui/picture.ts'
 import { OwnList } from '../own-list.ts'

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { STATUSES } from '../../shared/rules/job-status.ts'
-import { DEFAULTS, techFlags } from '../../shared/rules/permissions.ts'
+import { STATUSES } from '../../shared/rules/jobs/job-status.ts'
+import { DEFAULTS, techFlags } from '../../shared/rules/settings/permissions.ts'
 import { jobActions } from './actions.ts'
 
 type Action = keyof ReturnType<typeof jobActions>

@@ -1,8 +1,8 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { actions as vehicleSteps } from '../../shared/rules/dropoff.ts'
-import { balanceDue, totalPaid } from '../../shared/rules/job-balance.ts'
-import { type JobStatus, normalizeStatus } from '../../shared/rules/job-status.ts'
-import type { techFlags } from '../../shared/rules/permissions.ts'
+import { actions as vehicleSteps } from '../../shared/rules/jobs/dropoff.ts'
+import { type JobStatus, normalizeStatus } from '../../shared/rules/jobs/job-status.ts'
+import { balanceDue, totalPaid } from '../../shared/rules/money/job-balance.ts'
+import type { techFlags } from '../../shared/rules/settings/permissions.ts'
 
 type ActionJob = Pick<JobRecord, 'status' | 'locationType' | 'droppedOffAt' | 'pickedUpAt' | 'total' | 'payments'> & {
   /** Money for it was collected on this device. */

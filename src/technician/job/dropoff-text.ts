@@ -1,6 +1,6 @@
-import { dateOfDay } from '../../shared/rules/days.ts'
-import { scheduled } from '../../shared/rules/dropoff.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { scheduled } from '../../shared/rules/jobs/dropoff.ts'
+import { dateOfDay } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { formatShortDate } from '../format.ts'
 
 /** When the customer brings the vehicle; nothing for jobs in the field. */

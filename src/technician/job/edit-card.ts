@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'

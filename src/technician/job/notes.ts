@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
-import { newId } from '../../shared/rules/new-id.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { card } from '../../shared/ui/card.ts'
 import { OwnList } from '../own-list.ts'
 import { rights } from '../rights.ts'

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import type { Phase } from '../../shared/rules/inspect.ts'
+import type { Phase } from '../../shared/rules/jobs/inspect.ts'
 import { card } from '../../shared/ui/card.ts'
 import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { photoGrid } from '../../shared/ui/photo-grid.ts'

@@ -15,7 +15,7 @@ vi.mock('../../shared/ui/edit-sheet.ts', () => ({}))
 vi.mock('../../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import type { Phase } from '../../shared/rules/inspect.ts'
+import type { Phase } from '../../shared/rules/jobs/inspect.ts'
 import { screens } from '../screens.ts'
 import { complete, start } from './run.ts'
 

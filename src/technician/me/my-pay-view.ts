@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
 import { myEmployee } from '../../shared/business/person.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { formatCurrency } from '../format.ts'
 import * as TovrenaMyPay from './my-pay.ts'

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import type { Db } from '../../shared/platform/client.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
-import type { Day } from '../../shared/rules/days.ts'
+import type { Day } from '../../shared/rules/time/days.ts'
 import { emptyState } from '../../shared/ui/empty-state.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import {

@@ -1,8 +1,8 @@
-import { hoursOf, labelOf } from '../../shared/rules/clock.ts'
-import { addDays, type Day, dateOfDay, shortDayLabel } from '../../shared/rules/days.ts'
-import type { PaySheet } from '../../shared/rules/pay-sheet.ts'
-import { weekOf } from '../../shared/rules/time.ts'
-import * as TovrenaTZ from '../../shared/rules/tz.ts'
+import { weekOf } from '../../shared/rules/pay/hours.ts'
+import type { PaySheet } from '../../shared/rules/pay/pay-sheet.ts'
+import { hoursOf, labelOf } from '../../shared/rules/time/clock.ts'
+import { addDays, type Day, dateOfDay, shortDayLabel } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { formatShortDate } from '../format.ts'
 
 /** What a person reads of their weekly pay sheets. A sheet may lack any of its fields. */

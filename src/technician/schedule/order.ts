@@ -1,8 +1,8 @@
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { minutesOf } from '../../shared/rules/clock.ts'
-import { dayNumber } from '../../shared/rules/days.ts'
-import { eventCoversDay } from '../../shared/rules/event-times.ts'
+import { eventCoversDay } from '../../shared/rules/calendar/event-times.ts'
+import { minutesOf } from '../../shared/rules/time/clock.ts'
+import { dayNumber } from '../../shared/rules/time/days.ts'
 
 /** Which jobs and events the lists show, and in which order. */
 

@@ -4,8 +4,13 @@ import { canDo } from '../../../shared/business/person.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
 import { openAddress } from '../../../shared/customers/address-sheet.ts'
 import type { RowChange } from '../../../shared/platform/database.ts'
-import { changedBook, defaultAddress, type EntryChange, entriesOf } from '../../../shared/rules/address-book.ts'
-import { type KnownAddress, profileOf } from '../../../shared/rules/profile-of.ts'
+import {
+  changedBook,
+  defaultAddress,
+  type EntryChange,
+  entriesOf,
+} from '../../../shared/rules/customers/address-book.ts'
+import { type KnownAddress, profileOf } from '../../../shared/rules/customers/profile-of.ts'
 import { entryList } from './entries.ts'
 import type { Profile } from './state.ts'
 

@@ -7,7 +7,7 @@ import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
-import { jobActivityAction } from '../../../shared/rules/activity.ts'
+import { jobActivityAction } from '../../../shared/rules/jobs/activity.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { type TimelineEntry, timeline } from '../../../shared/ui/timeline.ts'
 

@@ -4,7 +4,7 @@ import type { CustomerRecord } from '../../../shared/business/records/customer.t
 import { changed } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { NothingChanged, readAll, rowsOf } from '../../../shared/platform/rows.ts'
-import { num } from '../../../shared/rules/cents.ts'
+import { num } from '../../../shared/rules/values/cents.ts'
 
 /** The business's discounts, newest first: automatic ones, and those behind a code. */
 

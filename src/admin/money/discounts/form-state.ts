@@ -1,4 +1,4 @@
-import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/discount.ts'
+import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/money/discount.ts'
 import type { AmountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
 import type { Code, Discount, DiscountCustomer } from './discounts.ts'
 

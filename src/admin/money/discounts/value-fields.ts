@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
-import { packageLabel } from '../../../shared/rules/catalog-names.ts'
+import { packageLabel } from '../../../shared/rules/catalog/catalog-names.ts'
 import { amountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
 import { datePicker } from '../../../shared/ui/date-time-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'

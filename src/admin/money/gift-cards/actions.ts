@@ -1,4 +1,4 @@
-import type { GiftCardStatus } from '../../../shared/rules/gift.ts'
+import type { GiftCardStatus } from '../../../shared/rules/money/gift.ts'
 
 interface Person {
   isManager: boolean

@@ -6,8 +6,8 @@ import { askGiftCards } from '../../../shared/money/money-calls.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import { within } from '../../../shared/platform/within.ts'
-import { status } from '../../../shared/rules/gift.ts'
-import * as TovrenaTZ from '../../../shared/rules/tz.ts'
+import { status } from '../../../shared/rules/money/gift.ts'
+import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 
 /** The business's gift cards, newest first. */
 

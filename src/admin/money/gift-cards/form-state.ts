@@ -1,8 +1,8 @@
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { RowChange } from '../../../shared/platform/database.ts'
-import { toCents } from '../../../shared/rules/cents.ts'
-import type { Day } from '../../../shared/rules/days.ts'
-import { isSellable } from '../../../shared/rules/gift-product.ts'
+import { isSellable } from '../../../shared/rules/money/gift-product.ts'
+import type { Day } from '../../../shared/rules/time/days.ts'
+import { toCents } from '../../../shared/rules/values/cents.ts'
 import type { Typed } from '../../../shared/ui/amount-fields.ts'
 import type { GiftCard } from './cards.ts'
 

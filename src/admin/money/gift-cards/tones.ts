@@ -1,4 +1,4 @@
-import type { GiftCardStatus } from '../../../shared/rules/gift.ts'
+import type { GiftCardStatus } from '../../../shared/rules/money/gift.ts'
 import type { Tone } from '../../../shared/ui/badge.ts'
 
 export const TONES: Record<GiftCardStatus, Tone> = {

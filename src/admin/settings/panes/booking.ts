@@ -11,7 +11,7 @@ import {
   typedLimit,
   typedVans,
   typedWhole,
-} from '../../../shared/rules/prefs-booking.ts'
+} from '../../../shared/rules/settings/prefs-booking.ts'
 import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'

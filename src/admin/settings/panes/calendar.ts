@@ -1,7 +1,4 @@
 import { html, type TemplateResult } from 'lit-html'
-import { labelOf, pad2 } from '../../../shared/rules/clock.ts'
-import { WEEKDAYS } from '../../../shared/rules/days.ts'
-import { formatTime } from '../../../shared/rules/locale.ts'
 import {
   type CalendarHours,
   type CalendarPrefs,
@@ -9,8 +6,11 @@ import {
   mergeCalendar,
   VIEWS,
   validateCalendar,
-} from '../../../shared/rules/prefs-calendar.ts'
-import { weekOrder } from '../../../shared/rules/week.ts'
+} from '../../../shared/rules/settings/prefs-calendar.ts'
+import { labelOf, pad2 } from '../../../shared/rules/time/clock.ts'
+import { WEEKDAYS } from '../../../shared/rules/time/days.ts'
+import { weekOrder } from '../../../shared/rules/time/week.ts'
+import { formatTime } from '../../../shared/rules/values/locale.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { filters } from '../../../shared/ui/filters.ts'

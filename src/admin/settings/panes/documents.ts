@@ -5,7 +5,7 @@ import {
   mergeProposal,
   type PdfPrefs,
   VALID_DAYS,
-} from '../../../shared/rules/prefs-documents.ts'
+} from '../../../shared/rules/settings/prefs-documents.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import type { Pane } from '../../core/panes.ts'

@@ -5,7 +5,7 @@ import {
   mergeForms,
   type Q_TYPES,
   validateForms,
-} from '../../../shared/rules/prefs-forms.ts'
+} from '../../../shared/rules/settings/prefs-forms.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { confirm } from '../../../shared/ui/edit-sheet/confirm.ts'

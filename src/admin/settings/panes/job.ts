@@ -6,7 +6,7 @@ import {
   PLACEHOLDERS,
   type TextTemplate,
   validateJob,
-} from '../../../shared/rules/prefs-job.ts'
+} from '../../../shared/rules/settings/prefs-job.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { confirm } from '../../../shared/ui/edit-sheet/confirm.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'

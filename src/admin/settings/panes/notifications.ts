@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { objectOf } from '../../../shared/rules/stored.ts'
+import { objectOf } from '../../../shared/rules/values/stored.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import type { Form, Pane, Settings } from '../../core/panes.ts'

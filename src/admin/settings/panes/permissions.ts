@@ -1,6 +1,6 @@
 import './permissions.css'
 import { html, type TemplateResult } from 'lit-html'
-import * as TovrenaPerms from '../../../shared/rules/permissions.ts'
+import * as TovrenaPerms from '../../../shared/rules/settings/permissions.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { switchButton } from '../../../shared/ui/switch.ts'
 import type { Form, Pane } from '../../core/panes.ts'

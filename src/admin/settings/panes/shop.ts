@@ -2,7 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../../shared/business/backend.ts'
 import { copyText } from '../../../shared/platform/clipboard.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
-import { bookingUrl, embedCode, mergeShop, type ShopPrefs, validateShop } from '../../../shared/rules/prefs-shop.ts'
+import {
+  bookingUrl,
+  embedCode,
+  mergeShop,
+  type ShopPrefs,
+  validateShop,
+} from '../../../shared/rules/settings/prefs-shop.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { linkField } from '../../../shared/ui/link-field.ts'

@@ -1,7 +1,7 @@
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
-import { newId } from '../../../shared/rules/new-id.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { columnsOf, detailsOf, payColumnsOf, payFormOf } from './form.ts'
 import { NOT_SET, payOf, readPayOf, readPerson } from './reads.ts'
 

@@ -1,9 +1,9 @@
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { datePlusDays, dayNumber } from '../../../shared/rules/days.ts'
-import { compareText } from '../../../shared/rules/text.ts'
-import { weekStartDate } from '../../../shared/rules/week.ts'
+import { datePlusDays, dayNumber } from '../../../shared/rules/time/days.ts'
+import { weekStartDate } from '../../../shared/rules/time/week.ts'
+import { compareText } from '../../../shared/rules/values/text.ts'
 
 /** What the team's cards and profiles say about people, worked out from rows. */
 

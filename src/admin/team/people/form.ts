@@ -1,7 +1,7 @@
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
-import { payFault } from '../../../shared/rules/pay-field.ts'
-import { isMailAddress } from '../../../shared/rules/text.ts'
+import { payFault } from '../../../shared/rules/pay/pay-field.ts'
+import { isMailAddress } from '../../../shared/rules/values/text.ts'
 import type { Pay } from './reads.ts'
 
 /** The forms of one person, as plain data: each is stored by a step of its own. */

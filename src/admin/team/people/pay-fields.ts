@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { payFault } from '../../../shared/rules/pay-field.ts'
+import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { percentField, rateField, type Typed } from '../../../shared/ui/amount-fields.ts'
 import { ifRefused, setFieldError } from '../../../shared/ui/edit-sheet.ts'
 import { showToast } from '../../../shared/ui/toast.ts'

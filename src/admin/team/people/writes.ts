@@ -5,7 +5,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import { findEmployee, records } from '../../../shared/business/store.ts'
 import { Writes } from '../../../shared/business/writes.ts'
 import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
-import { newId } from '../../../shared/rules/new-id.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { removePictures, storePicture } from '../../core/public-picture.ts'
 import type { Entry } from './entry.ts'
 import { columnsOf } from './form.ts'

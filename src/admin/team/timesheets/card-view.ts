@@ -3,12 +3,10 @@ import { employeeFace } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
-import { hoursOf } from '../../../shared/rules/clock.ts'
-import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
-import { hm } from '../../../shared/rules/miles.ts'
-import { known } from '../../../shared/rules/pay-rows.ts'
-import { shiftMinutes } from '../../../shared/rules/pay-shifts.ts'
-import { dayOf } from '../../../shared/rules/time.ts'
+import { dayOf } from '../../../shared/rules/pay/hours.ts'
+import { hm } from '../../../shared/rules/pay/miles.ts'
+import { known } from '../../../shared/rules/pay/pay-rows.ts'
+import { shiftMinutes } from '../../../shared/rules/pay/pay-shifts.ts'
 import {
   awaitsApproval,
   type CountedJob,
@@ -16,7 +14,9 @@ import {
   memberName,
   type TimesheetCard,
   type WeekShift,
-} from '../../../shared/rules/timesheet-card.ts'
+} from '../../../shared/rules/pay/timesheet-card.ts'
+import { hoursOf } from '../../../shared/rules/time/clock.ts'
+import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
 import { avatar } from '../../../shared/ui/avatar.ts'
 import { badge } from '../../../shared/ui/badge.ts'
 import { icon } from '../../../shared/ui/icons.ts'

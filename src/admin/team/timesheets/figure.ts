@@ -1,6 +1,6 @@
 import { html } from 'lit-html'
 import { fmtPay } from '../../../shared/business/money.ts'
-import type { Figure } from '../../../shared/rules/timesheet-card.ts'
+import type { Figure } from '../../../shared/rules/pay/timesheet-card.ts'
 
 const NOT_SET = html`<em>Not set</em>`
 

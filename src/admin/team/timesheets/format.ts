@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
-import { fieldTime, labelOf } from '../../../shared/rules/clock.ts'
-import { type Day, shortDayLabel } from '../../../shared/rules/days.ts'
-import * as TovrenaTZ from '../../../shared/rules/tz.ts'
-import { instantOf } from '../../../shared/rules/zones.ts'
+import { fieldTime, labelOf } from '../../../shared/rules/time/clock.ts'
+import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
+import { instantOf } from '../../../shared/rules/time/zones.ts'
 
 /**
  * Days, times and hours of timesheets. They are the business's, wherever the console is open, and always written in one

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { Changes } from '../../../shared/rules/changes-since.ts'
+import { Changes } from '../../../shared/rules/values/changes-since.ts'
 import { columnsOf, formOf, type ShiftForm, TOGETHER } from './shift-change.ts'
 
 const stored = { clock_in: '2026-10-26T12:00:41Z', clock_out: '2026-10-26T20:30:07Z', hourly_rate: '18.00' }

@@ -1,6 +1,6 @@
-import { addDays, type Day } from '../../../shared/rules/days.ts'
-import { known, type Numeric } from '../../../shared/rules/pay-rows.ts'
-import { dayOf } from '../../../shared/rules/time.ts'
+import { dayOf } from '../../../shared/rules/pay/hours.ts'
+import { known, type Numeric } from '../../../shared/rules/pay/pay-rows.ts'
+import { addDays, type Day } from '../../../shared/rules/time/days.ts'
 import { timeField, toIso } from './format.ts'
 
 /** What the form of a shift means for its row. Times are the business's. */

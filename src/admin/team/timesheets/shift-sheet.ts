@@ -3,16 +3,16 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
-import { shortDayLabel } from '../../../shared/rules/days.ts'
-import { newId } from '../../../shared/rules/new-id.ts'
-import { empRow, known } from '../../../shared/rules/pay-rows.ts'
+import { empRow, known } from '../../../shared/rules/pay/pay-rows.ts'
 import {
   awaitsApproval,
   type DayEstimate,
   memberName,
   type TeamMember,
   type WeekShift,
-} from '../../../shared/rules/timesheet-card.ts'
+} from '../../../shared/rules/pay/timesheet-card.ts'
+import { shortDayLabel } from '../../../shared/rules/time/days.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { rateField } from '../../../shared/ui/amount-fields.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
 import { rememberOpener } from '../../../shared/ui/opener.ts'

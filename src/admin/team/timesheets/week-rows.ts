@@ -2,8 +2,8 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import { db } from '../../../shared/business/backend.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll, readIn } from '../../../shared/platform/rows.ts'
-import { addDays } from '../../../shared/rules/days.ts'
-import type { Drive } from '../../../shared/rules/miles.ts'
+import type { BusinessWeek } from '../../../shared/rules/pay/hours.ts'
+import type { Drive } from '../../../shared/rules/pay/miles.ts'
 import {
   type EmployeePay,
   type JobLine,
@@ -13,15 +13,15 @@ import {
   type Tip,
   uniq,
   type WorkSession,
-} from '../../../shared/rules/pay-rows.ts'
-import type { BusinessWeek } from '../../../shared/rules/time.ts'
+} from '../../../shared/rules/pay/pay-rows.ts'
 import {
   memberName,
   type TeamMember,
   type WeekJob,
   type WeekRows,
   type WeekShift,
-} from '../../../shared/rules/timesheet-card.ts'
+} from '../../../shared/rules/pay/timesheet-card.ts'
+import { addDays } from '../../../shared/rules/time/days.ts'
 
 /** Everything that a week of timesheets is worked out from. */
 

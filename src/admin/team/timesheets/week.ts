@@ -3,8 +3,8 @@ import { currentPrefs, storePrefs } from '../../../shared/business/preferences.t
 import { changed } from '../../../shared/business/store.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
-import { type BusinessWeek, dayOf, weekOf } from '../../../shared/rules/time.ts'
-import { weekCards } from '../../../shared/rules/timesheet-card.ts'
+import { type BusinessWeek, dayOf, weekOf } from '../../../shared/rules/pay/hours.ts'
+import { weekCards } from '../../../shared/rules/pay/timesheet-card.ts'
 import { redraw } from '../../core/views.ts'
 import { type LoadedWeek, readWeek } from './week-rows.ts'
 

@@ -1,6 +1,6 @@
 import type { Row } from '../../platform/database.ts'
-import { num } from '../../rules/cents.ts'
-import { dateOfDay } from '../../rules/days.ts'
+import { dateOfDay } from '../../rules/time/days.ts'
+import { num } from '../../rules/values/cents.ts'
 import { today } from '../today.ts'
 
 export interface BookedAddon {

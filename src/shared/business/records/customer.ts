@@ -1,5 +1,5 @@
 import type { Row } from '../../platform/database.ts'
-import { byCreation } from '../../rules/text.ts'
+import { byCreation } from '../../rules/values/text.ts'
 
 export type CustomerRow = Row<'customers'> & {
   vehicles: Row<'vehicles'>[]

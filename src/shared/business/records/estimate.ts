@@ -1,6 +1,6 @@
 import type { Row } from '../../platform/database.ts'
-import { dateOfDay } from '../../rules/days.ts'
-import { includedTotal } from '../../rules/estimates.ts'
+import { includedTotal } from '../../rules/invoices/estimates.ts'
+import { dateOfDay } from '../../rules/time/days.ts'
 
 export interface ProposalRecord {
   id: string

@@ -1,5 +1,5 @@
 import type { Row } from '../../platform/database.ts'
-import { dateOfDay } from '../../rules/days.ts'
+import { dateOfDay } from '../../rules/time/days.ts'
 import { today } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './customer.ts'
 

@@ -1,7 +1,7 @@
 import type { Row } from '../../platform/database.ts'
-import { num } from '../../rules/cents.ts'
-import { dateOfDay } from '../../rules/days.ts'
-import { invoiceNumber } from '../../rules/invoice-number.ts'
+import { invoiceNumber } from '../../rules/invoices/invoice-number.ts'
+import { dateOfDay } from '../../rules/time/days.ts'
+import { num } from '../../rules/values/cents.ts'
 
 /** The signature image is left out: it is large and read only when a job is opened. */
 export const INVOICE_FIELDS = [

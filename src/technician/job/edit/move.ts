@@ -1,5 +1,5 @@
-import { addDays, type Day, daysBetween } from '../../../shared/rules/days.ts'
-import { dropoffProblem, type ScheduleState } from '../../../shared/rules/schedule.ts'
+import { dropoffProblem, type ScheduleState } from '../../../shared/rules/jobs/schedule.ts'
+import { addDays, type Day, daysBetween } from '../../../shared/rules/time/days.ts'
 
 /**
  * A job's schedule on another day or time. The planned drop-off keeps its distance in days; where it would then be after

@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { round2 } from '../../../shared/rules/cents.ts'
+import { round2 } from '../../../shared/rules/values/cents.ts'
 import {
   ALL_FLAT_ADDONS,
   JOB_CATALOG,

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { callManageEmailDomain } from '../../../../shared/business/backend.ts'
-import { isMailAddress } from '../../../../shared/rules/text.ts'
+import { isMailAddress } from '../../../../shared/rules/values/text.ts'
 import { collapsible } from '../../../../shared/ui/collapsible.ts'
 import { field } from '../../../../shared/ui/edit-sheet/fields.ts'
 import { KeptAnswers } from '../../../core/kept-answers.ts'

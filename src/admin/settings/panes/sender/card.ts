@@ -1,7 +1,7 @@
 import './sender.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MAIL_SENDER } from '../../../../shared/platform/settings.ts'
-import { mailSender } from '../../../../shared/rules/mail-sender.ts'
+import { mailSender } from '../../../../shared/rules/messages/mail-sender.ts'
 import { badge, type Tone } from '../../../../shared/ui/badge.ts'
 import { card } from '../../../../shared/ui/card.ts'
 import type { Settings } from '../../../core/panes.ts'

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { listOf } from '../../../../shared/rules/stored.ts'
+import { listOf } from '../../../../shared/rules/values/stored.ts'
 import { badge } from '../../../../shared/ui/badge.ts'
 import { copyButton } from '../../../../shared/ui/copy-button.ts'
 import { dataTable } from '../../../../shared/ui/data-table.ts'

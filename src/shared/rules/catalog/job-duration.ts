@@ -1,0 +1,106 @@
+import { labelOf, minutesOf } from '../time/clock.ts'
+
+/** How long a job takes by its schedule or the catalog, and when it ends. */
+
+export interface CatalogEntry {
+  label: string
+  packages?: ReadonlyMap<string, { label: string }>
+}
+/** Service categories by key, in the business's order. */
+export type Catalog = ReadonlyMap<string, CatalogEntry>
+
+export interface ServiceRow {
+  category?: string | null
+  package?: string | null
+  vehicle_type?: string | null
+  duration_minutes?: number | null
+}
+
+export interface TimedJob {
+  plannedMinutes?: number | null
+  service?: string | null
+  vehicleType?: string | null
+  addons?: readonly { name?: string | null; duration_minutes?: number | null }[] | null
+}
+
+/** The category and package that a job's service text names; a category without packages answers for itself. */
+export function resolveKeys(service: string, catalog: Catalog): { category: string; package: string | null } | null {
+  for (const [category, entry] of catalog) {
+    if (entry.packages) {
+      for (const [key, pack] of entry.packages) if (pack.label === service) return { category, package: key }
+    } else if (entry.label === service) {
+      return { category, package: null }
+    }
+  }
+  return null
+}
+
+function mostFrequent(durations: readonly number[]): number | null {
+  const counts = new Map<number, number>()
+  for (const minutes of durations) counts.set(minutes, (counts.get(minutes) ?? 0) + 1)
+  let best: number | null = null
+  let bestCount = 0
+  for (const [minutes, count] of counts) {
+    if (count > bestCount || (count === bestCount && best !== null && minutes < best)) {
+      best = minutes
+      bestCount = count
+    }
+  }
+  return best
+}
+
+/**
+ * The duration rule over one catalog, for use on many jobs: what the catalog says for a service and a vehicle type is
+ * looked up once.
+ */
+export function durationRule(
+  services: readonly ServiceRow[] | null | undefined,
+  catalog: Catalog,
+): (job: TimedJob) => number | null {
+  const known = new Map<string, number | null>()
+
+  const lookUp = (service: string, vehicleType: string): number | null => {
+    const keys = resolveKeys(service, catalog)
+    if (!keys) return null
+    const pool = (services ?? []).filter(
+      (row) =>
+        row.category === keys.category &&
+        (keys.package === null || row.package === keys.package) &&
+        Number(row.duration_minutes) > 0,
+    )
+    const own = pool.find((row) => row.vehicle_type === vehicleType)
+    return own ? Number(own.duration_minutes) : mostFrequent(pool.map((row) => Number(row.duration_minutes)))
+  }
+
+  return (job) => {
+    if (typeof job.plannedMinutes === 'number' && job.plannedMinutes > 0) return job.plannedMinutes
+    const service = job.service ?? ''
+    const vehicleType = job.vehicleType ?? ''
+    const key = `${service}\n${vehicleType}`
+    let minutes = known.get(key)
+    if (minutes === undefined) {
+      minutes = lookUp(service, vehicleType)
+      known.set(key, minutes)
+    }
+    if (minutes === null) return null
+    for (const addon of job.addons ?? []) {
+      const extra = Number(addon.duration_minutes)
+      if (extra > 0) minutes += extra
+    }
+    return minutes
+  }
+}
+
+/** Minutes that a job takes, or null when neither its schedule nor the catalog tells. */
+export function jobDurationMinutes(
+  job: TimedJob,
+  services: readonly ServiceRow[] | null | undefined,
+  catalog: Catalog,
+): number | null {
+  return durationRule(services, catalog)(job)
+}
+
+export function addMinutesToTime(label: string | null | undefined, minutes: number | null | undefined): string | null {
+  const start = minutesOf(label)
+  return start === null || typeof minutes !== 'number' || !(minutes >= 0) ? null : labelOf(start + minutes)
+}

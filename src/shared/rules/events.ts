@@ -1,6 +1,0 @@
-/** Calendar events and repeating series. */
-
-export { minutesOf } from './clock.ts'
-export * from './event-form.ts'
-export * from './event-times.ts'
-export * from './event-types.ts'

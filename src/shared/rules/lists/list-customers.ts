@@ -1,0 +1,141 @@
+import { normalizeStatus } from '../jobs/job-status.ts'
+import { round2 } from '../values/cents.ts'
+import { csvCell, digits, fold } from '../values/text.ts'
+import { chip, type DateLike, foldedFields, grouped, searchTexts, type Text } from './list-shared.ts'
+
+/** The customers list: whose jobs are whose, the stage that follows from them, filter and export. */
+
+export const STAGES = ['lead', 'new', 'contacted', 'existing'] as const
+export type Stage = (typeof STAGES)[number]
+
+/** What ties a job to its customer. */
+export interface CustomersJob {
+  customerId?: Text
+  customer?: { email?: Text } | null
+}
+
+export interface StagedJob extends CustomersJob {
+  status?: Text
+}
+
+export interface SpentJob extends StagedJob {
+  date?: DateLike
+  payments?: readonly { amount?: number | null }[] | null
+}
+
+export interface ListedCustomer {
+  id?: Text
+  email?: Text
+  stage?: Text
+  createdAt?: DateLike
+  name?: Text
+  phone?: Text
+}
+
+type CustomerIdentity = Pick<ListedCustomer, 'id' | 'email'>
+
+/** Database ids decide when both sides have one; else the exact e-mail does. */
+function belongsTo(customer: CustomerIdentity, job: CustomersJob): boolean {
+  if (customer.id && job.customerId) return customer.id === job.customerId
+  return Boolean(customer.email) && customer.email === job.customer?.email
+}
+
+export function customerJobs<J extends CustomersJob>(customer: CustomerIdentity, jobs: readonly J[]): J[] {
+  return jobs.filter((job) => belongsTo(customer, job))
+}
+
+/**
+ * `customerJobs` for a whole list of customers, in no particular order: the jobs are read once, not once for every
+ * customer. What it answers can be handed to `customerStage` and `spentSince` in place of all jobs.
+ */
+export function jobsByCustomer<J extends CustomersJob>(jobs: readonly J[]): (customer: CustomerIdentity) => J[] {
+  const ofId = grouped(jobs, (job) => job.customerId)
+  const ofEmail = grouped(jobs, (job) => job.customer?.email)
+  const withoutId = grouped(jobs, (job) => (job.customerId ? null : job.customer?.email))
+  return ({ id, email }) => {
+    if (!id) return ofEmail.get(email ?? '') ?? []
+    return [...(ofId.get(id) ?? []), ...(withoutId.get(email ?? '') ?? [])]
+  }
+}
+
+/** "contacted" is only ever set by hand; the other stages follow from the customer's jobs. */
+export function customerStage(customer: ListedCustomer, jobs: readonly StagedJob[]): Stage {
+  const chosen = STAGES.find((stage) => stage === customer.stage)
+  if (chosen) return chosen
+  const statuses = customerJobs(customer, jobs).map((job) => normalizeStatus(job.status))
+  if (statuses.includes('Completed')) return 'existing'
+  return statuses.some((status) => status !== 'Cancelled') ? 'new' : 'lead'
+}
+
+export function spentSince(
+  customer: ListedCustomer,
+  jobs: readonly SpentJob[],
+): { amount: number; since: Date | null } {
+  let amount = 0
+  let since: Date | null = null
+  for (const job of customerJobs(customer, jobs)) {
+    if (job.date && (!since || job.date < since)) since = job.date
+    if (normalizeStatus(job.status) === 'Cancelled') continue
+    for (const payment of job.payments ?? []) amount += payment.amount ?? 0
+  }
+  return { amount: round2(amount), since: since ?? customer.createdAt ?? null }
+}
+
+export interface CustomerOptions {
+  stage?: Text
+  query?: Text
+}
+
+export const filterCustomers = <C extends ListedCustomer>(
+  customers: readonly C[],
+  { jobs, ...options }: CustomerOptions & { jobs?: readonly StagedJob[] | null } = {},
+) => customerFinder(customers, jobsByCustomer(chip(options.stage) ? (jobs ?? []) : []))(options)
+
+/** Filters the same customers many times. */
+export function customerFinder<C extends ListedCustomer>(
+  customers: readonly C[],
+  jobsOf: (customer: C) => readonly StagedJob[],
+): (options: CustomerOptions) => C[] {
+  const text = searchTexts(customers, ({ name, email }) => foldedFields(name, email))
+  const phone = searchTexts(customers, (customer) => digits(customer.phone))
+  return (options) => {
+    const stage = chip(options.stage)
+    const wanted = fold(options.query)
+    const number = digits(options.query)
+    const isFound = (at: number) => text(at).includes(wanted) || (number.length >= 3 && phone(at).includes(number))
+    return customers.filter(
+      (customer, at) => (!wanted || isFound(at)) && (!stage || customerStage(customer, jobsOf(customer)) === stage),
+    )
+  }
+}
+
+export interface CustomerCsvRow {
+  name?: Text
+  phone?: Text
+  email?: Text
+  address?: Text
+  stage?: Text
+  spent?: number | null
+  firstJob?: Text
+  lastJob?: Text
+  jobs?: number | null
+}
+
+export function customersCsv(rows: readonly CustomerCsvRow[]): string {
+  const lines = rows.map((row) =>
+    [
+      row.name,
+      row.phone,
+      row.email,
+      row.address,
+      row.stage,
+      (row.spent ?? 0).toFixed(2),
+      row.firstJob,
+      row.lastJob,
+      row.jobs,
+    ]
+      .map(csvCell)
+      .join(','),
+  )
+  return ['Name,Phone,Email,Address,Stage,Spent,First job,Last job,Jobs', ...lines].join('\r\n')
+}

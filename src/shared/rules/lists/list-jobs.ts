@@ -1,0 +1,63 @@
+import { normalizeStatus, STATUSES } from '../jobs/job-status.ts'
+import { minutesOf } from '../time/clock.ts'
+import { digits, fold } from '../values/text.ts'
+import {
+  chip,
+  count,
+  type DateLike,
+  foldedFields,
+  type ListOptions,
+  OLDEST,
+  searchTexts,
+  sorted,
+  type Text,
+} from './list-shared.ts'
+
+/** The jobs list. */
+
+export interface ListedJob {
+  status?: Text
+  date?: DateLike
+  /** A clock label such as "8:00 AM". */
+  time?: Text
+  jobNumber?: string | number | null
+  customer?: { name?: Text; phone?: Text } | null
+  service?: Text
+  address?: Text
+}
+
+export const filterJobs = <J extends ListedJob>(jobs: readonly J[], options?: ListOptions) => jobFinder(jobs)(options)
+
+/** Filters the same jobs many times. */
+export function jobFinder<J extends ListedJob>(list: readonly J[]): (options?: ListOptions) => J[] {
+  const jobs = [...list]
+  const text = searchTexts(jobs, ({ jobNumber, customer, service, address }) =>
+    foldedFields(jobNumber, customer?.name, service, address),
+  )
+  const phone = searchTexts(jobs, ({ customer }) => digits(customer?.phone))
+  return (options = {}) => {
+    const status = chip(options.status)
+    const wanted = fold(options.query)
+    const number = phoneOf(options.query)
+    const isFound = (at: number) => text(at).includes(wanted) || (number && phone(at).includes(number))
+    return jobs.filter((job, at) => (!status || normalizeStatus(job.status) === status) && (!wanted || isFound(at)))
+  }
+}
+
+/** The digits of a text that can be a phone number or its end; shorter ones are job numbers. */
+function phoneOf(query: Text): string {
+  const found = digits(query)
+  return found.length >= 4 && !/\p{L}/u.test(query ?? '') ? found : ''
+}
+
+export function countByStatus(jobs: readonly Pick<ListedJob, 'status'>[]) {
+  return count(jobs, STATUSES, (job) => normalizeStatus(job.status))
+}
+
+type Planned = Pick<ListedJob, 'date' | 'time'>
+
+/** An unreadable time counts as midnight. Dates are days: with so few minutes in a day, these order its jobs alone. */
+const startOf = ({ date, time }: Planned) => (date ? date.getTime() + (minutesOf(time) ?? 0) : OLDEST)
+
+export const sortJobs = <J extends Planned>(jobs: readonly J[], direction?: Text): J[] =>
+  sorted(jobs, direction, startOf)

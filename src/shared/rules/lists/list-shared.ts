@@ -1,0 +1,83 @@
+import { fold } from '../values/text.ts'
+
+/** What the console's lists have in common: chips, counts, search and order. */
+
+export type Text = string | null | undefined
+export type DateLike = Date | null | undefined
+
+export interface ListOptions {
+  status?: Text
+  query?: Text
+}
+
+/** The chosen chip, or nothing for "all". */
+export function chip(value: Text): string {
+  return value && value !== 'all' ? value : ''
+}
+
+/** A test of one record's fields. They are folded as one text, which costs a fraction of folding each. */
+export function search(query: Text): (...fields: unknown[]) => boolean {
+  const wanted = fold(query)
+  if (!wanted) return () => true
+  return (...fields) => foldedFields(...fields).includes(wanted)
+}
+
+/**
+ * For lists of thousands, which are searched at every keystroke: the texts of a list are made once, when they are first
+ * needed. `textOf` names what a record is searched by.
+ */
+export function searchTexts<T>(records: readonly T[], textOf: (record: T) => string): (at: number) => string {
+  let texts: string[] | undefined
+  return (at) => {
+    texts ??= records.map(textOf)
+    return texts[at]!
+  }
+}
+
+/** Several fields as one text to be searched. */
+export const foldedFields = (...fields: unknown[]) => fold(fields.join('\n'))
+
+/** Records without a key stand in no group. */
+export function grouped<T>(records: readonly T[], keyOf: (record: T) => Text): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const record of records) {
+    const key = keyOf(record)
+    if (!key) continue
+    const group = groups.get(key)
+    if (group) group.push(record)
+    else groups.set(key, [record])
+  }
+  return groups
+}
+
+/** Sorts by a text that many records share, at a fraction of comparing each; equal records keep their order. */
+export function sortedByText<T>(records: readonly T[], keyOf: (record: T) => string): T[] {
+  const groups = grouped(records, keyOf)
+  return [...groups.keys()].sort().flatMap((key) => groups.get(key) ?? [])
+}
+
+export function count<T, K extends string>(records: readonly T[], keys: readonly K[], keyOf: (record: T) => Text) {
+  const counts = new Map<Text, number>(keys.map((key) => [key, 0]))
+  for (const record of records) {
+    const key = keyOf(record)
+    const counted = counts.get(key)
+    if (counted !== undefined) counts.set(key, counted + 1)
+  }
+  return { all: records.length, ...Object.fromEntries(counts) } as Record<K | 'all', number>
+}
+
+/** Records without a date come before all others. */
+export const OLDEST = Number.MIN_SAFE_INTEGER
+
+export function timeOf(date: DateLike): number {
+  return date ? date.getTime() : OLDEST
+}
+
+/** A sorted copy, newest first unless asked for "asc"; equal records keep their order. Keys are worked out once. */
+export function sorted<T>(records: readonly T[], direction: Text, keyOf: (record: T) => number): T[] {
+  const sign = direction === 'asc' ? 1 : -1
+  return records
+    .map((record) => ({ record, key: sign * keyOf(record) }))
+    .sort((a, b) => a.key - b.key)
+    .map(({ record }) => record)
+}

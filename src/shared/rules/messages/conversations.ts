@@ -1,0 +1,94 @@
+import { labelOf } from '../time/clock.ts'
+import { firstLetters } from '../values/text.ts'
+import { toE164 } from './sms.ts'
+
+/**
+ * Conversations of the message center. One key names each: a customer's id, the number of somebody who is no customer,
+ * or `t:` with the ids of two team members.
+ */
+
+const TEAM = 't:'
+
+export const isTeamKey = (key: string) => key.startsWith(TEAM)
+export const isNumberKey = (key: string) => key.startsWith('+')
+
+/** The same key whoever of the two begins. */
+export const teamKey = (one: string, other: string) => TEAM + [one, other].sort().join(':')
+
+export function membersOf(key: string): [string, string] {
+  const [, first = '', second = ''] = key.split(':')
+  return [first, second]
+}
+
+/** What texts that the system sends by itself are called. */
+const AUTOMATIC: Record<string, string> = {
+  booking_confirmation: 'Booking confirmation',
+  payment_receipt: 'Receipt',
+  reminder_24h: '24-hour reminder',
+  review_request: 'Review request',
+  past_due: 'Past due reminder',
+  campaign: 'Campaign',
+  test: 'Test',
+}
+/** What somebody sent with one button. */
+const WITH_ONE_PRESS: Record<string, string> = { on_my_way: 'On my way', invoice_link: 'Invoice' }
+
+export const isAutomatic = (action: string | null) => action !== null && Object.hasOwn(AUTOMATIC, action)
+
+/** Who stands above a text of the business. */
+export function senderLabel(action: string | null, name: string): string {
+  const what = action ?? ''
+  if (isAutomatic(action)) return `Automatic · ${AUTOMATIC[what]}`
+  const about = Object.hasOwn(WITH_ONE_PRESS, what) ? ` · ${WITH_ONE_PRESS[what]}` : ''
+  return name + about
+}
+
+interface Writer {
+  phone: string
+  isIncoming: boolean
+}
+
+/**
+ * The number that the next text goes to when it is not the customer's main one: who wrote last gets the answer. `others`
+ * are the customer's further numbers and those of their contacts.
+ */
+export function answerPhone(newestFirst: readonly Writer[], main: unknown, others: readonly unknown[]): string | null {
+  const asked = newestFirst.find(({ isIncoming }) => isIncoming)?.phone
+  if (!asked || asked === toE164(main)) return null
+  return others.some((phone) => toE164(phone) === asked) ? asked : null
+}
+
+/** The rest of what stands in a message box, once what was sent has left it. */
+export const withoutSent = (typed: string, sent: string) => (typed.startsWith(sent) ? typed.slice(sent.length) : typed)
+
+const COLOURS = ['#1f6feb', '#0f9d58', '#e8710a', '#8e44ad', '#d93025', '#00897b', '#5c6bc0', '#c2185b']
+
+/** What stands for a name in a small circle; a number has no letters. */
+export const nameLetters = (name: string) => (/\p{L}/u.test(name) ? firstLetters(name) : '#')
+
+/** One name always has the same colour. */
+export function nameColour(name: string): string {
+  let sum = 0
+  for (let at = 0; at < name.length; at++) sum = (Math.imul(sum, 31) + name.charCodeAt(at)) >>> 0
+  return COLOURS[sum % COLOURS.length]!
+}
+
+/** "9:05 AM" today, "3/7/25, 9:05 AM" before. */
+export function messageTime(instant: string, now = new Date()): string {
+  const at = new Date(instant)
+  const time = labelOf(at.getHours() * 60 + at.getMinutes())
+  if (at.toDateString() === now.toDateString()) return time
+  return `${at.getMonth() + 1}/${at.getDate()}/${String(at.getFullYear()).slice(-2)}, ${time}`
+}
+
+export interface TextPart {
+  text: string
+  isLink: boolean
+}
+
+export function linksIn(text: string): TextPart[] {
+  return text
+    .split(/(https?:\/\/\S+)/)
+    .map((part, index) => ({ text: part, isLink: index % 2 === 1 }))
+    .filter((part) => part.text)
+}

@@ -1,0 +1,88 @@
+import { num, round2, roundPay } from '../values/cents.ts'
+
+/** What a job's customer has paid and still owes. */
+
+export interface JobPayment {
+  label?: string | null
+  amount?: unknown
+  date?: Date | null
+}
+
+export interface PaidJob {
+  status?: string | null
+  total?: unknown
+  payments?: readonly JobPayment[] | null
+}
+
+export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full' | 'Refunded'
+
+/** Refunds are negative payments. Tips go to the staff and never count toward what the customer owes. */
+export function totalPaid(job: PaidJob): number {
+  return sumOf(job, (label) => label !== 'Tip')
+}
+
+export function totalTips(job: PaidJob): number {
+  return sumOf(job, (label) => label === 'Tip')
+}
+
+function sumOf(job: PaidJob, counts: (label: JobPayment['label']) => boolean): number {
+  let sum = 0
+  for (const { label, amount } of job.payments ?? []) if (counts(label)) sum += num(amount)
+  return round2(sum)
+}
+
+export function balanceDue(job: PaidJob): number {
+  return Math.max(0, round2(num(job.total) - totalPaid(job)))
+}
+
+/** What the customer is asked for: nothing once the job is cancelled. */
+export const amountOwed = (job: PaidJob) => (job.status === 'Cancelled' ? 0 : balanceDue(job))
+
+/** What was paid beyond the total, and can become store credit. */
+export function surplus(job: PaidJob): number {
+  return Math.max(0, round2(totalPaid(job) - num(job.total)))
+}
+
+/** As the database stores it in `jobs.payment_status`. */
+export function getPaymentStatus(job: PaidJob): PaymentStatus {
+  const paid = totalPaid(job)
+  // What is owed again after it was given back is a debt like any other.
+  if (paid <= 0) return amountOwed(job) === 0 && wasRefunded(job) ? 'Refunded' : 'Unpaid'
+  return paid >= num(job.total) - 0.005 ? 'Paid in Full' : 'Deposit Paid'
+}
+
+function wasRefunded({ payments }: PaidJob): boolean {
+  const cameIn = payments?.some(({ label, amount }) => label !== 'Tip' && num(amount) > 0)
+  return Boolean(cameIn && payments?.some(({ label }) => label === 'Refund'))
+}
+
+export function latestPaymentDate(job: PaidJob & { date: Date }): Date {
+  let latest: Date | null = null
+  for (const { date } of job.payments ?? []) if (date && (!latest || date > latest)) latest = date
+  return latest ?? job.date
+}
+
+const DEFAULT_DEPOSIT_PERCENT = 25
+
+export function depositPercent(settings: { deposit_percentage?: unknown } | null | undefined): number {
+  const set = settings?.deposit_percentage
+  const percent = set === null || set === undefined || set === '' ? Number.NaN : Number(set)
+  return Number.isFinite(percent) && percent >= 0 ? percent : DEFAULT_DEPOSIT_PERCENT
+}
+
+export function expectedDepositAmount(
+  job: PaidJob,
+  settings: { deposit_percentage?: unknown } | null | undefined,
+): number {
+  return roundPay((num(job.total) * depositPercent(settings)) / 100)
+}
+
+/** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */
+export function cardAmount(job: PaidJob): {
+  kind: 'total' | 'due' | 'paid'
+  amount: number
+} {
+  if (job.status === 'Quote') return { kind: 'total', amount: num(job.total) }
+  const amount = balanceDue(job)
+  return { kind: job.status === 'Completed' && amount === 0 ? 'paid' : 'due', amount }
+}

@@ -1,0 +1,105 @@
+import { num, round2 } from '../values/cents.ts'
+import { compareText } from '../values/text.ts'
+import { lineLabel } from './discount.ts'
+import { amountOwed, balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
+
+/** The lines from a job's subtotal to what is due, as every screen, mail and document shows them. */
+
+type Text = string | null | undefined
+type Amount = number | string | null | undefined
+
+export interface PricedJob extends PaidJob {
+  subtotal?: Amount
+  addonsTotal?: Amount
+  priceOverride?: { overridePrice?: Amount; reason?: Text } | null
+  discounts?: readonly JobDiscount[] | null
+  charges?: readonly JobCharge[] | null
+}
+
+export interface JobDiscount {
+  id?: Text
+  /** `refund` for the part of the price that a refund took off. */
+  kind?: Text
+  source?: Text
+  name?: Text
+  amount?: Amount
+  created_by?: Text
+}
+
+export interface JobCharge {
+  id?: Text
+  /** `fee` or `tax`. */
+  kind?: Text
+  name?: Text
+  mode?: Text
+  value?: Amount
+  amount?: Amount
+  created_at?: Text
+}
+
+export interface TotalRow {
+  kind: 'subtotal' | 'adjustment' | 'discount' | 'fee' | 'tax' | 'total' | 'paid' | 'due'
+  /** The stored discount or charge behind the row. */
+  id?: string
+  label: string
+  /** What the row adds to the price; negative for what it takes off. */
+  amount: number
+}
+
+export interface TotalOptions {
+  /** A tax of nothing is named too; for a job without a tax line only while the business charges tax. */
+  showZeroTax?: boolean
+  taxEnabled?: boolean
+  /** Staff also see who gave a discount and what a fee is a percentage of. */
+  forStaff?: boolean
+}
+
+export function totalRows(job: PricedJob, options: TotalOptions = {}): TotalRow[] {
+  const subtotal = round2(num(job.subtotal) + num(job.addonsTotal))
+  return [
+    { kind: 'subtotal', label: 'Subtotal', amount: subtotal },
+    ...adjustment(job, subtotal),
+    ...(job.discounts ?? []).map((line) => discountRow(line, options)),
+    ...charges(job, 'fee').map((fee) => chargeRow('fee', feeLabel(fee, options), fee)),
+    ...taxRows(job, options),
+    { kind: 'total', label: 'Total', amount: round2(num(job.total)) },
+    { kind: 'paid', label: 'Paid', amount: totalPaid(job) },
+    { kind: 'due', label: 'Amount due', amount: options.forStaff ? balanceDue(job) : amountOwed(job) },
+  ]
+}
+
+function adjustment({ priceOverride }: PricedJob, subtotal: number): TotalRow[] {
+  if (!priceOverride) return []
+  const amount = round2(num(priceOverride.overridePrice) - subtotal)
+  const label = ['Price adjusted', priceOverride.reason].filter(Boolean).join(' — ')
+  return amount ? [{ kind: 'adjustment', label, amount }] : []
+}
+
+function discountRow(line: JobDiscount, { forStaff }: TotalOptions): TotalRow {
+  const [name, domain] = (line.created_by ?? '').split('@')
+  const who = forStaff && domain && line.kind !== 'refund' ? name : null
+  return { kind: 'discount', id: line.id ?? undefined, label: lineLabel(line, who), amount: 0 - amountOf(line) }
+}
+
+function taxRows(job: PricedJob, { showZeroTax, taxEnabled }: TotalOptions): TotalRow[] {
+  const taxes = charges(job, 'tax')
+  if (!taxes.length) return showZeroTax && taxEnabled ? [{ kind: 'tax', label: 'Tax', amount: 0 }] : []
+  return taxes
+    .filter((tax) => showZeroTax || amountOf(tax))
+    .map((tax) => chargeRow('tax', `Tax ${num(tax.value)}%`, tax))
+}
+
+function feeLabel({ name, mode, value }: JobCharge, { forStaff }: TotalOptions): string {
+  return `${name ?? ''}${forStaff && mode === 'percent' ? ` (${num(value)}%)` : ''}`
+}
+
+function chargeRow(kind: 'fee' | 'tax', label: string, charge: JobCharge): TotalRow {
+  return { kind, id: charge.id ?? undefined, label, amount: amountOf(charge) }
+}
+
+function charges(job: PricedJob, kind: 'fee' | 'tax'): JobCharge[] {
+  const own = (job.charges ?? []).filter((charge) => charge.kind === kind)
+  return own.sort((a, b) => compareText(a.created_at, b.created_at))
+}
+
+const amountOf = (line: { amount?: Amount }) => round2(Math.abs(num(line.amount)))

@@ -1,0 +1,69 @@
+import { num } from '../values/cents.ts'
+
+/** The payments of a job that a receipt can be sent for. */
+
+type Text = string | null | undefined
+
+interface Payment {
+  id: string
+  amount: number | string | null
+  payment_method?: Text
+  payment_date?: Text
+  created_at: string
+  reference_number?: Text
+  notes?: Text
+}
+
+interface InvoicePayment {
+  id: string
+  amount: number | string | null
+  /** Only card payments have one. */
+  square_payment_id?: Text
+  created_at: string
+}
+
+export interface ReceiptChoice {
+  id: string
+  /** Refunds are negative. */
+  amount: number
+  method: string
+  /** A day, or an instant. */
+  date: string
+  reference: string | null
+  /** Nothing was refunded: the customer has the money as store credit. */
+  asCredit: boolean
+}
+
+/** Money that left the job for the customer's store credit, also in place of a gift card that is void. */
+export function becameCredit({ amount, payment_method, notes }: Omit<Payment, 'id' | 'created_at'>): boolean {
+  return num(amount) < 0 && (payment_method === 'Credit' || (payment_method === 'Gift card' && Boolean(notes)))
+}
+
+/** Newest first. A card payment that stands on the job and on its invoice is one. */
+export function receiptChoices(
+  payments: readonly Payment[],
+  invoicePayments: readonly InvoicePayment[],
+): ReceiptChoice[] {
+  const known = new Set(payments.map(({ reference_number }) => reference_number))
+  const onInvoiceOnly = invoicePayments.filter(({ square_payment_id: id }) => id && !known.has(id))
+  // Payments know only their day, and a deposit and its balance may share it.
+  const latestFirst = [...payments].sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
+  return [
+    ...latestFirst.map((payment) => ({
+      id: payment.id,
+      amount: num(payment.amount),
+      method: payment.payment_method || 'Payment',
+      date: payment.payment_date || payment.created_at,
+      reference: payment.reference_number || null,
+      asCredit: becameCredit(payment),
+    })),
+    ...onInvoiceOnly.map((payment) => ({
+      id: payment.id,
+      amount: num(payment.amount),
+      method: 'Square',
+      date: payment.created_at,
+      reference: payment.square_payment_id ?? null,
+      asCredit: false,
+    })),
+  ].sort((a, b) => Date.parse(b.date) - Date.parse(a.date))
+}

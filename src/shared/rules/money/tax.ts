@@ -1,0 +1,57 @@
+import { num, roundPay } from '../values/cents.ts'
+
+/** A job's tax: charged on the total after discounts and fees, for the taxable part of its lines. */
+
+/** In percent. */
+const MOST = 30
+
+/** Why this can't be a rate, or nothing. An empty field is a rate of 0. */
+export const rateProblem = (rate: number | null) =>
+  rate === null || (rate >= 0 && rate <= MOST) ? '' : `Enter a rate from 0 to ${MOST}%.`
+
+export interface TaxableLine {
+  qty?: number | string | null
+  unit_price?: number | string | null
+  /** A line is taxable unless this is false. */
+  taxable?: boolean | null
+}
+
+export interface TaxableShare {
+  all: number
+  taxable: number
+}
+
+export function taxableShare(items: readonly TaxableLine[] | null | undefined): TaxableShare {
+  let all = 0
+  let taxable = 0
+  for (const item of items ?? []) {
+    const amount = num(item.qty) * num(item.unit_price)
+    all += amount
+    if (item.taxable !== false) taxable += amount
+  }
+  return { all: roundPay(all), taxable: roundPay(taxable) }
+}
+
+export interface TaxedJob {
+  total?: number | null
+  taxTotal?: number | null
+  items?: readonly TaxableLine[] | null
+}
+
+/** The tax that a rate in percent would put on the job. */
+export function taxPreview(job: TaxedJob, rate: number): number {
+  const base = num(job.total) - num(job.taxTotal)
+  const { all, taxable } = taxableShare(job.items)
+  const taxed = all > 0 && taxable < all ? (base * taxable) / all : base
+  return roundPay((taxed * rate) / 100)
+}
+
+/** Follows a price before its job is made: what the business's tax will add to it. Empty where nothing comes on top. */
+export function taxToCome(
+  { enabled, rate }: { enabled: boolean; rate: number },
+  items?: readonly TaxableLine[] | null,
+): string {
+  const { all, taxable } = taxableShare(items)
+  if (!enabled || !(rate > 0) || rateProblem(rate) || (all > 0 && taxable <= 0)) return ''
+  return ` plus ${rate}% tax${taxable < all ? ' on taxable items' : ''}`
+}

@@ -1,0 +1,115 @@
+import { isWithin } from '../time/days.ts'
+import { toCents } from '../values/cents.ts'
+import { type BusinessWeek, dayOf } from './hours.ts'
+import { counts, isImported, saleCommission, tipShares } from './pay-jobs.ts'
+import {
+  type EmployeePay,
+  empRow,
+  type JobLine,
+  type JobPay,
+  jobRows,
+  jobTipTotal,
+  known,
+  type PaidJob,
+  payRow,
+  type Rows,
+  rowsOf,
+  type Shift,
+  type Tip,
+  uniq,
+} from './pay-rows.ts'
+
+/** What somebody must decide before a week can be paid in full. */
+
+export interface NotSetItem {
+  type: 'commission' | 'sale' | 'tip' | 'estimate' | 'rate'
+  job_id?: string
+  employee_id: string
+  /** The business day of an estimated shift. */
+  entry_day?: string
+  reason?: string
+}
+
+export interface PayWeekRows {
+  jobs?: Rows<PaidJob>
+  items?: Rows<JobLine>
+  jobPay?: Rows<JobPay>
+  employeePay?: Rows<EmployeePay>
+  tips?: Rows<Tip>
+  entries?: Rows<Shift>
+  estimates?: Rows<{ day: string; employee_id: string }>
+}
+
+export function payNotSet(week: BusinessWeek, rows: PayWeekRows): NotSetItem[] {
+  const [items, jobPay, tips] = [jobRows(rows.items), jobRows(rows.jobPay), jobRows(rows.tips)]
+  return [
+    ...rowsOf(rows.jobs)
+      .filter((job) => counts(job, week))
+      .flatMap((job) => openOnJob(job, { items: items(job), jobPay: jobPay(job), tips: tips(job) })),
+    ...openOnShifts(week, rows),
+  ]
+}
+
+function openOnJob(job: PaidJob, { items, jobPay, tips }: PayWeekRows): NotSetItem[] {
+  const team = uniq(job.assigned_employee_ids)
+  const item =
+    (type: NotSetItem['type'], more: { reason?: string } = {}) =>
+    (employee_id: string): NotSetItem => ({ type, job_id: job.id, employee_id, ...more })
+  const withoutPercent = team.filter((id) => known(payRow(jobPay, job.id, id)?.commission_pct) === null)
+  const sellersWithoutPercent = uniq(job.sold_by_ids).filter((id) => saleCommission(job, items, jobPay, id) === null)
+  const shares = tipShares(job, tips, null, jobPay)
+  const people = [...team].sort()
+  const withoutShare = people.filter((id) => shares[id] === null)
+  const inCents = people.reduce((sum, id) => sum + toCents(shares[id]), 0)
+  const mismatch =
+    team.length > 1 &&
+    job.tip_mode === 'custom' &&
+    withoutShare.length === 0 &&
+    inCents !== toCents(jobTipTotal(job, tips))
+  return [
+    ...(team.length > 1 ? withoutPercent.map(item('commission')) : []),
+    ...sellersWithoutPercent.map(item('sale')),
+    ...withoutShare.map(item('tip')),
+    ...(mismatch ? people.map(item('tip', { reason: "custom tips don't match" })) : []),
+  ]
+}
+
+function openOnShifts(
+  week: BusinessWeek,
+  { jobs, jobPay, employeePay, entries, estimates }: PayWeekRows,
+): NotSetItem[] {
+  const estimated: NotSetItem[] = []
+  const withBlankRate = new Set<string>()
+  const withRate = new Set<string>()
+  for (const entry of rowsOf(entries)) {
+    const day = dayOf(entry.clock_in)
+    const employee_id = entry.employee_id
+    if (!employee_id || entry.source === 'import' || !isWithin(day, week.start, week.end)) continue
+    if (entry.estimated && !entry.approved_at) {
+      estimated.push({ type: 'estimate', entry_day: day, employee_id })
+      continue
+    }
+    const rated = Object.hasOwn(entry, 'hourly_rate') ? entry : empRow(employeePay, employee_id)
+    const people = known(rated?.hourly_rate) === null ? withBlankRate : withRate
+    people.add(employee_id)
+  }
+  for (const { day, employee_id } of rowsOf(estimates)) {
+    if (isWithin(day, week.start, week.end)) estimated.push({ type: 'estimate', entry_day: day, employee_id })
+  }
+
+  const workedJobs = new Set(
+    rowsOf(jobs)
+      .filter((job) => job.status !== 'Cancelled' && !isImported(job))
+      .filter((job) => isWithin(job.service_date, week.start, week.end))
+      .map((job) => job.id),
+  )
+  const hasJobRate = (employeeId: string) =>
+    rowsOf(jobPay).some(
+      (row) => row.employee_id === employeeId && known(row.hourly_rate) !== null && workedJobs.has(row.job_id ?? ''),
+    )
+  // Somebody without any rate is not paid by the hour, so nothing is missing for them.
+  const paidByTheHour = (id: string) =>
+    withRate.has(id) || known(empRow(employeePay, id)?.hourly_rate) !== null || hasJobRate(id)
+  const rates = [...withBlankRate].sort().filter(paidByTheHour)
+  return [...estimated, ...rates.map((employee_id): NotSetItem => ({ type: 'rate', employee_id }))]
+}

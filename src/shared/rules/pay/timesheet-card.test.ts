@@ -1,0 +1,212 @@
+import { describe, expect, it } from 'vitest'
+import { weekOf } from './hours.ts'
+import { csv, reportSnapshot } from './pay-sheet.ts'
+import { timesheetRow, type WeekJob, type WeekRows, weekCards } from './timesheet-card.ts'
+
+/** A week in New York at whose end the clocks go back: on Sunday 2:30 is an hour later than it looks. */
+const at = (day: string, time: string, offset = '-04:00') => `2026-${day}T${time}:00${offset}`
+const now = at('11-02', '09:00', '-05:00')
+const [MON, TUE] = ['10-26', '10-27']
+const ON = { track_hours: true, calculate_commissions: true }
+
+const shift = (id: string, employee_id: string, hourly_rate: number | null, clock_in: string, clock_out: string) => ({
+  id,
+  employee_id,
+  hourly_rate,
+  clock_in,
+  clock_out,
+})
+const job = (id: string, day: string, total: number, people: string[], more: Partial<WeekJob> = {}): WeekJob => ({
+  id,
+  job_number: id,
+  status: 'Completed',
+  service_date: `2026-${day}`,
+  total,
+  assigned_employee_ids: people,
+  sold_by_ids: [],
+  ...more,
+})
+const session = (job_id: string, employee_id: string, day: string, from: string, to: string, pct?: number) => ({
+  job_id,
+  employee_id,
+  started_at: at(day, from),
+  ended_at: at(day, to),
+  commission_pct: pct,
+})
+const drive = (employee_id: string, job_id: string, day: string, time: string, minutes: number, miles?: number) => ({
+  employee_id,
+  job_id,
+  kind: time === '15:10' ? 'return' : 'omw',
+  day: `2026-${day}`,
+  sent_at: at(day, time),
+  minutes,
+  miles,
+})
+
+const rows: WeekRows = {
+  week: weekOf('2026-10-26'),
+  emps: [
+    { id: 'ana', first_name: 'Ana' },
+    { id: 'ben', first_name: 'Ben' },
+  ],
+  empPay: [
+    { employee_id: 'ana', hourly_rate: '20.00', commission_pct: 10 },
+    { employee_id: 'ben', hourly_rate: 18 },
+  ],
+  entries: [
+    shift('ana mon', 'ana', 20, at(MON, '08:00'), at(MON, '16:30')),
+    shift('ben mon', 'ben', 18, at(MON, '08:00'), at(MON, '16:30')),
+    shift('ana sat', 'ana', 20, at('10-31', '22:00'), at('11-01', '02:30', '-05:00')),
+  ],
+  breaks: ['ana mon', 'ben mon'].map((time_entry_id) => ({
+    time_entry_id,
+    start_at: at(MON, '12:00'),
+    end_at: at(MON, '12:30'),
+  })),
+  jobs: [
+    job('101', MON, 252, ['ana', 'ben'], { discount_total: 28, tip_mode: 'equal', sold_by_ids: ['ana'] }),
+    job('102', MON, 100, ['ana']),
+    job('103', TUE, 150, ['ben']),
+  ],
+  items: [
+    { job_id: '101', unit_price: 240 },
+    { job_id: '101', unit_price: 40 },
+    { job_id: '102', unit_price: 100 },
+    { job_id: '103', unit_price: 150, commission_pct: 12 },
+  ],
+  jobPay: [
+    { job_id: '101', employee_id: 'ana', commission_pct: 6, sale_commission_pct: 5 },
+    { job_id: '101', employee_id: 'ben', commission_pct: 4, hourly_rate: 25 },
+  ],
+  tips: [{ job_id: '101', amount: 25.01 }],
+  sessions: [
+    session('101', 'ana', MON, '09:00', '11:00', 10),
+    session('101', 'ben', MON, '09:00', '11:00'),
+    session('102', 'ana', MON, '14:00', '15:00', 10),
+    session('103', 'ben', TUE, '08:20', '10:50'),
+  ],
+  legs: [
+    drive('ana', '101', MON, '08:30', 25, 10.2),
+    drive('ana', '102', MON, '13:40', 15, 5.3),
+    drive('ana', '102', MON, '15:10', 20, 10.2),
+    drive('ben', '103', TUE, '07:55', 20),
+  ],
+}
+
+const pay = (rows: WeekRows, prefs = ON, moment = now) => {
+  const { cards, notSet } = weekCards(rows, prefs, moment)
+  const [ana, ben] = cards
+  return { ana: ana!, ben: ben!, cards, notSet }
+}
+const csvOf = (rows: WeekRows) => csv(pay(rows).cards.map(timesheetRow)).split('\n').slice(1)
+
+describe('a week of two people', () => {
+  it('adds up to the cent', () => {
+    expect(csvOf(rows)).toEqual([
+      'Ana,14.00,0.50,1.00,3.00,2,352.00,270.00,25.12,12.60,12.51,320.23,0',
+      'Ben,8.50,0.50,0.75,4.50,2,402.00,158.00,28.08,,12.50,198.58,1',
+    ])
+    const { ana, ben } = pay(rows)
+    expect(ana.miles).toMatchObject({ miles: 25.7, noLocation: 0, missingOmw: [] })
+    expect(ben.miles).toMatchObject({ legs: 1, noLocation: 1 })
+    expect(ana.h.byDay).toMatchObject({ '2026-10-31': 5.5, '2026-11-01': 0 })
+    expect(ben.estimates).toMatchObject([{ day: '2026-10-27', start: at(TUE, '07:55'), end: at(TUE, '10:50') }])
+  })
+
+  it('tells people in their pay sheet what is not set yet', () => {
+    expect(reportSnapshot(pay(rows).ben, false)).toMatchObject({
+      total: 198.58,
+      hourly: {
+        amount: 158,
+        parts: [
+          { rate: 25, minutes: 120 },
+          { rate: 18, minutes: 360 },
+        ],
+      },
+      sale_commission: null,
+      not_set: ['Estimated shift · Tue, Oct 27'],
+    })
+  })
+
+  it('pays an estimated shift once it is approved', () => {
+    const estimate = shift('ben tue', 'ben', 18, at(TUE, '07:55'), at(TUE, '10:50'))
+    const entries = (more: object) => ({ ...rows, entries: [...rows.entries, { ...estimate, ...more }] })
+    expect(csvOf(entries({ approved_at: now }))[1]).toBe(
+      'Ben,11.42,0.50,0.75,4.50,2,402.00,210.50,28.08,,12.50,251.08,0',
+    )
+    const waiting = pay(entries({ estimated: true })).ben
+    expect(waiting.total).toEqual({ amount: 198.58, notSet: true, na: false })
+    expect(waiting.notSetNames).toEqual(['Estimated shift · Tue, Oct 27'])
+  })
+
+  it('leaves out commissions, and estimates, that the business does not want', () => {
+    const { ana, ben, notSet } = pay(rows, { track_hours: false, calculate_commissions: false })
+    expect([ana.total.amount, ana.commission.na, ana.sale.na]).toEqual([282.51, true, true])
+    expect(ben).toMatchObject({ estimates: [], total: { amount: 170.5, notSet: false } })
+    expect(notSet).toEqual([])
+  })
+})
+
+describe('what nobody set', () => {
+  const [first] = rows.jobs
+  const blank = { ...rows, jobPay: [], jobs: [{ ...first!, tip_mode: null, sold_by_ids: ['ana', 'ben'] }] }
+  it('is named, and never counted as 0', () => {
+    const { ana } = pay(blank)
+    for (const part of [ana.commission, ana.sale, ana.tips])
+      expect(part).toEqual({ amount: null, notSet: true, na: false })
+    expect(ana.total).toEqual({ amount: 270, notSet: true, na: false })
+    expect(ana.notSetNames).toEqual([
+      'Job #101 · Commission not set',
+      'Job #101 · Sale commission not set',
+      'Job #101 · Tip split not set',
+    ])
+  })
+
+  it('is closed on imported jobs', () => {
+    const { ana, notSet } = pay({ ...blank, jobs: blank.jobs.map((job) => ({ ...job, source: 'urable' })) })
+    expect([ana.commission.na, ana.sale.na, ana.tips.na, ana.total.notSet]).toEqual([true, true, true, false])
+    expect(notSet.filter(({ type }) => type !== 'estimate')).toEqual([])
+  })
+
+  it('is nothing to somebody who is not paid by the hour', () => {
+    const entries = rows.entries.map((entry) => ({ ...entry, hourly_rate: null }))
+    const { ana } = pay({ ...rows, empPay: [], entries, jobs: [], jobPay: [] })
+    expect(ana.hourly.na).toBe(true)
+    expect(ana.total).toEqual({ amount: 0, notSet: false, na: false })
+  })
+})
+
+it('counts the night on which the clocks go forward as one shift, an hour shorter than it looks', () => {
+  const night = shift('night', 'ana', 20, at('03-07', '22:00', '-05:00'), at('03-08', '04:30'))
+  const { ana } = pay(
+    {
+      ...rows,
+      week: weekOf('2026-03-08'),
+      entries: [night, shift('sunday', 'ana', 20, at('03-08', '18:00'), at('03-09', '01:00'))],
+      breaks: [{ time_entry_id: 'night', start_at: at('03-08', '01:30', '-05:00'), end_at: at('03-08', '03:15') }],
+      jobs: [job('201', '03-07', 100, ['ana'], { end_time: at('03-08', '04:10') })],
+      sessions: [
+        { job_id: '201', employee_id: 'ana', started_at: at('03-08', '03:20'), ended_at: at('03-08', '04:10') },
+      ],
+      legs: [],
+    },
+    ON,
+    at('03-10', '09:00'),
+  )
+  expect(ana.h.byDay).toMatchObject({ '2026-03-07': 5.5, '2026-03-08': 7 })
+  expect(ana).toMatchObject({ shiftMin: 750, lunchMin: 45, jobMin: 50, hourly: { amount: 235 }, estimates: [] })
+})
+
+it('takes work after midnight for the shift of the evening before', () => {
+  const night = shift('night', 'ana', 20, at(TUE, '20:00'), at('10-28', '02:00'))
+  const late = session('101', 'ana', '10-28', '00:30', '01:45')
+  const { ana } = pay({ ...rows, entries: [...rows.entries, night], sessions: [late] })
+  expect(ana.estimates).toEqual([])
+})
+
+it('counts an open shift until now, and none that began before yesterday', () => {
+  const open = { ...shift('open', 'ana', 20, at(TUE, '22:00'), ''), clock_out: null }
+  const on = (moment: string) => pay({ ...rows, entries: [open] }, ON, moment).ana
+  expect(on(at('10-28', '01:00'))).toMatchObject({ shiftMin: 180, hourly: { amount: 60 }, h: { open: true } })
+  expect(on(at('10-29', '01:00'))).toMatchObject({ shiftMin: 0, h: { open: false, missing: ['open'] } })
+})

@@ -1,0 +1,380 @@
+import { type Day, isWithin, shortDayLabel } from '../time/days.ts'
+import { roundPay } from '../values/cents.ts'
+import { type BusinessWeek, type ClockedShift, dayOf, hours, type WeekHours } from './hours.ts'
+import { type Drive, type DrivenJob, type DrivingWeek, week as drivingWeek } from './miles.ts'
+import { type HourlyPart, hourlyPay } from './pay-hourly.ts'
+import {
+  type Commission,
+  isImported,
+  jobCommission,
+  moneyJob,
+  saleCommission,
+  sharedDriving,
+  tipShares,
+} from './pay-jobs.ts'
+import { type NotSetItem, payNotSet } from './pay-not-set.ts'
+import {
+  type EmployeePay,
+  empRow,
+  type JobLine,
+  type JobPay,
+  known,
+  type Lunch,
+  type PaidJob,
+  type Shift,
+  type Tip,
+  type WorkSession,
+  wholeMinutes,
+} from './pay-rows.ts'
+import type { TimesheetRow } from './pay-sheet.ts'
+import { type Activity, estimateShifts, paidSpans, type ShiftEstimate, shiftMinutes } from './pay-shifts.ts'
+
+/** What each person did and is owed in a week. A rate, percent or split that nobody set is never counted as 0. */
+
+export interface TeamMember {
+  id: string
+  first_name?: string | null
+  last_name?: string | null
+  email?: string | null
+  role?: string | null
+  is_active?: boolean | null
+}
+
+export type WeekShift = Shift & ClockedShift
+
+export interface WeekJob extends PaidJob, Pick<DrivenJob, 'job_number' | 'location_type'> {
+  assigned_employee_ids: readonly string[]
+  sold_by_ids: readonly string[]
+  end_time?: string | null
+}
+
+export interface WeekRows {
+  week: BusinessWeek
+  /** Whoever gets a card, in the order of the cards. */
+  emps: readonly TeamMember[]
+  empPay: readonly EmployeePay[]
+  entries: readonly WeekShift[]
+  breaks: readonly Lunch[]
+  /** Cancelled ones too. */
+  jobs: readonly WeekJob[]
+  items: readonly JobLine[]
+  /** Also of jobs of other weeks on which somebody worked in this one. */
+  jobPay: readonly JobPay[]
+  tips: readonly Tip[]
+  sessions: readonly WorkSession[]
+  legs: readonly Drive[]
+}
+
+export interface TeamPrefs {
+  track_hours: boolean
+  calculate_commissions: boolean
+}
+
+/** One amount: what is known of it, whether something is missing, and whether it applies at all. */
+export interface Figure {
+  amount: number | null
+  notSet: boolean
+  na: boolean
+}
+
+/** A shift made of a past day's activity, for somebody who never clocked in. */
+export interface DayEstimate extends ShiftEstimate {
+  employee_id: string
+}
+
+export interface CountedJob {
+  job: WeekJob
+  /** Null when the business calculates no commissions. */
+  commission: Commission | null
+  tip: number | null
+  imported: boolean
+}
+
+export interface TimesheetCard {
+  e: TeamMember
+  week: BusinessWeek
+  ep: EmployeePay | undefined
+  h: WeekHours
+  entries: WeekShift[]
+  /** Of the shifts that count. */
+  perEntry: Record<string, ReturnType<typeof shiftMinutes>>
+  /** With lunches. */
+  shiftMin: number
+  lunchMin: number
+  driving: number
+  miles: DrivingWeek
+  jobMin: number
+  jobs: number
+  revenue: number
+  hourly: Figure
+  hourlyParts: HourlyPart[]
+  normal: number | null
+  /** The normal rates that the person's shifts were begun with. */
+  shiftRates: number[]
+  commission: Figure
+  commOn: boolean
+  sale: Figure
+  tips: Figure
+  total: Figure
+  jobsOut: CountedJob[]
+  estimates: DayEstimate[]
+  notSetNames: string[]
+}
+
+export function weekCards(
+  rows: WeekRows,
+  prefs: TeamPrefs,
+  now: string,
+): { cards: TimesheetCard[]; notSet: NotSetItem[] } {
+  const index = indexOf(rows)
+  const cards = rows.emps.map((person) => cardOf(person, rows, index, prefs, now))
+  const notSet = payNotSet(rows.week, {
+    ...rows,
+    jobs: index.activeJobs,
+    employeePay: rows.empPay,
+    estimates: cards.flatMap((card) => card.estimates),
+  }).filter(({ type }) => prefs.calculate_commissions || (type !== 'commission' && type !== 'sale'))
+  const numbers = new Map(rows.jobs.map((job) => [job.id, job.job_number]))
+  for (const card of cards) {
+    const own = notSet.filter((item) => item.employee_id === card.e.id)
+    card.notSetNames = own.map((item) => notSetName(item, numbers.get(item.job_id ?? '')))
+  }
+  return { cards, notSet }
+}
+
+/** First and last name; who has none is known by their mail address. */
+export function memberName({ first_name, last_name, email }: Omit<TeamMember, 'id'>): string {
+  return `${first_name ?? ''} ${last_name ?? ''}`.trim() || email || 'Employee'
+}
+
+export function timesheetRow(card: TimesheetCard): TimesheetRow {
+  return {
+    name: memberName(card.e),
+    shiftMinutes: card.shiftMin,
+    lunchMinutes: card.lunchMin,
+    drivingMinutes: card.driving,
+    jobMinutes: card.jobMin,
+    jobs: card.jobs,
+    revenue: card.revenue,
+    hourlyPay: card.hourly.amount,
+    commission: card.commission.amount,
+    saleCommission: card.sale.amount,
+    tips: card.tips.amount,
+    total: card.total.amount,
+    notSet: card.notSetNames.length,
+  }
+}
+
+const NOT_SET_LABEL = {
+  commission: 'Commission not set',
+  sale: 'Sale commission not set',
+  tip: 'Tip split not set',
+  rate: 'Normal hourly rate not set',
+} as const
+
+/** These names are stored with reported pay, and people read them in the Team app. */
+export function notSetName(item: NotSetItem, jobNumber?: number | string | null): string {
+  if (item.type === 'estimate') return `Estimated shift · ${shortDayLabel(item.entry_day ?? '')}`
+  const label = item.reason === "custom tips don't match" ? "Custom tips don't add up" : NOT_SET_LABEL[item.type]
+  return item.job_id ? `Job #${jobNumber ?? ''} · ${label}` : label
+}
+
+/** Estimated from a day's activity and not yet approved: counts nothing until then. */
+export const awaitsApproval = (shift: Shift) => Boolean(shift.estimated && !shift.approved_at)
+
+interface Group<T> {
+  of(key: string | null | undefined): T[]
+}
+
+function groupBy<T>(rows: readonly T[], keysOf: (row: T) => readonly (string | null | undefined)[]): Group<T> {
+  const groups = new Map<string, T[]>()
+  for (const row of rows) {
+    for (const key of keysOf(row)) {
+      const group = groups.get(key ?? '')
+      if (group) group.push(row)
+      else groups.set(key ?? '', [row])
+    }
+  }
+  return { of: (key) => groups.get(key ?? '') ?? [] }
+}
+
+/** The rows by person and by job, so that a big week is gone through once and not once a person. */
+function indexOf(rows: WeekRows) {
+  const ofPerson = (row: { employee_id?: string | null }) => [row.employee_id]
+  const ofJob = (row: { job_id?: string | null }) => [row.job_id]
+  const activeJobs = rows.jobs.filter((job) => job.status !== 'Cancelled')
+  const paidJobs = rows.jobs.filter(moneyJob)
+  return {
+    activeJobs,
+    entries: groupBy(rows.entries, ofPerson),
+    breaks: groupBy(rows.breaks, (row) => [row.time_entry_id]),
+    sessions: groupBy(rows.sessions, ofPerson),
+    legs: groupBy(rows.legs, ofPerson),
+    payOfPerson: groupBy(rows.jobPay, ofPerson),
+    jobs: groupBy(activeJobs, (job) => job.assigned_employee_ids),
+    jobsDone: groupBy(paidJobs, (job) => job.assigned_employee_ids),
+    jobsSold: groupBy(paidJobs, (job) => job.sold_by_ids),
+    itemsOfJob: groupBy(rows.items, ofJob),
+    payOfJob: groupBy(rows.jobPay, ofJob),
+    tipsOfJob: groupBy(rows.tips, ofJob),
+    sessionsOfJob: groupBy(rows.sessions, ofJob),
+    legsOfJob: groupBy(rows.legs, ofJob),
+  }
+}
+
+type Index = ReturnType<typeof indexOf>
+
+const figure = (): Figure => ({ amount: null, notSet: false, na: true })
+
+function add(to: Figure, value: number | null): void {
+  to.na = false
+  if (value === null) to.notSet = true
+  else to.amount = roundPay((to.amount ?? 0) + value)
+}
+
+function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, now: string): TimesheetCard {
+  const { week } = rows
+  const ep = empRow(rows.empPay, e.id)
+  const normal = known(ep?.hourly_rate)
+  const sessions = index.sessions.of(e.id)
+  const shifts = shiftsOf(e.id, week, index, now)
+  const estimates = prefs.track_hours ? estimatesOf(e.id, week, index, now) : []
+
+  const pay = hourlyPay(shifts.paid, sessions, index.payOfPerson.of(e.id), normal, e.id)
+  const hourly = figure()
+  if (normal !== null || pay.parts.some(({ rate }) => rate !== null)) {
+    add(hourly, pay.amount)
+    // Time that waits for approval is not paid yet.
+    if (pay.notSet || shifts.h.estimated.length > 0 || estimates.length > 0) hourly.notSet = true
+  }
+  const jobs = index.jobsDone.of(e.id)
+  const earned = earnedOnJobs(e.id, rows, index, prefs)
+  const drives = drivesOf(e.id, index)
+  return {
+    e,
+    week,
+    ep,
+    h: shifts.h,
+    entries: shifts.entries,
+    perEntry: shifts.perEntry,
+    shiftMin: shifts.shiftMin,
+    lunchMin: shifts.lunchMin,
+    driving: sharedDriving(drives.legs, drives.jobs, e.id, week).minutes,
+    miles: drivingWeek(drives.legs, drives.jobs, e.id, week),
+    jobMin: jobMinutes(sessions, week, now),
+    jobs: jobs.length,
+    revenue: roundPay(jobs.reduce((sum, job) => sum + (known(job.total) ?? 0), 0)),
+    hourly,
+    hourlyParts: pay.parts,
+    normal,
+    shiftRates: [...new Set(shifts.entries.flatMap((shift) => known(shift.hourly_rate) ?? []))],
+    commOn: prefs.calculate_commissions,
+    ...earned,
+    total: totalOf([hourly, earned.commission, earned.sale, earned.tips]),
+    estimates,
+    notSetNames: [],
+  }
+}
+
+/** The person's own drives, and those of others to jobs on which both were. */
+function drivesOf(employeeId: string, index: Index) {
+  const jobs = index.jobs.of(employeeId)
+  const withOthers = jobs.flatMap((job) => index.legsOfJob.of(job.id)).filter((leg) => leg.employee_id !== employeeId)
+  return { jobs, legs: [...index.legs.of(employeeId), ...withOthers] }
+}
+
+function totalOf(figures: readonly Figure[]): Figure {
+  const total: Figure = { ...figure(), na: false }
+  for (const { amount, notSet } of figures) {
+    if (amount !== null) add(total, amount)
+    if (notSet) total.notSet = true
+  }
+  if (!total.notSet) total.amount ??= 0
+  return total
+}
+
+function shiftsOf(employeeId: string, week: BusinessWeek, index: Index, now: string) {
+  const entries = index.entries.of(employeeId).filter((shift) => isWithin(dayOf(shift.clock_in), week.start, week.end))
+  const h = hours(entries, week, now)
+  const inDoubt = new Set([...h.missing, ...h.estimated])
+  const counted = entries.filter(({ id }) => !inDoubt.has(id))
+  const perEntry = Object.fromEntries(
+    counted.map((shift) => [shift.id, shiftMinutes(shift, index.breaks.of(shift.id), now)]),
+  )
+  const minutes = Object.values(perEntry)
+  const lunchMin = minutes.reduce((sum, { lunch }) => sum + lunch, 0)
+  return {
+    entries,
+    h,
+    perEntry,
+    lunchMin,
+    shiftMin: minutes.reduce((sum, { worked }) => sum + worked, lunchMin),
+    paid: counted.flatMap((shift) => paidSpans(shift, index.breaks.of(shift.id), now)),
+  }
+}
+
+function jobMinutes(sessions: readonly WorkSession[], week: BusinessWeek, now: string): number {
+  return sessions
+    .filter(({ started_at }) => isWithin(dayOf(started_at), week.start, week.end))
+    .map(({ started_at, ended_at }) => Date.parse(ended_at || now) - Date.parse(started_at ?? ''))
+    .reduce((sum, length) => sum + Math.max(0, wholeMinutes(length)), 0)
+}
+
+function earnedOnJobs(employeeId: string, rows: WeekRows, index: Index, prefs: TeamPrefs) {
+  const commission = figure()
+  const sale = figure()
+  const tips = figure()
+  // Imported jobs are closed: what they lack will never be set.
+  const addOf = (job: WeekJob, to: Figure, value: number | null) => {
+    if (value !== null || !isImported(job)) add(to, value)
+  }
+  const commissionOf = (job: WeekJob) => {
+    const team = job.assigned_employee_ids
+    const sessions = index.sessionsOfJob.of(job.id).filter((session) => team.includes(session.employee_id ?? ''))
+    const [items, jobPay] = [index.itemsOfJob.of(job.id), index.payOfJob.of(job.id)]
+    return jobCommission(job, items, [...team, ...sessions], jobPay, rows.empPay, employeeId)
+  }
+
+  const jobsOut = index.jobsDone.of(employeeId).map((job): CountedJob => {
+    const earned = prefs.calculate_commissions ? commissionOf(job) : null
+    if (earned && (earned.amount !== null || earned.reason === 'not set')) addOf(job, commission, earned.amount)
+    const shares = tipShares(job, index.tipsOfJob.of(job.id), job.assigned_employee_ids, index.payOfJob.of(job.id))
+    const tip = shares[employeeId] ?? null
+    addOf(job, tips, tip)
+    return { job, commission: earned, tip, imported: isImported(job) }
+  })
+  if (prefs.calculate_commissions) {
+    for (const job of index.jobsSold.of(employeeId)) {
+      addOf(job, sale, saleCommission(job, index.itemsOfJob.of(job.id), index.payOfJob.of(job.id), employeeId))
+    }
+  }
+  return { commission, sale, tips, jobsOut }
+}
+
+/** Today gets no estimate: the person may still clock in. */
+function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: string): DayEstimate[] {
+  const today: Day = dayOf(now)
+  const days = week.days.filter((day) => day < today)
+  const shifts = index.entries.of(employeeId)
+  // Work after midnight belongs to the shift that began the evening before.
+  const nights = shifts
+    .filter(({ clock_in, clock_out }) => clock_out && dayOf(clock_in) < dayOf(clock_out))
+    .map(({ clock_in, clock_out }) => [Date.parse(clock_in ?? ''), Date.parse(clock_out ?? '')] as const)
+  const isAtNight = (at: string | null | undefined) =>
+    nights.some(([start, end]) => Date.parse(at ?? '') >= start && Date.parse(at ?? '') <= end)
+  const worked = index.sessions.of(employeeId).filter(({ source }) => source !== 'import')
+  const activity: Activity[] = [
+    ...index.legs.of(employeeId).map((leg) => leg.sent_at),
+    ...worked.flatMap((session) => [session.started_at, session.ended_at]),
+    ...index.jobsDone
+      .of(employeeId)
+      .filter((job) => !isImported(job))
+      .map((job) => job.end_time),
+  ]
+    .filter((at) => !isAtNight(at))
+    .map((at) => ({ employee_id: employeeId, at }))
+  return estimateShifts(days, shifts, activity, employeeId).map((estimate) => ({
+    ...estimate,
+    employee_id: employeeId,
+  }))
+}

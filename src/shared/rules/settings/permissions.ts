@@ -1,0 +1,206 @@
+import { objectOf } from '../values/stored.ts'
+
+/**
+ * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by these
+ * answers, and the back end enforces the same rules.
+ */
+
+export const ROLES = ['Manager', 'Technician', 'Contractor'] as const
+export type EditableRole = (typeof ROLES)[number]
+
+/** The rights of one role: group, action, allowed. */
+export type RoleGroups = Record<string, Record<string, boolean>>
+export type PermissionMatrix = Record<EditableRole, RoleGroups>
+type MatrixLike = Partial<PermissionMatrix> | null | undefined
+
+export const GROUPS = [
+  { key: 'jobs', label: 'Jobs', actions: ['view', 'create', 'update'] },
+  { key: 'events', label: 'Events', actions: ['view', 'create', 'delete'] },
+  { key: 'customers', label: 'Customers', actions: ['view', 'create', 'update'] },
+  { key: 'messages', label: 'Messages', actions: ['view', 'send'] },
+  { key: 'proposals', label: 'Proposals', actions: ['view', 'create', 'update'] },
+  { key: 'payments', label: 'Payments', actions: ['view', 'create', 'update'] },
+  { key: 'giftcards', label: 'eGift Cards', actions: ['view', 'create', 'update', 'delete'] },
+  { key: 'misc', label: 'Miscellaneous', actions: ['pricing', 'revenue', 'timesheet_revenue', 'assigned_only'] },
+] as const
+
+const CRUD = ['view', 'create', 'update', 'delete']
+/** Every right there is, also those that no editor shows. */
+const ACTIONS: Record<string, readonly string[]> = {
+  jobs: CRUD,
+  events: CRUD,
+  customers: CRUD,
+  messages: ['view', 'send'],
+  proposals: CRUD,
+  payments: ['view', 'create', 'update'],
+  giftcards: CRUD,
+  misc: ['pricing', 'revenue', 'timesheet_revenue', 'assigned_only'],
+}
+
+function rights(allowed: (group: string, action: string) => boolean): RoleGroups {
+  return Object.fromEntries(
+    Object.entries(ACTIONS).map(([group, actions]) => [
+      group,
+      Object.fromEntries(actions.map((action) => [action, allowed(group, action)])),
+    ]),
+  )
+}
+
+const only = (...granted: string[]) => rights((group, action) => granted.includes(`${group}.${action}`))
+
+export const OWNER: RoleGroups = rights((_, action) => action !== 'assigned_only')
+
+export const DEFAULTS: PermissionMatrix = {
+  Manager: rights((group, action) => (group === 'misc' ? action === 'pricing' : action !== 'delete')),
+  Technician: only(
+    'jobs.view',
+    'events.view',
+    'messages.view',
+    'payments.view',
+    'payments.create',
+    'giftcards.view',
+    'misc.assigned_only',
+  ),
+  Contractor: only('jobs.view', 'events.view', 'messages.view', 'misc.assigned_only'),
+}
+
+export const ACTION_LABEL: Record<string, string> = {
+  view: 'Can view',
+  create: 'Can create',
+  update: 'Can update',
+  delete: 'Can delete',
+  pricing: 'Can view pricing',
+  revenue: 'Can view revenue totals in the calendar',
+  timesheet_revenue: 'Can view revenue in Timesheets',
+  assigned_only: 'Can only view jobs assigned to them',
+}
+export const PAY_LABEL: Record<string, string> = {
+  create: 'Can collect payments',
+  update: 'Can refund and send invoices',
+}
+export const MSG_LABEL: Record<string, string> = {
+  view: 'Can view customer conversations',
+  send: 'Can send messages to customers',
+}
+
+export function actionLabel(group: string, action: string): string {
+  if (group === 'misc') return ACTION_LABEL[action] ?? ''
+  const own = group === 'payments' ? PAY_LABEL[action] : group === 'messages' ? MSG_LABEL[action] : undefined
+  return own ?? `${ACTION_LABEL[action] ?? ''} ${group}`
+}
+
+const ownValue = (value: unknown, key: string): unknown =>
+  Object.hasOwn(objectOf(value), key) ? objectOf(value)[key] : undefined
+
+/** Whoever may not see a group may do nothing in it. Changes the given rights. */
+export function normalizeRole(groups: RoleGroups): RoleGroups {
+  for (const [group, actions] of Object.entries(groups)) {
+    if (group === 'misc' || actions.view) continue
+    for (const action of Object.keys(actions)) actions[action] = false
+  }
+  return groups
+}
+
+/** A role's rights after one was given or taken. Whoever may do something in a group may see it. */
+export function withRight(given: RoleGroups, group: string, action: string, on: boolean): RoleGroups {
+  const groups = structuredClone(given)
+  const actions = groups[group] ?? {}
+  actions[action] = on
+  if (on && group !== 'misc') actions.view = true
+  return normalizeRole(groups)
+}
+
+/** The complete matrix from whatever is stored: what is missing or no boolean keeps its default. */
+export function merge(stored?: unknown): PermissionMatrix {
+  const mergedRole = (name: EditableRole) =>
+    normalizeRole(
+      rights((group, action) => {
+        const value = ownValue(ownValue(ownValue(stored, name), group), action)
+        return typeof value === 'boolean' ? value : Boolean(DEFAULTS[name][group]?.[action])
+      }),
+    )
+  return {
+    Manager: mergedRole('Manager'),
+    Technician: mergedRole('Technician'),
+    Contractor: mergedRole('Contractor'),
+  }
+}
+
+const isOwner = (roleName: string | null | undefined) => !roleName || roleName === 'Owner'
+
+/** The rights of one role. A role that nobody knows gets a Contractor's, never more. */
+export function role(matrix: MatrixLike, roleName: string | null | undefined): RoleGroups {
+  if (isOwner(roleName)) return OWNER
+  const given: MatrixLike = matrix ?? DEFAULTS
+  const known = ROLES.find((name) => name === roleName)
+  return (known && given[known]) ?? given.Contractor ?? DEFAULTS.Contractor
+}
+
+export function can(matrix: MatrixLike, roleName: string | null | undefined, group: string, action: string): boolean {
+  return ownValue(ownValue(role(matrix, roleName), group), action) === true
+}
+
+const OWNER_VIEWS = [
+  'calendar',
+  'jobs',
+  'proposals',
+  'customers',
+  'payments',
+  'employees',
+  'schedule',
+  'timesheets',
+  'mileage',
+  'preferences',
+  'settings',
+  'products',
+  'giftcards',
+  'discounts',
+  'campaigns',
+  'analytics',
+  'activity',
+]
+
+/** The console views that a role may open, in menu order. */
+export function adminViews(matrix: MatrixLike, roleName: string | null | undefined): string[] {
+  if (isOwner(roleName)) return [...OWNER_VIEWS]
+  const may = (group: string, action: string) => can(matrix, roleName, group, action)
+  const views = ['calendar', ...['jobs', 'proposals', 'customers', 'payments'].filter((group) => may(group, 'view'))]
+  if (roleName !== 'Manager') return views
+  views.push('products')
+  if (may('giftcards', 'view')) views.push('giftcards')
+  views.push('discounts', 'campaigns', 'timesheets', 'mileage', 'activity', 'settings')
+  // Analytics is all money.
+  if (may('misc', 'pricing')) views.push('analytics')
+  return views
+}
+
+/** What the Team app offers a role. */
+export function techFlags(matrix: MatrixLike, roleName: string | null | undefined) {
+  const may = (group: string, action: string) => can(matrix, roleName, group, action)
+  const pricing = may('misc', 'pricing')
+  const tabs = ['today', 'alljobs']
+  if (may('customers', 'view')) tabs.push('customers')
+  if (may('payments', 'view') && pricing) tabs.push('payments')
+  tabs.push('profile')
+  return {
+    viewJobs: may('jobs', 'view'),
+    seeAllJobs: !may('misc', 'assigned_only'),
+    editJobs: may('jobs', 'update'),
+    reassign: may('jobs', 'update'),
+    allPaymentMethods: may('payments', 'create'),
+    refunds: may('payments', 'update'),
+    manageCustomers: may('customers', 'create') || may('customers', 'update'),
+    deleteCustomers: may('customers', 'delete'),
+    viewFinancials: pricing,
+    tabs,
+  }
+}
+
+export function canMessages(matrix: MatrixLike, roleName: string | null | undefined) {
+  const view = can(matrix, roleName, 'messages', 'view')
+  return {
+    view,
+    send: view && can(matrix, roleName, 'messages', 'send'),
+    assignedOnly: can(matrix, roleName, 'misc', 'assigned_only'),
+  }
+}
