@@ -1,13 +1,13 @@
 import '../shared/ui/theme.css'
 import '../shared/platform/pwa.ts'
-import './core/globals.ts'
+import './core/frame/globals.ts'
 import * as activity from './activity/index.ts'
 import * as analytics from './analytics/index.ts'
 import * as bookings from './bookings/index.ts'
 import * as calendar from './calendar/index.ts'
 import * as catalog from './catalog/index.ts'
 import * as clock from './clock/index.ts'
-import { initApp } from './core/session.ts'
+import { initApp } from './core/frame/session.ts'
 import { provideView } from './core/views.ts'
 import * as customers from './customers/index.ts'
 import * as estimates from './estimates/index.ts'
@@ -49,6 +49,6 @@ shops.install()
 clock.install()
 settings.install()
 catalog.install()
-provideView('settings', async () => (await import('./core/settings-view.ts')).settingsView)
+provideView('settings', async () => (await import('./core/frame/settings-view.ts')).settingsView)
 
 initApp()

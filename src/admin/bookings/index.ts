@@ -5,8 +5,8 @@ import { mapBookingRow } from '../../shared/business/records/booking.ts'
 import { changed, pendingBookings, records } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { provideAlerts } from '../core/alerts.ts'
 import { whenEntered } from '../core/entry.ts'
+import { provideAlerts } from '../core/slots/alerts.ts'
 import { requestCard } from './request-card.ts'
 
 /** Requests from the public booking page: they arrive live, wait above the views, and become jobs. */

@@ -1,4 +1,4 @@
-import { providePane } from '../core/panes.ts'
+import { providePane } from '../core/slots/panes.ts'
 import { provideView } from '../core/views.ts'
 
 export function install(): void {

@@ -17,7 +17,7 @@ import { confirm } from '../../shared/ui/edit-sheet/confirm.ts'
 import { field } from '../../shared/ui/edit-sheet/fields.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { movableList } from '../../shared/ui/movable-list.ts'
-import type { Form, Pane } from '../core/panes.ts'
+import type { Form, Pane } from '../core/slots/panes.ts'
 import { loadCatalog, renameTypes } from './load.ts'
 
 interface VehiclesDraft {

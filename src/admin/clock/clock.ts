@@ -5,7 +5,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { OwnClock } from '../../shared/clock/own-clock.ts'
 import { plannedStart, recordTripBack } from '../../shared/clock/trip-back.ts'
 import { adminDataReady } from '../core/deep-links.ts'
-import { showClock } from '../core/frame.ts'
+import { showClock } from '../core/own-status.ts'
 
 /** Owners and Managers clock their own hours in the side menu and in the phone's drawer. */
 export const adminClock = new OwnClock({

@@ -2,9 +2,11 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { storePrefs } from '../../shared/business/preferences.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
+import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf, overOthers } from '../../shared/platform/rows.ts'
-import type { Settings } from './panes.ts'
+
+type Settings = Row<'business_settings'>
 
 /** The business's settings as they are stored. Only the Owner can read the row. */
 export const settingsRow: { now: Settings | null; failure: string } = { now: null, failure: '' }

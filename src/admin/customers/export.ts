@@ -4,7 +4,7 @@ import { saveFile } from '../../shared/platform/save-file.ts'
 import { type CustomerCsvRow, customersCsv, filterCustomers, jobsByCustomer } from '../../shared/rules/lists/lists.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import { STAGE_LABEL } from '../core/stage-badge.ts'
+import { STAGE_LABEL } from '../core/lists/stage-badge.ts'
 import { type CustomerChoice, historyOf, type ListedCustomer, listedCustomers } from './listed.ts'
 
 /** The chosen customers as a table for other programs, in the order in which they were added. Only for the Owner. */

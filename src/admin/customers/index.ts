@@ -1,6 +1,6 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
-import { loadPageParts } from '../core/page-parts.ts'
+import { loadPageParts } from '../core/slots/page-parts.ts'
 import { provideView } from '../core/views.ts'
 
 const profile = onDemand(async () => {

@@ -4,7 +4,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { JOBS, UNREAD_COMMENTS, type UnreadComment } from '../../shared/business/store.ts'
 import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { alertContent } from '../core/alert-content.ts'
+import { alertContent } from '../core/slots/alert-content.ts'
 
 export function jobForInvoice(invoiceId: string): JobRecord | undefined {
   return JOBS.find((job) => job.invoiceHistory.some(({ id }) => id === invoiceId))

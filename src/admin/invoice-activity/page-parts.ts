@@ -1,4 +1,4 @@
-import { provideJobCard, SIDE } from '../core/job-page-cards.ts'
+import { provideJobCard, SIDE } from '../core/slots/job-page-cards.ts'
 import { renderJobCustomerExtras } from './job-extras.ts'
 import { invoicesCard } from './link-activity.ts'
 

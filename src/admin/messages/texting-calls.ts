@@ -1,8 +1,8 @@
 import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { changed } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import type { Settings } from '../core/panes.ts'
 import { overNewestRow, refreshSettings, settingsRow, writeSettings } from '../core/settings-row.ts'
+import type { Settings } from '../core/slots/panes.ts'
 import { choicesOf, type TextingChoices, type TextingEdit } from './texting-choices.ts'
 
 /** The business's own account with the texting provider. Its token is only ever sent, never answered. */

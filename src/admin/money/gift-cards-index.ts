@@ -1,7 +1,7 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
-import { provideAlerts } from '../core/alerts.ts'
 import { whenEntered } from '../core/entry.ts'
+import { provideAlerts } from '../core/slots/alerts.ts'
 import { provideView } from '../core/views.ts'
 import { followSales, newSales, saleAlerts } from './gift-cards/sales.ts'
 

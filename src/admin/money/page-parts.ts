@@ -1,5 +1,5 @@
-import { jobPrice } from '../core/job-price.ts'
-import { profileCards } from '../core/profile-cards.ts'
+import { jobPrice } from '../core/slots/job-price.ts'
+import { profileCards } from '../core/slots/profile-cards.ts'
 import { drawJobPrice } from './job-price.ts'
 import { customerDiscounts } from './profile-discounts.ts'
 import { storeCredit } from './store-credit.ts'

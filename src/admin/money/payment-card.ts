@@ -1,4 +1,4 @@
-import '../core/job-card.css'
+import '../core/lists/job-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { jobTitle } from '../../shared/business/job-view.ts'
@@ -9,7 +9,7 @@ import { balanceDue, totalPaid } from '../../shared/rules/money/job-balance.ts'
 import { badge } from '../../shared/ui/badge.ts'
 import { busyClick } from '../../shared/ui/busy.ts'
 import { icon } from '../../shared/ui/icons.ts'
-import { PAYMENT_TONES } from '../core/payment-tones.ts'
+import { PAYMENT_TONES } from '../core/lists/payment-tones.ts'
 import type { PaymentRow } from './payment-rows.ts'
 
 interface CardOptions {

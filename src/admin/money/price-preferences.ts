@@ -15,7 +15,7 @@ import { card } from '../../shared/ui/card.ts'
 import { field } from '../../shared/ui/edit-sheet/fields.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { switchRow } from '../../shared/ui/switch.ts'
-import type { Form, Pane } from '../core/panes.ts'
+import type { Form, Pane } from '../core/slots/panes.ts'
 
 /** What new jobs are taxed with, the fees that staff choose from, and what a referral is worth. */
 export const pricePane: Pane<PriceDraft> = {

@@ -1,7 +1,7 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
-import { providePageParts } from '../core/page-parts.ts'
-import { providePane } from '../core/panes.ts'
+import { providePageParts } from '../core/slots/page-parts.ts'
+import { providePane } from '../core/slots/panes.ts'
 
 const adjustments = onDemand(() => import('./adjustments.ts'))
 

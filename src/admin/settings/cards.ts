@@ -1,7 +1,7 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
 import type { IconName } from '../../shared/ui/icons.ts'
 import type { Tab } from '../../shared/ui/tabs.ts'
-import { hasPane, type PaneKey } from '../core/panes.ts'
+import { hasPane, type PaneKey } from '../core/slots/panes.ts'
 import { isOpenable } from '../core/views.ts'
 
 export interface PrefsCard {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { offeredDays } from '../../shared/rules/settings/prefs-booking.ts'
 import { mergeReferral, mergeTax } from '../../shared/rules/settings/prefs-price.ts'
-import type { Pane, Settings } from '../core/panes.ts'
+import type { Pane, Settings } from '../core/slots/panes.ts'
 import { changedColumns } from './changed-columns.ts'
 
 interface Draft {

@@ -1,5 +1,5 @@
 import { isSame } from '../../shared/rules/values/merged.ts'
-import type { Pane, Settings } from '../core/panes.ts'
+import type { Pane, Settings } from '../core/slots/panes.ts'
 
 /**
  * The columns of a draft that have to be written. A group of choices that the person left alone stays as it is stored,

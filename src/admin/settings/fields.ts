@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { rows } from '../../shared/ui/row.ts'
 import { type SegmentedOptions, segmented } from '../../shared/ui/segmented.ts'
 import { switchRow } from '../../shared/ui/switch.ts'
-import type { Form } from '../core/panes.ts'
+import type { Form } from '../core/slots/panes.ts'
 
 /** One choice out of a few with its name above it, in line with the other fields. */
 export function choice<V extends string>(options: SegmentedOptions<V>): TemplateResult {

@@ -3,7 +3,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { ownSettings, whenConfigured } from '../../shared/platform/config.ts'
 import { onDemand } from '../../shared/ui/on-demand.ts'
 import { whenEntered } from '../core/entry.ts'
-import { providePane } from '../core/panes.ts'
+import { providePane } from '../core/slots/panes.ts'
 import { provideView } from '../core/views.ts'
 
 const hub = onDemand(() => import('./hub.ts'))

@@ -11,7 +11,7 @@ import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
 import { icon } from '../../shared/ui/icons.ts'
 import { row, rows } from '../../shared/ui/row.ts'
 import { showToast } from '../../shared/ui/toast.ts'
-import type { PaneView } from '../core/panes.ts'
+import type { PaneView } from '../core/slots/panes.ts'
 import { editShop } from './shop-editor.ts'
 import { isFeeUnsaved, travelFee } from './travel-fee.ts'
 

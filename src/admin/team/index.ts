@@ -1,4 +1,4 @@
-import { providePageParts } from '../core/page-parts.ts'
+import { providePageParts } from '../core/slots/page-parts.ts'
 import { provideView } from '../core/views.ts'
 
 export function install(): void {

@@ -5,7 +5,7 @@ import { isRestMissing } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { each } from '../../../shared/ui/each.ts'
 import { emptyState } from '../../../shared/ui/empty-state.ts'
-import { jobCard } from '../../core/job-card.ts'
+import { jobCard } from '../../core/lists/job-card.ts'
 import type { Profile } from './state.ts'
 
 export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): TemplateResult {

@@ -6,8 +6,8 @@ import { stageSteps } from '../../../shared/rules/jobs/job.ts'
 import type { Stage } from '../../../shared/rules/lists/lists.ts'
 import { focusNext } from '../../../shared/ui/focus.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
+import { STAGE_LABEL } from '../../core/lists/stage-badge.ts'
 import { knownStage } from '../../core/own-jobs.ts'
-import { STAGE_LABEL } from '../../core/stage-badge.ts'
 import type { Profile } from './state.ts'
 
 /** How far the customer has come: as their jobs tell, or as somebody said. */

@@ -12,7 +12,7 @@ import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { vehicleIcon } from '../../../shared/ui/vehicle-icon.ts'
-import { jobPrice } from '../../core/job-price.ts'
+import { jobPrice } from '../../core/slots/job-price.ts'
 import { editButton } from '../editable-card.ts'
 
 /** What is done to which vehicle, and what it costs. */

@@ -14,7 +14,7 @@ import { card } from '../../../shared/ui/card.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { stats } from '../../../shared/ui/stat.ts'
-import { PAYMENT_TONES } from '../../core/payment-tones.ts'
+import { PAYMENT_TONES } from '../../core/lists/payment-tones.ts'
 import { mayResendReceipt } from '../job-menu.ts'
 import { pastDueReminders } from './reminders.ts'
 

@@ -10,8 +10,8 @@ import { latest } from '../../../shared/platform/latest.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { alertContent } from '../../core/alert-content.ts'
-import { provideGiftCardOrders } from '../../core/gift-card-orders.ts'
+import { alertContent } from '../../core/slots/alert-content.ts'
+import { provideGiftCardOrders } from '../../core/slots/gift-card-orders.ts'
 import { activeView, switchView } from '../../core/views.ts'
 
 /** Gift cards that customers bought online: the analytics add them up, and new ones wait behind the bell. */

@@ -18,7 +18,7 @@ import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { noticeBar } from '../../../shared/ui/notice.ts'
 import { row, rows } from '../../../shared/ui/row.ts'
 import { tickBox } from '../../../shared/ui/tick-box.ts'
-import { type Form, hasPane, type Pane } from '../../core/panes.ts'
+import { type Form, hasPane, type Pane } from '../../core/slots/panes.ts'
 import { toggled } from '../fields.ts'
 import { openPane } from '../open-pane.ts'
 

@@ -14,8 +14,8 @@ import { icon } from '../../../shared/ui/icons.ts'
 import { labelled } from '../../../shared/ui/labelled.ts'
 import { transparentPng } from '../../../shared/ui/picture.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import type { Form, Pane } from '../../core/panes.ts'
 import { storePicture } from '../../core/public-picture.ts'
+import type { Form, Pane } from '../../core/slots/panes.ts'
 
 const COLOURS = [
   { key: 'primary_color', id: 'set-color-primary', label: 'Primary Color' },

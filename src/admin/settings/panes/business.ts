@@ -3,7 +3,7 @@ import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { type FieldOptions, field } from '../../../shared/ui/edit-sheet/fields.ts'
-import type { Form, Pane, Settings } from '../../core/panes.ts'
+import type { Form, Pane, Settings } from '../../core/slots/panes.ts'
 
 const CONTACTS = ['email', 'phone', 'website', 'address', 'city', 'state', 'zip', 'notification_email'] as const
 

@@ -14,7 +14,7 @@ import { formatTime } from '../../../shared/rules/values/locale.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { filters } from '../../../shared/ui/filters.ts'
-import type { Form, Pane } from '../../core/panes.ts'
+import type { Form, Pane } from '../../core/slots/panes.ts'
 import { choice, switches, toggled } from '../fields.ts'
 
 /** How the calendar looks for the whole team. */

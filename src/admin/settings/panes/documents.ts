@@ -8,7 +8,7 @@ import {
 } from '../../../shared/rules/settings/prefs-documents.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import type { Pane } from '../../core/panes.ts'
+import type { Pane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'
 
 /** What new estimates, invoices and customers start from. */

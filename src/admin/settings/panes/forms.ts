@@ -13,7 +13,7 @@ import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { icon } from '../../../shared/ui/icons.ts'
 import { movableList } from '../../../shared/ui/movable-list.ts'
 import { switchRow } from '../../../shared/ui/switch.ts'
-import type { Form, Pane } from '../../core/panes.ts'
+import type { Form, Pane } from '../../core/slots/panes.ts'
 
 interface FormsDraft {
   questions: BookingQuestion[]

@@ -8,7 +8,7 @@ import * as TovrenaLocale from '../../../shared/rules/values/locale.ts'
 import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { labelled } from '../../../shared/ui/labelled.ts'
-import type { Form, Pane } from '../../core/panes.ts'
+import type { Form, Pane } from '../../core/slots/panes.ts'
 import { choice } from '../fields.ts'
 
 /** How the whole business writes dates, times and amounts, and where its days begin. */

@@ -8,7 +8,7 @@ import { debounce } from '../../../shared/ui/debounce.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { noticeBar } from '../../../shared/ui/notice.ts'
 import { KeptAnswers } from '../../core/kept-answers.ts'
-import { type Form, hasPane, type Pane } from '../../core/panes.ts'
+import { type Form, hasPane, type Pane } from '../../core/slots/panes.ts'
 import { choice, switches } from '../fields.ts'
 import { openPane } from '../open-pane.ts'
 

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import * as TovrenaPerms from '../../../shared/rules/settings/permissions.ts'
 import { segmented } from '../../../shared/ui/segmented.ts'
 import { switchButton } from '../../../shared/ui/switch.ts'
-import type { Form, Pane } from '../../core/panes.ts'
+import type { Form, Pane } from '../../core/slots/panes.ts'
 
 type Group = (typeof TovrenaPerms.GROUPS)[number]
 

@@ -13,7 +13,7 @@ import { card } from '../../../shared/ui/card.ts'
 import { field } from '../../../shared/ui/edit-sheet/fields.ts'
 import { linkField } from '../../../shared/ui/link-field.ts'
 import { showToast } from '../../../shared/ui/toast.ts'
-import { type Form, hasPane, type Pane } from '../../core/panes.ts'
+import { type Form, hasPane, type Pane } from '../../core/slots/panes.ts'
 import { choice } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'
 

@@ -1,6 +1,6 @@
 import { type TeamPrefs, teamPrefs } from '../../../shared/business/preferences.ts'
 import { card } from '../../../shared/ui/card.ts'
-import type { Pane } from '../../core/panes.ts'
+import type { Pane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'
 
 const ABOUT =

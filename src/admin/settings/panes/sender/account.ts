@@ -4,7 +4,7 @@ import { isMailAddress } from '../../../../shared/rules/values/text.ts'
 import { collapsible } from '../../../../shared/ui/collapsible.ts'
 import { field } from '../../../../shared/ui/edit-sheet/fields.ts'
 import { KeptAnswers } from '../../../core/kept-answers.ts'
-import type { Settings } from '../../../core/panes.ts'
+import type { Settings } from '../../../core/slots/panes.ts'
 import { act, type Fields, leaveButton, PLAIN, submitted } from './actions.ts'
 import { manageSender } from './calls.ts'
 

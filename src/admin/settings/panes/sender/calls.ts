@@ -1,6 +1,6 @@
 import { callManageEmailDomain } from '../../../../shared/business/backend.ts'
-import type { Settings } from '../../../core/panes.ts'
 import { takeColumns } from '../../../core/settings-row.ts'
+import type { Settings } from '../../../core/slots/panes.ts'
 
 /** The address that the business's e-mails come from. The server alone writes it, and every answer says how it stands. */
 

@@ -4,7 +4,7 @@ import { badge } from '../../../../shared/ui/badge.ts'
 import { copyButton } from '../../../../shared/ui/copy-button.ts'
 import { dataTable } from '../../../../shared/ui/data-table.ts'
 import { field } from '../../../../shared/ui/edit-sheet/fields.ts'
-import type { Settings } from '../../../core/panes.ts'
+import type { Settings } from '../../../core/slots/panes.ts'
 import { act, type Fields, leaveButton, PLAIN, submitted } from './actions.ts'
 import { type DnsRecord, manageSender } from './calls.ts'
 

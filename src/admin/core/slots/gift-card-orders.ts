@@ -1,4 +1,4 @@
-import type { GiftCardOrder } from '../../shared/rules/lists/analytics.ts'
+import type { GiftCardOrder } from '../../../shared/rules/lists/analytics.ts'
 
 let orders: (() => readonly GiftCardOrder[]) | null = null
 

@@ -1,17 +1,17 @@
-import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { openConversation } from '../../shared/business/open-item.ts'
-import { screens } from '../../shared/business/screens.ts'
-import { whenConfigured } from '../../shared/platform/config.ts'
-import { pause } from '../../shared/platform/pause.ts'
-import { APP_VERSION } from '../../shared/platform/settings.ts'
-import { shellIdentity } from '../../shared/shell/identity.ts'
-import * as TovrenaShell from '../../shared/shell/shell.ts'
-import * as TovrenaBusinessSwitch from '../../shared/ui/business-switch.ts'
+import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { openConversation } from '../../../shared/business/open-item.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { whenConfigured } from '../../../shared/platform/config.ts'
+import { pause } from '../../../shared/platform/pause.ts'
+import { APP_VERSION } from '../../../shared/platform/settings.ts'
+import { shellIdentity } from '../../../shared/shell/identity.ts'
+import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import * as TovrenaBusinessSwitch from '../../../shared/ui/business-switch.ts'
+import { openAdminPushItem } from '../deep-links.ts'
+import { doLogout } from '../log-out.ts'
+import { ownStatus } from '../own-status.ts'
+import { alertCount, initShellBellRefresh } from '../slots/alerts.ts'
 import { myAddActions, runFabAction } from './add-actions.ts'
-import { alertCount, initShellBellRefresh } from './alerts.ts'
-import { openAdminPushItem } from './deep-links.ts'
-import { ownStatus } from './frame.ts'
-import { doLogout } from './log-out.ts'
 import { businessInfoOpener, canGoTo, FOOT, goToView, MANAGE, SECTIONS } from './navigation.ts'
 import { search } from './search.ts'
 
@@ -45,7 +45,7 @@ export function initShell(): void {
 
 async function startNotices(): Promise<void> {
   await pause()
-  const push = await import('../../shared/platform/push.ts')
+  const push = await import('../../../shared/platform/push.ts')
   await push.init({
     db,
     app: 'admin',

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { pendingBookings } from '../../shared/business/store.ts'
-import { counted } from '../../shared/rules/values/text.ts'
-import { shellIdentity } from '../../shared/shell/identity.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { logo } from '../../shared/ui/logo.ts'
+import { pendingBookings } from '../../../shared/business/store.ts'
+import { counted } from '../../../shared/rules/values/text.ts'
+import { shellIdentity } from '../../../shared/shell/identity.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { logo } from '../../../shared/ui/logo.ts'
+import { doLogout } from '../log-out.ts'
 import { addButton } from './add-actions.ts'
-import { doLogout } from './log-out.ts'
 import { canGoTo, goToView, isCurrent, SECTIONS } from './navigation.ts'
 
 /** The desktop bar: whose console it is, the main sections, and the way out. */

@@ -1,43 +1,25 @@
 import './frame.css'
 import { nothing, render, type TemplateResult } from 'lit-html'
-import { loadState } from '../../shared/business/load-state.ts'
-import { mayNotSeePrices } from '../../shared/business/money.ts'
-import { provideRest } from '../../shared/business/rest.ts'
-import { dataState, onChange } from '../../shared/business/store.ts'
-import { shellIdentity } from '../../shared/shell/identity.ts'
-import type { ShellClock } from '../../shared/shell/options.ts'
-import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { mountOfflineNotice } from '../../shared/ui/notice.ts'
-import { keepFocus } from '../../shared/ui/opener.ts'
-import { tabs } from '../../shared/ui/tabs.ts'
-import { switchAlerts } from './alerts.ts'
-import { loadDashboard } from './deep-links.ts'
+import { loadState } from '../../../shared/business/load-state.ts'
+import { mayNotSeePrices } from '../../../shared/business/money.ts'
+import { provideRest } from '../../../shared/business/rest.ts'
+import { dataState, onChange } from '../../../shared/business/store.ts'
+import { shellIdentity } from '../../../shared/shell/identity.ts'
+import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import { mountOfflineNotice } from '../../../shared/ui/notice.ts'
+import { keepFocus } from '../../../shared/ui/opener.ts'
+import { tabs } from '../../../shared/ui/tabs.ts'
+import { loadDashboard } from '../deep-links.ts'
+import { ownStatus, whenOwnStatusChanges } from '../own-status.ts'
+import { switchAlerts } from '../slots/alerts.ts'
+import { activeView, isOpenable, rememberView, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from '../views.ts'
 import { entryOf, TEAM_TABS } from './navigation.ts'
 import { sideMenu } from './side-menu.ts'
 import { topBar } from './top-bar.ts'
-import { activeView, isOpenable, rememberView, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from './views.ts'
 
 /** What stands around the views on wide screens; below 1,024 pixels the shell takes its place. */
 
 const at = (id: string) => document.getElementById(id)!
-
-/** The signed-in person's own clock and unread messages, once their areas know them. */
-export const ownStatus: { clock: ShellClock; unreadMessages: number } = {
-  clock: { hidden: true, on: false, onToggle: () => undefined },
-  unreadMessages: 0,
-}
-
-export function showClock(changes: Partial<ShellClock>): void {
-  Object.assign(ownStatus.clock, changes)
-  TovrenaShell.setClock(changes)
-  keepFocus(drawFrame)
-}
-
-export function showUnreadMessages(count: number): void {
-  ownStatus.unreadMessages = count
-  TovrenaShell.setMessageDot(count)
-  drawFrame()
-}
 
 export function showDashboard(): void {
   at('dashboard').hidden = false
@@ -57,6 +39,7 @@ export function drawFrame(): void {
 
 mountOfflineNotice(at('offline'))
 onChange(drawFrame)
+whenOwnStatusChanges(() => keepFocus(drawFrame))
 provideRest(loadDashboard)
 document.addEventListener('appConfigLoaded', drawFrame)
 document.addEventListener('tovrena:theme', drawFrame)

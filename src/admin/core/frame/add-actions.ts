@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { currentRole } from '../../shared/business/person.ts'
-import { currentPrefs } from '../../shared/business/preferences.ts'
-import { screens } from '../../shared/business/screens.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { menuButton } from '../../shared/ui/menu-button.ts'
+import { currentRole } from '../../../shared/business/person.ts'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { menuButton } from '../../../shared/ui/menu-button.ts'
+import { switchView } from '../views.ts'
 import { ADD_ACTIONS, addActionsFor } from './add-action-rules.ts'
-import { switchView } from './views.ts'
 
 export const myAddActions = () => (currentRole() ? addActionsFor(currentRole(), currentPrefs.roles, screens) : [])
 

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html'
-import { debounce } from '../../shared/ui/debounce.ts'
-import { showMore } from '../../shared/ui/show-more.ts'
-import { redraw } from './views.ts'
+import { debounce } from '../../../shared/ui/debounce.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
+import { redraw } from '../views.ts'
 
 const redrawSoon = debounce(redraw, 120)
 

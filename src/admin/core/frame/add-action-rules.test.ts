@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Screens } from '../../shared/business/screens.ts'
-import { merge } from '../../shared/rules/settings/permissions.ts'
+import type { Screens } from '../../../shared/business/screens.ts'
+import { merge } from '../../../shared/rules/settings/permissions.ts'
 import { addActionsFor } from './add-action-rules.ts'
 
 const open = () => undefined

@@ -1,6 +1,6 @@
-import type { Screens } from '../../shared/business/screens.ts'
-import * as TovrenaPerms from '../../shared/rules/settings/permissions.ts'
-import type { ShellAction } from '../../shared/shell/options.ts'
+import type { Screens } from '../../../shared/business/screens.ts'
+import * as TovrenaPerms from '../../../shared/rules/settings/permissions.ts'
+import type { ShellAction } from '../../../shared/shell/options.ts'
 
 /** What the Add buttons of the desktop and of the phone shell create, and who may. */
 

@@ -1,6 +1,6 @@
 import './job-card.css'
 import { html, type TemplateResult } from 'lit-html'
-import { fmtTime, formatListDate } from '../../shared/business/formats.ts'
+import { fmtTime, formatListDate } from '../../../shared/business/formats.ts'
 import {
   employeeFace,
   hasTime,
@@ -9,16 +9,16 @@ import {
   jobPlace,
   jobTime,
   jobTitle,
-} from '../../shared/business/job-view.ts'
-import { fmt } from '../../shared/business/money.ts'
-import type { JobRecord } from '../../shared/business/records/job.ts'
-import { screens } from '../../shared/business/screens.ts'
-import { cityFromAddress } from '../../shared/rules/calendar/calendar.ts'
-import { addMinutesToTime } from '../../shared/rules/catalog/job-duration.ts'
-import * as TovrenaDropoff from '../../shared/rules/jobs/dropoff.ts'
-import { statusSlug } from '../../shared/rules/jobs/job-status.ts'
-import { cardAmount } from '../../shared/rules/money/job-balance.ts'
-import { avatars } from '../../shared/ui/avatar.ts'
+} from '../../../shared/business/job-view.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { cityFromAddress } from '../../../shared/rules/calendar/calendar.ts'
+import { addMinutesToTime } from '../../../shared/rules/catalog/job-duration.ts'
+import * as TovrenaDropoff from '../../../shared/rules/jobs/dropoff.ts'
+import { statusSlug } from '../../../shared/rules/jobs/job-status.ts'
+import { cardAmount } from '../../../shared/rules/money/job-balance.ts'
+import { avatars } from '../../../shared/ui/avatar.ts'
 import { statusButton } from './status-badge.ts'
 
 export interface JobCardOptions {

@@ -1,12 +1,12 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { dataState, onChange } from '../../shared/business/store.ts'
-import { deviceStore } from '../../shared/platform/device-store.ts'
-import { listOf } from '../../shared/rules/values/stored.ts'
-import * as TovrenaShell from '../../shared/shell/shell.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { keepFocus } from '../../shared/ui/opener.ts'
-import { activeView } from './views.ts'
+import { dataState, onChange } from '../../../shared/business/store.ts'
+import { deviceStore } from '../../../shared/platform/device-store.ts'
+import { listOf } from '../../../shared/rules/values/stored.ts'
+import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { keepFocus } from '../../../shared/ui/opener.ts'
+import { activeView } from '../views.ts'
 
 /**
  * What waits for the person: one line each above the views on wide screens, so that today's work stays in sight, and

@@ -1,5 +1,5 @@
 import type { nothing, TemplateResult } from 'lit-html'
-import type { JobRecord } from '../../shared/business/records/job.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
 
 /**
  * The cards of the job page. Areas add theirs when they are installed; each is drawn anew whenever the working set

@@ -1,6 +1,6 @@
-import { screens } from '../../shared/business/screens.ts'
-import type { ShellEntry } from '../../shared/shell/options.ts'
-import { hasPane, type PaneKey } from './panes.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import type { ShellEntry } from '../../../shared/shell/options.ts'
+import { hasPane, type PaneKey } from '../slots/panes.ts'
 import {
   activeView,
   firstTeamView,
@@ -10,7 +10,7 @@ import {
   VIEW_TITLES,
   type ViewName,
   viewBefore,
-} from './views.ts'
+} from '../views.ts'
 
 /** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */
 

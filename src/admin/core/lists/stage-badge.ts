@@ -1,6 +1,6 @@
 import './stage-badge.css'
 import { html, type TemplateResult } from 'lit-html'
-import type { Stage } from '../../shared/rules/lists/lists.ts'
+import type { Stage } from '../../../shared/rules/lists/lists.ts'
 
 export const STAGE_LABEL: Record<Stage, string> = {
   lead: 'Lead',

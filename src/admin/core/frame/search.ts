@@ -1,9 +1,9 @@
-import { withTrueDates } from '../../shared/business/records/job.ts'
-import { screens } from '../../shared/business/screens.ts'
-import { CUSTOMERS, JOBS, oncePerChange } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
-import { adminSearch, comingFirst } from '../../shared/rules/lists/search.ts'
-import type { SearchResult } from '../../shared/shell/options.ts'
+import { withTrueDates } from '../../../shared/business/records/job.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { CUSTOMERS, JOBS, oncePerChange } from '../../../shared/business/store.ts'
+import { today } from '../../../shared/business/today.ts'
+import { adminSearch, comingFirst } from '../../../shared/rules/lists/search.ts'
+import type { SearchResult } from '../../../shared/shell/options.ts'
 
 const find = oncePerChange(() => {
   const customers = CUSTOMERS.map((row) => ({
