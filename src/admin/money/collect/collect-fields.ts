@@ -1,0 +1,35 @@
+import { html, type TemplateResult } from 'lit-html'
+import type { AmountKey, AmountOption, ChosenAmount } from '../../../shared/rules/money/collect.ts'
+import { formatMoney } from '../../../shared/rules/values/locale.ts'
+import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
+import { segmented } from '../../../shared/ui/segmented.ts'
+import type { Panel } from './panels.ts'
+
+/** The two choices of Collect Payment: how much, and how. */
+
+interface AmountFieldsOptions {
+  options: readonly AmountOption[]
+  chosen: ChosenAmount
+  onPick: (key: AmountKey) => void
+  onInput: (cents: Typed) => void
+}
+
+export function amountFields({ options, chosen, onPick, onInput }: AmountFieldsOptions): TemplateResult {
+  const segments = options.map(({ key, label, amount }) => ({
+    value: key,
+    label,
+    sub: amount === null ? undefined : formatMoney(amount),
+  }))
+  return html`<div class="rp-part">
+    ${segmented({ label: 'Payment Amount', className: 'rp-amounts', value: chosen.option, segments, onPick })}
+    ${moneyField({ id: 'rp-amount', label: 'Amount', cents: chosen.cents, onInput })}
+  </div>`
+}
+
+export function methodButtons(panels: Panel[], method: string | null, onPick: (key: string) => void): TemplateResult {
+  const segments = panels.map(({ key, label, icon }) => ({ value: key, label, icon }))
+  return html`<div class="rp-part">
+    <h3 class="fld-label">Payment Method</h3>
+    ${segmented({ label: 'Payment Method', className: 'rp-methods', value: method, segments, onPick })}
+  </div>`
+}

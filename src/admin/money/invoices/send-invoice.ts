@@ -1,0 +1,65 @@
+import { html, nothing } from 'lit-html'
+import { refreshJob } from '../../../shared/business/jobs.ts'
+import { findJob, onChange } from '../../../shared/business/store.ts'
+import { checkSame } from '../../../shared/money/collecting.ts'
+import { InvoiceForm } from '../../../shared/money/invoice-form.ts'
+import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../../shared/money/invoice-texts.ts'
+import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
+import { addDays } from '../../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
+import { formatMoney } from '../../../shared/rules/values/locale.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { noticeBar } from '../../../shared/ui/notice.ts'
+import { row } from '../../../shared/ui/row.ts'
+import { showToast } from '../../../shared/ui/toast.ts'
+
+/** Asks the customer for all that is still due on a job. */
+export function openSendInvoice(jobId: string): void {
+  if (!findJob(jobId)) return
+  const texts = usualTexts(addDays(TovrenaTZ.today(), DAYS_TO_PAY))
+  const amount = () => amountOwed(findJob(jobId) ?? {})
+  const form = new InvoiceForm({
+    jobId,
+    invoice: () => ({ ...texts, amount: amount() }),
+    redraw: () => redraw(),
+    check: () => checkSame(jobId, () => String(amount())),
+  })
+
+  const sheet = TovrenaEditSheet.open({
+    title: 'Send Invoice',
+    saveLabel: form.submitLabel,
+    busyLabel: 'Sending…',
+    body: () => {
+      const job = findJob(jobId)
+      const about = job && [`#${job.jobNumber}`, job.customer.name, job.service].filter(Boolean).join(' — ')
+      return html`
+        ${row({
+          label: 'Job',
+          title: about ?? 'This job is not on this page any more.',
+          end: html`<span class="row-label">Amount Due</span><strong>${formatMoney(amount())}</strong>`,
+        })}
+        ${amount() > 0 ? nothing : noticeBar({ text: 'Nothing is due on this job.' })}
+        ${form.draw()}
+        ${invoiceTextFields(texts, () => redraw())}
+      `
+    },
+    validate: form.validate,
+    onSave: async () => {
+      const message = await form.submit()
+      if (message) showToast(message, 'success')
+      else sheet.markClean()
+      return message !== null
+    },
+    onClose: () => stopFollowing(),
+  })
+  const redraw = () => {
+    sheet.redraw()
+    sheet.setSaveLabel(form.submitLabel)
+    sheet.setSaveDisabled(amount() <= 0)
+  }
+  // The customer may pay while this is open.
+  const stopFollowing = onChange(redraw)
+  redraw()
+  // Somebody else may have collected meanwhile.
+  refreshJob(jobId)
+}

@@ -1,0 +1,64 @@
+import '../../core/lists/job-card.css'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { jobTitle } from '../../../shared/business/job-view.ts'
+import { fmt } from '../../../shared/business/money.ts'
+import { canDo } from '../../../shared/business/person.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { balanceDue, totalPaid } from '../../../shared/rules/money/job-balance.ts'
+import { badge } from '../../../shared/ui/badge.ts'
+import { busyClick } from '../../../shared/ui/busy.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { PAYMENT_TONES } from '../../core/lists/payment-tones.ts'
+import type { PaymentRow } from './payment-rows.ts'
+
+interface CardOptions {
+  isOpen: boolean
+  onToggle: (jobId: string) => void
+}
+
+/** A job's money in the payments list. A tap shows what can be done with it. */
+export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions): TemplateResult {
+  const { job, status, pastDue, last, hasPayments, methods } = row
+  const due = balanceDue(job)
+  const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
+  return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
+    <div class="jc-line">
+      <button type="button" class="jc-title" aria-expanded=${isOpen} @click=${() => onToggle(job.id)}>
+        <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
+      </button>
+      <span class="pay-badges">
+        ${pastDue ? badge('Past due', 'danger') : nothing} ${badge(status, PAYMENT_TONES[status])}
+      </span>
+    </div>
+    <div class="jc-line">
+      <span class="jc-customer">
+        ${[job.customer.name, job.vehicle === '—' ? '' : job.vehicle].filter(Boolean).join(' · ')}
+      </span>
+    </div>
+    <dl class="pay-money">
+      ${amount('Total', job.total)} ${amount('Paid', totalPaid(job))} ${amount('Balance', due, due > 0)}
+    </dl>
+    <div class="jc-line jc-facts">
+      <span>${facts.filter(Boolean).join(' · ')}</span>
+      ${icon(isOpen ? 'chevu' : 'chev', 'sm')}
+    </div>
+    ${isOpen ? actions(job.id) : nothing}
+  </article>`
+}
+
+const amount = (label: string, value: number, isDue = false) =>
+  html`<div class=${isDue ? 'is-due' : nothing}><dt>${label}</dt><dd>${fmt(value)}</dd></div>`
+
+function actions(id: string): TemplateResult {
+  const { openInvoice, openCollectPayment, openSendInvoice, openRefund } = screens
+  const mayUpdate = canDo('payments', 'update')
+  const button = (label: string, open: ((id: string) => void) | false | undefined, className = '') =>
+    open
+      ? html`<button type="button" class="btn ${className}" @click=${busyClick(() => open(id))}>${label}</button>`
+      : nothing
+  return html`<div class="pay-actions">
+    ${button('View Invoice', openInvoice)} ${button('Record Payment', canDo('payments', 'create') && openCollectPayment)}
+    ${button('Send Invoice', mayUpdate && openSendInvoice)} ${button('Refund', mayUpdate && openRefund, 'btn-danger-text')}
+  </div>`
+}

@@ -1,0 +1,84 @@
+import './payment-picker.css'
+import { html, type TemplateResult } from 'lit-html'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { jobTitle } from '../../../shared/business/job-view.ts'
+import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { isRestMissing, restNotice } from '../../../shared/business/rest.ts'
+import { screens } from '../../../shared/business/screens.ts'
+import { JOBS, onChange, oncePerChange } from '../../../shared/business/store.ts'
+import { today } from '../../../shared/business/today.ts'
+import { jobFinder } from '../../../shared/rules/lists/lists.ts'
+import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
+import { formatMoney } from '../../../shared/rules/values/locale.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { searchField } from '../../../shared/ui/search-field.ts'
+import { byUrgency } from './payment-rows.ts'
+
+const MOST_SHOWN = 50
+
+const choose = oncePerChange(() => jobFinder(byUrgency(JOBS, today())))
+
+/** Lets the person choose the job that is paid, and goes on to Collect Payment. */
+export function openPaymentPicker(): void {
+  let query = ''
+  /** The first one found until another is picked. */
+  let picked = ''
+  const search = (text: string) => {
+    query = text
+    pick('')
+  }
+  const pick = (id: string) => {
+    picked = id
+    sheet.redraw()
+    sheet.setSaveDisabled(!chosen())
+  }
+  const found = () => choose()({ query }).slice(0, MOST_SHOWN)
+  const chosen = () => picked || found()[0]?.id
+  const sheet = TovrenaEditSheet.open({
+    title: 'Record Payment',
+    saveLabel: 'Continue',
+    className: 'pay-pick',
+    isDirty: () => false,
+    body: () => html`
+      <div @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && sheet.submit()}>
+        ${searchField({
+          id: 'payment-job',
+          label: 'Select Job',
+          placeholder: 'Search job #, customer or phone',
+          value: query,
+          onInput: search,
+        })}
+      </div>
+      ${restNotice('jobs')} ${list(found(), chosen(), pick)}
+    `,
+    onSave: () => true,
+    onClose: (reason) => {
+      stop()
+      const id = chosen()
+      if (reason === 'saved' && id) screens.openCollectPayment?.(id)
+    },
+  })
+  const stop = onChange(() => pick(picked))
+  pick('')
+}
+
+function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id: string) => void): TemplateResult {
+  if (!found.length) {
+    // It may be among those that are on their way.
+    if (isRestMissing()) return html``
+    return html`<p class="loading" role="status">${JOBS.length ? 'No jobs match.' : 'No jobs available yet'}</p>`
+  }
+  return rows(
+    found.map((job) =>
+      row({
+        title: `#${job.jobNumber} — ${job.customer.name}`,
+        sub: [jobTitle(job), job.undated ? 'Not scheduled yet' : formatListDate(job.date)].join(' · '),
+        end: `Balance: ${formatMoney(balanceDue(job))}`,
+        current: job.id === chosen,
+        onPick: () => pick(job.id),
+      }),
+    ),
+    'Select Job',
+  )
+}

@@ -1,0 +1,167 @@
+import './payments-view.css'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { fmt } from '../../../shared/business/money.ts'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
+import { isRestMissing, onceAllIsThere, restNotice } from '../../../shared/business/rest.ts'
+import { JOBS, oncePerChange } from '../../../shared/business/store.ts'
+import { today } from '../../../shared/business/today.ts'
+import { deviceStore } from '../../../shared/platform/device-store.ts'
+import {
+  countPayments,
+  filterPayments,
+  PAYMENT_STATUSES,
+  paymentFinder,
+  sortPayments,
+} from '../../../shared/rules/lists/lists.ts'
+import { dateOfDay } from '../../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
+import { datePicker } from '../../../shared/ui/date-time-fields.ts'
+import { field } from '../../../shared/ui/edit-sheet.ts'
+import { emptyState } from '../../../shared/ui/empty-state.ts'
+import { filters } from '../../../shared/ui/filters.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { labelled } from '../../../shared/ui/labelled.ts'
+import { pageHead } from '../../../shared/ui/page-head.ts'
+import { searchField } from '../../../shared/ui/search-field.ts'
+import { stats } from '../../../shared/ui/stat.ts'
+import { ListChoice } from '../../core/lists/list-choice.ts'
+import { type Direction, sortButton, storedFilter } from '../../core/lists/list-controls.ts'
+import { ownJobsNotice } from '../../core/own-jobs.ts'
+import { redraw, type View } from '../../core/views.ts'
+import { paymentCard } from './payment-card.ts'
+import { moneyFigures, type PaymentRow, paymentRow } from './payment-rows.ts'
+
+/** What every job has brought in and still owes. */
+export const paymentsView: View = {
+  draw: (host) => render(view(), host),
+  opened: () => list.toTop(),
+}
+
+const CHIPS = ['all', 'Past due', ...PAYMENT_STATUSES] as const
+type Chip = (typeof CHIPS)[number]
+
+const CHIP_KEY = 'tovrena.payments.filter'
+const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Gift card', 'Credit', 'Other']
+
+const NO_LIMITS = { from: '', to: '', method: '' }
+/** Days and a method, which few people need. */
+let limits = NO_LIMITS
+const list = new ListChoice(18, { query: '', direction: 'desc' as Direction, showsLimits: false })
+/** The job whose card shows its buttons. */
+let openId = ''
+
+const choose = oncePerChange(() => {
+  const day = TovrenaTZ.today()
+  return paymentFinder(JOBS.map((job) => paymentRow(job, day)))
+})
+const figures = oncePerChange(() => moneyFigures(JOBS, today(), currentPrefs.cal.week_start))
+
+function toggle(id: string): void {
+  openId = id === openId ? '' : id
+  redraw()
+}
+
+function limit(choice: Partial<typeof limits>): void {
+  limits = { ...limits, ...choice }
+  list.change({})
+}
+
+function view(): TemplateResult {
+  const { from, to, method } = limits
+  const found = choose()({ from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
+  const status = storedFilter<Chip>(CHIP_KEY, CHIPS)
+  return html`${pageHead({ title: 'Payments' })} ${ownJobsNotice()} ${tiles()}
+    <div class="toolbar page-filters pay-tools">
+      ${searchField({
+        id: 'payments-search',
+        label: 'Search payments',
+        placeholder: 'Search customer, job # or payment #',
+        value: list.now.query,
+        onInput: list.search,
+      })}
+      ${limitsButton()} ${sortButton('payments-sort', list.now.direction, (direction) => list.change({ direction }))}
+      ${list.now.showsLimits ? limitsPanel() : nothing} ${chips(found, status)}
+    </div>
+    ${restNotice('payments')} ${cards(filterPayments(found, { status }))}`
+}
+
+function tiles(): TemplateResult {
+  const { collected, thisMonth, thisWeek, outstanding, pendingDeposits } = figures()
+  const tile = (label: string, value: unknown) => ({ label, value: onceAllIsThere(value) })
+  return stats(
+    [
+      tile('Total Collected', fmt(collected)),
+      tile('Collected This Month', fmt(thisMonth)),
+      tile('Collected This Week', fmt(thisWeek)),
+      tile('Outstanding Balance', fmt(outstanding)),
+      tile('Pending Deposits', pendingDeposits),
+    ],
+    'payments-stats',
+  )
+}
+
+function limitsButton(): TemplateResult {
+  const count = Object.values(limits).filter(Boolean).length
+  const active = count ? ` (${count})` : ''
+  return html`<button
+    type="button"
+    id="payments-filters-btn"
+    class="btn"
+    aria-label=${`Filters${active}`}
+    aria-expanded=${list.now.showsLimits}
+    aria-controls="payments-filters"
+    @click=${() => list.change({ showsLimits: !list.now.showsLimits })}
+  >
+    ${icon('filter', 'sm')}<span>Filters</span>${active}
+  </button>`
+}
+
+function limitsPanel(): TemplateResult {
+  const day = (which: 'from' | 'to', label: string) =>
+    labelled(
+      { id: `pf-${which}`, label },
+      datePicker({ id: `pf-${which}`, value: limits[which], onPick: (day) => limit({ [which]: day }) }),
+    )
+  return html`<div id="payments-filters" class="pay-limits">
+    ${day('from', 'From')} ${day('to', 'To')}
+    ${field({
+      id: 'pf-method',
+      label: 'Method',
+      value: limits.method,
+      options: [['', 'All methods'], ...METHODS],
+      onInput: (method) => limit({ method }),
+    })}
+    <button type="button" class="btn btn-text" @click=${() => limit(NO_LIMITS)}>Clear filters</button>
+  </div>`
+}
+
+function chips(found: readonly PaymentRow[], chosen: Chip): TemplateResult {
+  const counts = countPayments(found)
+  return filters<Chip>({
+    label: 'Filter payments',
+    value: chosen,
+    onPick: (chip) => {
+      deviceStore.set(CHIP_KEY, chip)
+      list.change({})
+    },
+    filters: CHIPS.map((value) => ({
+      value,
+      label: value === 'all' ? 'All' : value,
+      count: onceAllIsThere(counts[value]),
+    })),
+  })
+}
+
+function cards(found: readonly PaymentRow[]): TemplateResult {
+  if (!found.length) {
+    // It may be among those that are on their way.
+    if (isRestMissing()) return html``
+    const title = JOBS.length ? 'No payments match this filter' : 'No payments yet'
+    return emptyState({ id: 'payments-empty', icon: 'card', title })
+  }
+  const sorted = sortPayments(found, list.now.direction)
+  return html`<div class="jc-grid" id="payments-list">${list
+    .first(sorted)
+    .map((row) => paymentCard(row, { isOpen: row.job.id === openId, onToggle: toggle }))}</div>
+    ${list.more(sorted.length, 'jobs')}`
+}

@@ -1,0 +1,72 @@
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { db } from '../../../shared/business/backend.ts'
+import { customerName } from '../../../shared/business/customers.ts'
+import { formatListDate } from '../../../shared/business/formats.ts'
+import { fmt, fmtChange } from '../../../shared/business/money.ts'
+import { isManagerRole } from '../../../shared/business/person.ts'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import { changed, findCustomer } from '../../../shared/business/store.ts'
+import { creditBalance } from '../../../shared/money/money-calls.ts'
+import type { Row } from '../../../shared/platform/database.ts'
+import { rowsOf } from '../../../shared/platform/rows.ts'
+import { referralText } from '../../../shared/rules/money/referrals.ts'
+import { card } from '../../../shared/ui/card.ts'
+import { icon } from '../../../shared/ui/icons.ts'
+import { row, rows } from '../../../shared/ui/row.ts'
+import { showMore } from '../../../shared/ui/show-more.ts'
+import { KeptAnswers } from '../../core/kept-answers.ts'
+import { adjustments } from './job-price.ts'
+
+/** Older entries only count in the balance. */
+const MOST_ENTRIES = 20
+const FIRST_ENTRIES = 4
+
+export const creditOf = new KeptAnswers(async (id) => {
+  const entries = db.from('customer_credits').select('id,amount,reason,created_at').eq('customer_id', id)
+  const referrals = db.from('customer_referrals').select('status,referred_customer_id,referrer_customer_id')
+  const [balance, newest, referred] = await Promise.all([
+    creditBalance(id),
+    entries.order('created_at', { ascending: false }).limit(MOST_ENTRIES),
+    referrals.or(`referred_customer_id.eq.${id},referrer_customer_id.eq.${id}`).order('created_at'),
+  ])
+  return { balance, entries: rowsOf(newest), referrals: rowsOf(referred) }
+})
+
+/** The customer whose entries are all in sight. */
+let unfolded = ''
+
+/** On the customer's profile: what the business owes them, and whom they brought. */
+export function storeCredit({ id }: CustomerRecord): TemplateResult {
+  const add = async () => (await adjustments())?.openAddCredit(id)
+  const button = html`<button type="button" class="btn btn-text" aria-label="Add store credit" @click=${add}>
+    ${icon('plus', 'sm')}Credit
+  </button>`
+  return card(
+    { title: 'Store credit', level: 3, actions: isManagerRole() ? button : nothing },
+    creditOf.draw(id, ({ balance, entries, referrals }) => {
+      const shown = unfolded === id ? entries : entries.slice(0, FIRST_ENTRIES)
+      const referred = referralText(id, referrals, (other) => {
+        const customer = findCustomer(other)
+        return customer && customerName(customer)
+      })
+      return html`${rows([
+        row({ title: 'Balance', end: fmt(balance) }),
+        entries.length ? shown.map(entryRow) : row({ title: 'No credit yet.' }),
+        referred ? row({ lead: 'users', title: referred }) : nothing,
+      ])}
+      ${entries.length > shown.length ? showMore({ shown: shown.length, total: entries.length, things: 'entries', onMore: () => unfold(id) }) : nothing}`
+    }),
+  )
+}
+
+function unfold(id: string): void {
+  unfolded = id
+  changed()
+}
+
+const entryRow = ({ amount, reason, created_at }: Pick<Row<'customer_credits'>, 'amount' | 'reason' | 'created_at'>) =>
+  row({
+    title: reason,
+    sub: formatListDate(new Date(created_at)),
+    end: fmtChange(amount),
+  })
