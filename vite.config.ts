@@ -21,7 +21,7 @@ const themeFirst: Plugin = {
     async handler(html) {
       const mark = '<!-- theme first -->'
       if (!html.includes(mark)) return html
-      const script = await plainScript(at('src/shared/ui/page-first.ts'))
+      const script = await plainScript(at('src/shared/ui/page/page-first.ts'))
       return html.replace(mark, () => `<script>${script}</script>`)
     },
   },

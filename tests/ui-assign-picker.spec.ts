@@ -1,12 +1,12 @@
 import { expect, type Page, test } from './fixtures.ts'
 
-type Options = import('../src/shared/ui/assign-picker.ts').AssignPickerOptions
+type Options = import('../src/shared/ui/fields/assign-picker.ts').AssignPickerOptions
 
 /** Mounts a picker on the patterns page; every change is noted in `changes`. */
 async function mount(page: Page, options: Partial<Options> = {}): Promise<void> {
   await page.evaluate((options) => {
     const scope = window as unknown as {
-      TovrenaAssignPicker: typeof import('../src/shared/ui/assign-picker.ts')
+      TovrenaAssignPicker: typeof import('../src/shared/ui/fields/assign-picker.ts')
       changes: unknown[][]
     }
     scope.changes = []

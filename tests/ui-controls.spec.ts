@@ -46,7 +46,7 @@ test('the arrow keys move a segmented choice', async ({ page }) => {
 test('a note shows text as text and goes by itself', async ({ page }) => {
   await page.clock.install()
   await page.evaluate(() => {
-    const { showToast } = window as unknown as typeof import('../src/shared/ui/toast.ts')
+    const { showToast } = window as unknown as typeof import('../src/shared/ui/layers/toast.ts')
     showToast('<b>Saved</b>', 'success')
   })
   const note = page.getByRole('status').getByText('<b>Saved</b>')
@@ -61,7 +61,7 @@ test('the same note twice is one, a press takes a note away, and a success makes
   await page.clock.install()
   const notes = page.getByRole('status').locator('.toast')
   await page.evaluate(() => {
-    const { showToast } = window as unknown as typeof import('../src/shared/ui/toast.ts')
+    const { showToast } = window as unknown as typeof import('../src/shared/ui/layers/toast.ts')
     showToast('Saved', 'success')
     showToast('Not sent', 'error')
     showToast('Saved', 'success')
@@ -71,7 +71,7 @@ test('the same note twice is one, a press takes a note away, and a success makes
   await page.getByRole('button', { name: 'More actions' }).focus()
   await page.evaluate(() => {
     const { TovrenaEditSheet } = window as unknown as {
-      TovrenaEditSheet: typeof import('../src/shared/ui/edit-sheet.ts')
+      TovrenaEditSheet: typeof import('../src/shared/ui/sheet/edit-sheet.ts')
     }
     TovrenaEditSheet.open({ title: 'Address' })
   })

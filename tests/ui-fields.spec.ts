@@ -106,8 +106,9 @@ test('a signature outlives a turned phone, and can be cleared', async ({ page })
 
 test('a pad sizes its picture and starts empty after every sizing', async ({ page }) => {
   const seen = await page.evaluate(async () => {
-    const { attach } = (window as unknown as { TovrenaSignature: typeof import('../src/shared/ui/signature-pad.ts') })
-      .TovrenaSignature
+    const { attach } = (
+      window as unknown as { TovrenaSignature: typeof import('../src/shared/ui/fields/signature-pad.ts') }
+    ).TovrenaSignature
     const canvas = document.createElement('canvas')
     canvas.style.cssText = 'position: fixed; top: 0; left: 0; width: 350px; height: 170px; display: none'
     document.body.append(canvas)

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures.ts'
 
-type SheetModule = typeof import('../src/shared/ui/edit-sheet.ts')
+type SheetModule = typeof import('../src/shared/ui/sheet/edit-sheet.ts')
 
 /** The sheet module of the page, with its types. Callbacks leave their traces as data attributes of the body. */
 const sheets = (page: Page) =>

@@ -14,7 +14,7 @@ vi.mock('../../src/shared/platform/config.ts', () => {
   return { APP_CONFIG: { businessId: 'demo', settings }, ownSettings: () => settings }
 })
 const showToast = vi.hoisted(() => vi.fn())
-vi.mock('../../src/shared/ui/toast.ts', () => ({ showToast }))
+vi.mock('../../src/shared/ui/layers/toast.ts', () => ({ showToast }))
 
 const load = async () => ({
   ...(await import('../../src/shared/business/backend.ts')),

@@ -1,4 +1,4 @@
-import '../shared/ui/theme.css'
+import '../shared/ui/page/theme.css'
 import '../shared/platform/pwa.ts'
 import './core/frame/globals.ts'
 import * as activity from './activity/index.ts'

@@ -1,7 +1,7 @@
 import type { Db } from '../shared/platform/client.ts'
 import { exactly } from '../shared/platform/rows.ts'
+import type { Business } from '../shared/shell/business-switch.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
-import type { Business } from '../shared/ui/business-switch.ts'
 
 /** The businesses the signed-in person works for. */
 export async function findBusinesses(db: Db, email: string): Promise<Business[]> {

@@ -1,4 +1,4 @@
-import '../shared/ui/theme.css'
+import '../shared/ui/page/theme.css'
 import '../shared/sign-in/sign-in.css'
 import '../shared/platform/pwa.ts'
 import { connect } from '../shared/platform/client.ts'

@@ -1,4 +1,4 @@
-import '../shared/ui/theme.css'
+import '../shared/ui/page/theme.css'
 import './patterns.css'
 import './more.css'
 import { html, render } from 'lit-html'
@@ -11,10 +11,10 @@ import { mountCardForm } from '../shared/platform/square-web.ts'
 import { type InvoicePrefs, invoiceModel } from '../shared/rules/invoices/invoice-model.ts'
 import { moneyExample } from '../shared/rules/invoices/money-example.ts'
 import { num } from '../shared/rules/values/cents.ts'
-import { documentPreview, printPreview } from '../shared/ui/document-preview.ts'
-import { icon } from '../shared/ui/icons.ts'
-import { toggle as toggleTheme } from '../shared/ui/theme.ts'
-import { showToast } from '../shared/ui/toast.ts'
+import { showToast } from '../shared/ui/layers/toast.ts'
+import { icon } from '../shared/ui/page/icons.ts'
+import { toggle as toggleTheme } from '../shared/ui/page/theme.ts'
+import { documentPreview, printPreview } from '../shared/ui/pictures/document-preview.ts'
 
 /** What shows money outside the screens: invoices, gift cards and the card form. */
 

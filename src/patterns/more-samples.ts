@@ -1,4 +1,4 @@
-import type { Photo } from '../shared/ui/photo-grid.ts'
+import type { Photo } from '../shared/ui/pictures/photo-grid.ts'
 
 /** One fictional week, for the patterns that need some content. */
 

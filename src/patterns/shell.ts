@@ -1,8 +1,8 @@
-import '../shared/ui/theme.css'
+import '../shared/ui/page/theme.css'
 import { html, render } from 'lit-html'
 import type { Db } from '../shared/platform/client.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
-import { markShell } from '../shared/ui/theme-first.ts'
+import { markShell } from '../shared/ui/page/theme-first.ts'
 
 /** For developers and journeys: the shell as the console fills it, and with `?team` as the Team app does. */
 

@@ -29,10 +29,10 @@ export * as TovrenaVehicleInfo from './rules/vehicles/vehicle-info.ts'
 export * as TovrenaDriveReturn from './schedule/drive-return.ts'
 export * as TovrenaDropoffUI from './schedule/dropoff-fields.ts'
 export * as TovrenaOmw from './schedule/on-my-way.ts'
+export * as TovrenaBusinessSwitch from './shell/business-switch.ts'
 export * as TovrenaShell from './shell/shell.ts'
-export * as TovrenaBusinessSwitch from './ui/business-switch.ts'
-export * as TovrenaEditSheet from './ui/edit-sheet.ts'
-export * as TovrenaTheme from './ui/theme.ts'
+export * as TovrenaTheme from './ui/page/theme.ts'
+export * as TovrenaEditSheet from './ui/sheet/edit-sheet.ts'
 export * as TovrenaVehicleForm from './vehicles/screen.ts'
 
 export const TovrenaCustomerSheets = { openAddress, openVehicle, parseAddressLine }

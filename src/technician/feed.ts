@@ -3,7 +3,7 @@ import { followRecords } from '../shared/business/followed-records.ts'
 import { isMine, loadJobs } from '../shared/business/jobs.ts'
 import { findCustomer } from '../shared/business/store.ts'
 import { listsToFollow, readEventsAgain } from '../shared/business/taking.ts'
-import { showToast } from '../shared/ui/toast.ts'
+import { showToast } from '../shared/ui/layers/toast.ts'
 import { isShownEvent, isShownJob, loadWeek } from './load.ts'
 
 /** Follows the person's jobs and events of the coming days live, with the customers whom they are about. */

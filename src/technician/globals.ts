@@ -1,5 +1,5 @@
 import * as namespaces from '../shared/namespaces.ts'
-import * as TovrenaSignature from '../shared/ui/signature-pad.ts'
+import * as TovrenaSignature from '../shared/ui/fields/signature-pad.ts'
 import * as TovrenaMyPay from './me/my-pay.ts'
 
 /** Published after the first load: the page itself does without most of this until somebody opens a sheet. */

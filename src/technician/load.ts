@@ -10,7 +10,7 @@ import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
-import { showToast } from '../shared/ui/toast.ts'
+import { showToast } from '../shared/ui/layers/toast.ts'
 import { dayWindow } from './day.ts'
 import { sendUnsent } from './unsent.ts'
 

@@ -3,7 +3,7 @@ import { leave } from '../shared/business/person.ts'
 import { within } from '../shared/platform/within.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { signOut } from '../shared/sign-in/sign-out.ts'
-import * as TovrenaEditSheet from '../shared/ui/edit-sheet.ts'
+import * as TovrenaEditSheet from '../shared/ui/sheet/edit-sheet.ts'
 import { sendUnsent, unsentWrites } from './unsent.ts'
 
 const LIMIT_MS = 4000

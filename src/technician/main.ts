@@ -1,4 +1,4 @@
-import '../shared/ui/theme.css'
+import '../shared/ui/page/theme.css'
 import '../shared/platform/pwa.ts'
 import { openMessageCenter } from '../shared/messages/index.ts'
 import * as customers from './customers/index.ts'

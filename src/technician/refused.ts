@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { num } from '../shared/rules/values/cents.ts'
-import { noticeBar } from '../shared/ui/notice.ts'
+import { noticeBar } from '../shared/ui/layers/notice.ts'
 import { formatCurrency } from './format.ts'
 import { forgetTaken } from './taken.ts'
 import { passedOn, type RefusedMoney, refusedMoney } from './unsent.ts'

@@ -34,7 +34,7 @@ const server = vi.hoisted(() => {
 })
 
 vi.mock('../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: server.db }))
-vi.mock('../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
+vi.mock('../shared/ui/layers/toast.ts', () => ({ showToast: () => undefined }))
 
 import { passedOn, refusedMoney, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
 

@@ -11,7 +11,7 @@ import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
 import { joinNotes } from '../shared/rules/values/notes.ts'
-import { showToast } from '../shared/ui/toast.ts'
+import { showToast } from '../shared/ui/layers/toast.ts'
 import { OwnList } from './own-list.ts'
 
 /**

@@ -12,7 +12,7 @@ import {
   kpis,
   previousRange,
 } from '../../shared/rules/lists/analytics.ts'
-import { stats } from '../../shared/ui/stat.ts'
+import { stats } from '../../shared/ui/lists/stat.ts'
 
 interface Figures {
   jobs: readonly AnalyticsJob[]

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fmt } from '../../shared/business/money.ts'
-import { dataTable } from '../../shared/ui/data-table.ts'
+import { dataTable } from '../../shared/ui/lists/data-table.ts'
 
 export interface DataRow {
   label: string

@@ -9,7 +9,7 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 import { bookedLines } from './booked-lines.ts'
 

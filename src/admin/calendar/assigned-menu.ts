@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { employeeFullName } from '../../shared/business/records/employee.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { toggleMenu } from '../../shared/ui/menu.ts'
+import { toggleMenu } from '../../shared/ui/layers/menu.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { renderCalendarViews } from './redraw.ts'
 import { chooseAssigned, state } from './state.ts'
 

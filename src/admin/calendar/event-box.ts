@@ -1,11 +1,11 @@
-import '../../shared/ui/event-types.css'
+import '../../shared/events/event-types.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime } from '../../shared/business/formats.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { eventAriaLabel, eventTimeLabel } from '../../shared/rules/calendar/event-times.ts'
 import { eventType, typeSlug } from '../../shared/rules/calendar/event-types.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import type { ChipOptions } from './job-chip.ts'
 
 export const eventTitle = (event: CalendarEvent) => event.title || 'Event'

@@ -1,5 +1,5 @@
-import { pushLayer } from '../../shared/ui/layers.ts'
-import { placeBeside } from '../../shared/ui/menu.ts'
+import { pushLayer } from '../../shared/ui/layers/layers.ts'
+import { placeBeside } from '../../shared/ui/layers/menu.ts'
 import { renderCalendarViews } from './redraw.ts'
 
 /** The mini month and the filters open beside their buttons, one at a time. */

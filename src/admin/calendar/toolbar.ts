@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type CalendarView, VIEWS } from '../../shared/rules/settings/prefs-calendar.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { calendarParts } from '../core/slots/calendar-parts.ts'
 import { assignedChip } from './assigned-menu.ts'
 import { filterChip } from './filter-panel.ts'

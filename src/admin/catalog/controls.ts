@@ -1,10 +1,10 @@
 import type { TemplateResult } from 'lit-html'
 import { formatDuration } from '../../shared/rules/jobs/job.ts'
-import { moneyField } from '../../shared/ui/amount-fields.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import type { LabelOptions } from '../../shared/ui/labelled.ts'
-import { menuButton } from '../../shared/ui/menu-button.ts'
+import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
+import type { LabelOptions } from '../../shared/ui/fields/labelled.ts'
+import { menuButton } from '../../shared/ui/layers/menu-button.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { redraw } from '../core/views.ts'
 
 /** Every change of the draft is shown at once: the bar for saving, sales and names follow while people type. */

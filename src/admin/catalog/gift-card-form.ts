@@ -9,9 +9,9 @@ import { uniqueSlug } from '../../shared/rules/catalog/catalog-names.ts'
 import { checkGiftProduct, typedAmounts } from '../../shared/rules/money/gift-product.ts'
 import { toCents } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import type { Product } from './gift-cards-for-sale.ts'
 
 interface Options {

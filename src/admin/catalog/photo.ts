@@ -1,8 +1,8 @@
 import { messageOf } from '../../shared/platform/rows.ts'
 import type { DraftPackage } from '../../shared/rules/catalog/catalog.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import { smallerJpeg } from '../../shared/ui/picture.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import { smallerJpeg } from '../../shared/ui/pictures/picture.ts'
 import { storePicture } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
 

@@ -5,7 +5,7 @@ import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shar
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, messageOf, readIn, rowsOf } from '../../shared/platform/rows.ts'
 import { diff, opCount, validate } from '../../shared/rules/catalog/catalog.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
 import { canEdit, editor, isInterrupted, loadCatalog, newDraft } from './load.ts'

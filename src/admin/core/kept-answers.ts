@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../shared/business/store.ts'
-import { noticeBar } from '../../shared/ui/notice.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
 const KEPT_MS = 60_000
 

@@ -10,7 +10,7 @@ import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
 import { pause } from '../../shared/platform/pause.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/time/days.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { whenEntered } from './entry.ts'
 import { refreshSettings, settingsRow } from './settings-row.ts'
 

@@ -8,7 +8,7 @@ import {
   type Stage,
   type StagedJob,
 } from '../../shared/rules/lists/lists.ts'
-import { noticeBar } from '../../shared/ui/notice.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
 /** What can't be told to somebody who sees only their own jobs, and how the pages say so. */
 

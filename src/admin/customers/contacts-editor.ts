@@ -2,8 +2,8 @@ import './contacts-editor.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { type FieldOptions, field, typedInto } from '../../shared/ui/edit-sheet.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
+import { type FieldOptions, field, typedInto } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type Contact, type ContactsForm, isUnnamed, mainOf, newContact } from './contact-list.ts'
 
 /** The people of a company, as cards. Edits the caller's form in place. */

@@ -5,7 +5,7 @@ import { initAddressAutocomplete, pickedPlace } from '../../shared/platform/addr
 import { type BookKind, LABELS } from '../../shared/rules/customers/address-book.ts'
 import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { type EntryRow, entryOf, newEntry } from './form-state.ts'
 
 const ENTRY_CONFIG = {

@@ -3,7 +3,7 @@ import { CUSTOMERS, JOBS } from '../../shared/business/store.ts'
 import { saveFile } from '../../shared/platform/save-file.ts'
 import { type CustomerCsvRow, customersCsv, filterCustomers, jobsByCustomer } from '../../shared/rules/lists/lists.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { STAGE_LABEL } from '../core/lists/stage-badge.ts'
 import { type CustomerChoice, historyOf, type ListedCustomer, listedCustomers } from './listed.ts'
 

@@ -1,5 +1,5 @@
 import { screens } from '../../shared/business/screens.ts'
-import { onDemand } from '../../shared/ui/on-demand.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { loadPageParts } from '../core/slots/page-parts.ts'
 import { provideView } from '../core/views.ts'
 

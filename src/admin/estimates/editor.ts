@@ -13,11 +13,11 @@ import { today } from '../../shared/business/today.ts'
 import { messageOf, overOthers } from '../../shared/platform/rows.ts'
 import { money, state } from '../../shared/rules/invoices/estimates.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
-import { busyClick } from '../../shared/ui/busy.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { filters } from '../../shared/ui/filters.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import { filters } from '../../shared/ui/lists/filters.ts'
+import { busyClick } from '../../shared/ui/page/busy.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import {
   changesOver,
   chooseCustomer,

@@ -10,7 +10,7 @@ import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { isMailAddress } from '../../shared/rules/values/text.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
-import type { Typed } from '../../shared/ui/amount-fields.ts'
+import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
 /** What an estimate is written from, and the row that it becomes. */
 

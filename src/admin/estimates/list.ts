@@ -18,11 +18,11 @@ import {
   proposalExpired,
   sortProposals,
 } from '../../shared/rules/lists/lists.ts'
-import { badge } from '../../shared/ui/badge.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
-import { filters } from '../../shared/ui/filters.ts'
-import { pageHead } from '../../shared/ui/page-head.ts'
-import { searchField } from '../../shared/ui/search-field.ts'
+import { searchField } from '../../shared/ui/fields/search-field.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
+import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { filters } from '../../shared/ui/lists/filters.ts'
+import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
 import { type Direction, sortButton, storedFilter } from '../core/lists/list-controls.ts'
 import type { View } from '../core/views.ts'

@@ -6,9 +6,9 @@ import { fmtUsd } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { taxOnTop } from '../../shared/rules/invoices/estimates.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { type Channel, sendEstimate } from './sending.ts'
 
 const CHANNELS = [

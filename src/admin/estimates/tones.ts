@@ -1,4 +1,4 @@
-import type { Tone } from '../../shared/ui/badge.ts'
+import type { Tone } from '../../shared/ui/lists/badge.ts'
 
 const TONES: Readonly<Record<string, Tone>> = { draft: 'neutral', sent: 'info', accepted: 'ok', declined: 'danger' }
 

@@ -7,7 +7,7 @@ import { changed } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { isSignature } from '../../shared/rules/invoices/signature.ts'
-import { card } from '../../shared/ui/card.ts'
+import { card } from '../../shared/ui/lists/card.ts'
 import { isShown } from './shown-job.ts'
 
 /** On the job page: the customer's signature and what they wrote on the pages of their invoices. */

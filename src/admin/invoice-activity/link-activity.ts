@@ -13,11 +13,11 @@ import { type InvoiceState, label } from '../../shared/rules/invoices/invoice-st
 import { invoiceStateOf } from '../../shared/rules/invoices/job-invoice.ts'
 import { groupPaymentAttempts, type PaymentEvent, type PaymentStep } from '../../shared/rules/money/payment-attempts.ts'
 import { textOf } from '../../shared/rules/values/stored.ts'
-import { badge, type Tone } from '../../shared/ui/badge.ts'
-import { card } from '../../shared/ui/card.ts'
-import { collapsible } from '../../shared/ui/collapsible.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { type TimelineEntry, timeline } from '../../shared/ui/timeline.ts'
+import { badge, type Tone } from '../../shared/ui/lists/badge.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { collapsible } from '../../shared/ui/lists/collapsible.ts'
+import { type TimelineEntry, timeline } from '../../shared/ui/lists/timeline.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { InvoiceRows } from '../core/invoice-rows.ts'
 
 const TONE: Record<InvoiceState, Tone> = {

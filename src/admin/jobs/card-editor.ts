@@ -7,8 +7,8 @@ import { changed, findJob } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
-import { busyClick } from '../../shared/ui/busy.ts'
-import { focusNext } from '../../shared/ui/focus.ts'
+import { focusNext } from '../../shared/ui/layers/focus.ts'
+import { busyClick } from '../../shared/ui/page/busy.ts'
 
 export interface CardEdit<Form extends object> {
   job: JobRecord

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { type CardOptions, card } from '../../shared/ui/card.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { type CardOptions, card } from '../../shared/ui/lists/card.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import type { CardEditor } from './card-editor.ts'
 
 /** A card of the job page whose pencil puts a form in the place of its content. */

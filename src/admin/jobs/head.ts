@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { editButton } from './editable-card.ts'
 import { moreButton } from './job-menu.ts'
 import { scheduleEditor } from './schedule-editor.ts'

@@ -13,7 +13,7 @@ import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { objectOf } from '../../shared/rules/values/stored.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 
 /** The server's ready-made mails about one job. */
 

@@ -6,8 +6,8 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { smsHref } from '../../shared/rules/jobs/job.ts'
 import { etaLabel } from '../../shared/rules/messages/sms.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { onDemand } from '../../shared/ui/on-demand.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { jobTemplateText } from './job-text.ts'
 
 const onMyWay = onDemand(() => import('../../shared/schedule/on-my-way.ts'))

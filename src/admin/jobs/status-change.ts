@@ -5,7 +5,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/jobs/job-status.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { readActivity } from './cards/activity.ts'
 import { confirmToCustomer, whyNoConfirmation } from './job-mail.ts'
 

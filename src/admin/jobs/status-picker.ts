@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { canDo } from '../../shared/business/person.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { type JobStatus, STATUSES, statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { type IconName, icon } from '../../shared/ui/icons.ts'
+import { type IconName, icon } from '../../shared/ui/page/icons.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { updateJobStatus } from './status-change.ts'
 
 const ABOUT: Record<JobStatus, { sign: IconName; text: string }> = {

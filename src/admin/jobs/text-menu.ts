@@ -6,8 +6,8 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { smsHref } from '../../shared/rules/jobs/job.ts'
-import { icon } from '../../shared/ui/icons.ts'
-import { type MenuItem, toggleMenu } from '../../shared/ui/menu.ts'
+import { type MenuItem, toggleMenu } from '../../shared/ui/layers/menu.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import { jobTemplateText } from './job-text.ts'
 
 /** Leads to the customer's conversation; where the business has none, the device's own texting app takes over. */

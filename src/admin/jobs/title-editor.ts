@@ -5,8 +5,8 @@ import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { focusNext } from '../../shared/ui/focus.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { focusNext } from '../../shared/ui/layers/focus.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 
 /** Gives a job a title of its own, in the place of the heading. Without one the job is called by its service. */
 

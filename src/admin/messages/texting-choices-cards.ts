@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
 import { publicOrigin } from '../../shared/rules/messages/public-origin.ts'
-import { card } from '../../shared/ui/card.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
-import { rows } from '../../shared/ui/row.ts'
-import { switchRow } from '../../shared/ui/switch.ts'
+import { switchRow } from '../../shared/ui/fields/switch.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { rows } from '../../shared/ui/lists/row.ts'
+import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { AUTOMATIC_TEXTS, LONGEST_LEGAL_TEXT, type TextingChoices } from './texting-choices.ts'
 
 type Set = (to: Partial<TextingChoices>) => void

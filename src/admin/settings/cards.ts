@@ -1,6 +1,6 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
-import type { IconName } from '../../shared/ui/icons.ts'
-import type { Tab } from '../../shared/ui/tabs.ts'
+import type { Tab } from '../../shared/ui/lists/tabs.ts'
+import type { IconName } from '../../shared/ui/page/icons.ts'
 import { hasPane, type PaneKey } from '../core/slots/panes.ts'
 import { isOpenable } from '../core/views.ts'
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
-import { rows } from '../../shared/ui/row.ts'
-import { type SegmentedOptions, segmented } from '../../shared/ui/segmented.ts'
-import { switchRow } from '../../shared/ui/switch.ts'
+import { type SegmentedOptions, segmented } from '../../shared/ui/fields/segmented.ts'
+import { switchRow } from '../../shared/ui/fields/switch.ts'
+import { rows } from '../../shared/ui/lists/row.ts'
 import type { Form } from '../core/slots/panes.ts'
 
 /** One choice out of a few with its name above it, in line with the other fields. */

@@ -1,7 +1,7 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { ownSettings, whenConfigured } from '../../shared/platform/config.ts'
-import { onDemand } from '../../shared/ui/on-demand.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { whenEntered } from '../core/entry.ts'
 import { providePane } from '../core/slots/panes.ts'
 import { provideView } from '../core/views.ts'

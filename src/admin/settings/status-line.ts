@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 
 const SHOWN_MS = 4000
 const NOTHING = { text: '', isError: false }

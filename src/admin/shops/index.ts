@@ -1,6 +1,6 @@
 import { isManagerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { onDemand } from '../../shared/ui/on-demand.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { providePane } from '../core/slots/panes.ts'
 
 const shopsSheet = onDemand(() => import('./shops-pane.ts'))

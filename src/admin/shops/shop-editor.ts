@@ -7,8 +7,8 @@ import { initAddressAutocomplete } from '../../shared/platform/address-completio
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, writeChanges } from '../../shared/platform/rows.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 
 const MOST_PER_SLOT = 20
 

@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
 import { SHOP_PREFS } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { moneyField, type Typed } from '../../shared/ui/amount-fields.ts'
-import { busyClick } from '../../shared/ui/busy.ts'
-import { card } from '../../shared/ui/card.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { busyClick } from '../../shared/ui/page/busy.ts'
 import { writeSettings } from '../core/settings-row.ts'
 
 /** What the person typed and did not save. The stored fee may arrive later and must not take its place. */

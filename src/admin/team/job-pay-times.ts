@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fromLocalInput, toLocalInput } from '../../shared/rules/time/clock-input.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
-import { setFieldError } from '../../shared/ui/edit-sheet.ts'
+import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type JobPayRows, type Session, storeTimes, type Times } from './job-pay-rows.ts'
 
 type Save = (store: () => Promise<unknown>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>

@@ -14,13 +14,13 @@ import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rul
 import { roundPay, toCents } from '../../shared/rules/values/cents.ts'
 import { listChange } from '../../shared/rules/values/changes-since.ts'
 import { percentText } from '../../shared/rules/values/typed-amount.ts'
-import { percentField, rateField, type Typed } from '../../shared/ui/amount-fields.ts'
-import * as TovrenaAssignPicker from '../../shared/ui/assign-picker.ts'
-import { avatar } from '../../shared/ui/avatar.ts'
-import { card } from '../../shared/ui/card.ts'
-import { ifRefused, setFieldError } from '../../shared/ui/edit-sheet.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { percentField, rateField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
+import * as TovrenaAssignPicker from '../../shared/ui/fields/assign-picker.ts'
+import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import { avatar } from '../../shared/ui/lists/avatar.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { ifRefused, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import {
   failureText,
   type JobPayRows,

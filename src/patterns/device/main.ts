@@ -1,4 +1,4 @@
-import '../../shared/ui/theme.css'
+import '../../shared/ui/page/theme.css'
 import { html, render } from 'lit-html'
 import * as TovrenaMoney from '../../shared/business/money.ts'
 import { connect } from '../../shared/platform/client.ts'
@@ -6,7 +6,7 @@ import { APP_CONFIG } from '../../shared/platform/config.ts'
 import * as TovrenaNative from '../../shared/platform/native.ts'
 import '../../shared/platform/pwa.ts'
 import * as TovrenaPush from '../../shared/platform/push.ts'
-import * as TovrenaTheme from '../../shared/ui/theme.ts'
+import * as TovrenaTheme from '../../shared/ui/page/theme.ts'
 
 /** For developers and journeys: what a page does with the device it runs on, without an app around it. */
 

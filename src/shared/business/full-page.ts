@@ -1,8 +1,8 @@
 import './full-page.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { icon } from '../ui/icons.ts'
-import { pushLayer, topLayer } from '../ui/layers.ts'
-import { keepFocus, rememberOpener } from '../ui/opener.ts'
+import { pushLayer, topLayer } from '../ui/layers/layers.ts'
+import { keepFocus, rememberOpener } from '../ui/layers/opener.ts'
+import { icon } from '../ui/page/icons.ts'
 import { onChange } from './store.ts'
 
 export interface FullPageContent {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { emptyState } from '../ui/empty-state.ts'
+import { emptyState } from '../ui/lists/empty-state.ts'
 import { dataState } from './store.ts'
 
 /** In place of all views: until there is something to show, people read why. */

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceStore } from '../platform/device-store.ts'
 import { formatMoney } from '../rules/values/locale.ts'
 import { usd } from '../rules/values/usd.ts'
-import { icon } from '../ui/icons.ts'
+import { icon } from '../ui/page/icons.ts'
 import { canDo, myEmployee } from './person.ts'
 
 /** Amounts that can be hidden on this device, and the eye button that hides and shows them. */

@@ -1,6 +1,6 @@
 import type { NoticeItem } from '../platform/push-notice.ts'
-import { closeLayers } from '../ui/layers.ts'
-import { showToast } from '../ui/toast.ts'
+import { closeLayers } from '../ui/layers/layers.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import { JobIsGone } from './jobs.ts'
 import { screens } from './screens.ts'
 

@@ -1,8 +1,8 @@
 import './rest.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { type NoticeOptions, noticeBar } from '../ui/notice.ts'
-import { pageHead } from '../ui/page-head.ts'
-import { placeholderRows } from '../ui/placeholder.ts'
+import { type NoticeOptions, noticeBar } from '../ui/layers/notice.ts'
+import { placeholderRows } from '../ui/lists/placeholder.ts'
+import { pageHead } from '../ui/page/page-head.ts'
 import { changed, dataState, onChange } from './store.ts'
 
 /**

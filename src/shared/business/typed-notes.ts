@@ -2,7 +2,7 @@ import { InTurn } from '../platform/in-turn.ts'
 import { sendLast } from '../platform/page-person.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { joinNotes } from '../rules/values/notes.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { changed } from './store.ts'
 

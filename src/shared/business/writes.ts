@@ -1,5 +1,5 @@
 import { InTurn } from '../platform/in-turn.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import type { Records } from './collections.ts'
 
 /**

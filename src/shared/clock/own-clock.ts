@@ -4,7 +4,7 @@ import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
 
 export interface OwnClockOptions {
   db: Db

@@ -5,7 +5,7 @@ import { parseAddressLine, type SplitAddress } from '../rules/customers/address-
 import { formatAddressLine } from '../rules/customers/customer-key.ts'
 import type { ProfileAddress } from '../rules/customers/customer-profile.ts'
 import { counted } from '../rules/values/text.ts'
-import type { SheetHandle } from '../ui/edit-sheet.ts'
+import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'
 

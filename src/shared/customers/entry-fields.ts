@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html'
-import { type FieldOptions, field, switchRow } from '../ui/edit-sheet.ts'
+import { type FieldOptions, field, switchRow } from '../ui/sheet/edit-sheet.ts'
 
 /** Makes fields that keep their trimmed text in a form, each under the key that ends its id. */
 export function fieldsOf<Key extends string>(prefix: string, form: Record<Key, string>) {

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { open, type SheetHandle, type SheetOptions } from '../ui/edit-sheet.ts'
+import { open, type SheetHandle, type SheetOptions } from '../ui/sheet/edit-sheet.ts'
 import { defaultSwitch } from './entry-fields.ts'
 
 interface EntrySheetOptions extends Omit<SheetOptions, 'title' | 'saveLabel' | 'deleteLabel' | 'body'> {

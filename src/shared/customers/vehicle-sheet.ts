@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import type { ProfileVehicle } from '../rules/customers/customer-profile.ts'
-import type { SheetHandle } from '../ui/edit-sheet.ts'
+import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'
 

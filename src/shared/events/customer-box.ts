@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { chosenCustomer, customerSearch } from '../business/customer-search.ts'
 import { findCustomer } from '../business/store.ts'
 import { label as vehicleLabel } from '../rules/vehicles/vehicle-info.ts'
-import { field } from '../ui/edit-sheet.ts'
+import { field } from '../ui/sheet/edit-sheet.ts'
 import type { FormView } from './event-fields.ts'
 
 /** Whom a consultation is with, and about which vehicle. */

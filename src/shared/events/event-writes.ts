@@ -3,7 +3,7 @@ import { db } from '../business/backend.ts'
 import { loadEvents } from '../business/taking.ts'
 import { buildPayload, type EventForm, type EventRow, type eventColumns, type Scope } from '../rules/calendar/events.ts'
 import type { Changes } from '../rules/values/changes-since.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
 
 /**
  * Events are written by the back end, which knows all dates of a series. Then all events are read again. A refusal is thrown with a message for the person.

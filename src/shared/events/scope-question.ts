@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { SCOPES, type Scope } from '../rules/calendar/events.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { segmented } from '../ui/segmented.ts'
+import { segmented } from '../ui/fields/segmented.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
 interface ScopeQuestion {
   title: string

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { icon } from '../ui/icons.ts'
+import { icon } from '../ui/page/icons.ts'
 import type { FormView } from './event-fields.ts'
 import { addTypedTags } from './form-edits.ts'
 

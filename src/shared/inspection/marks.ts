@@ -1,7 +1,7 @@
 import './marks.css'
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { type DamageMark, MARK_TYPES, markColor, type PhotoEntry } from '../rules/jobs/inspect.ts'
-import { type Photo, photoTile } from '../ui/photo-grid.ts'
+import { type Photo, photoTile } from '../ui/pictures/photo-grid.ts'
 
 interface MarkListOptions {
   marks: readonly DamageMark[]

@@ -8,8 +8,8 @@ import {
   isPlaceholder,
   type PhotoEntry,
 } from '../rules/jobs/inspect.ts'
-import { type Photo, photoGrid } from '../ui/photo-grid.ts'
-import { openPhotoViewer } from '../ui/photo-viewer.ts'
+import { type Photo, photoGrid } from '../ui/pictures/photo-grid.ts'
+import { openPhotoViewer } from '../ui/pictures/photo-viewer.ts'
 import { markList } from './marks.ts'
 import { photoLinks } from './photo-links.ts'
 import * as TovrenaVehicle from './vehicle-drawing.ts'

@@ -6,10 +6,10 @@ import { packageLabel } from '../rules/catalog/catalog-names.ts'
 import { type JobLineItem, priceChanged, saleRegular, vehicleLabel } from '../rules/jobs/job-items.ts'
 import { num, round2, toCents } from '../rules/values/cents.ts'
 import { usd } from '../rules/values/usd.ts'
-import { moneyField } from '../ui/amount-fields.ts'
-import { badge } from '../ui/badge.ts'
-import { icon } from '../ui/icons.ts'
-import { vehicleIcon } from '../ui/vehicle-icon.ts'
+import { moneyField } from '../ui/fields/amount-fields.ts'
+import { badge } from '../ui/lists/badge.ts'
+import { icon } from '../ui/page/icons.ts'
+import { vehicleIcon } from '../ui/page/vehicle-icon.ts'
 import {
   addLine,
   type BuilderLine,

@@ -4,9 +4,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { addCustomer, customerName } from '../business/customers.ts'
 import { initAddressAutocomplete } from '../platform/address-completion.ts'
 import { messageOf } from '../platform/rows.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { noticeBar } from '../ui/notice.ts'
-import { segmented } from '../ui/segmented.ts'
+import { segmented } from '../ui/fields/segmented.ts'
+import { noticeBar } from '../ui/layers/notice.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { type CustomerForm, customerProblems, customerRow, duplicateOf, startCustomer } from './customer-form.ts'
 
 /** Makes a customer out of what was searched for; answers with their id, or null when the person leaves. */

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import * as TovrenaAssignPicker from '../ui/assign-picker.ts'
+import * as TovrenaAssignPicker from '../ui/fields/assign-picker.ts'
 
 type Options = TovrenaAssignPicker.AssignPickerOptions<string> & { idp: string; label: string }
 

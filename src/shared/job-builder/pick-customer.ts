@@ -6,9 +6,9 @@ import { canDo } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { restNotice } from '../business/rest.ts'
 import { onChange } from '../business/store.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { icon } from '../ui/icons.ts'
-import { searchField } from '../ui/search-field.ts'
+import { searchField } from '../ui/fields/search-field.ts'
+import { icon } from '../ui/page/icons.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { newCustomer } from './new-customer.ts'
 
 const MOST_SHOWN = 200

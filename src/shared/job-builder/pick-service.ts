@@ -5,10 +5,10 @@ import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../busines
 import { activeRows, catalogOf } from '../rules/catalog/catalog-index.ts'
 import { today } from '../rules/catalog/price.ts'
 import { type CatalogPick, priceInEffect } from '../rules/jobs/job-items.ts'
-import { badge } from '../ui/badge.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { emptyState } from '../ui/empty-state.ts'
-import { row, rows } from '../ui/row.ts'
+import { badge } from '../ui/lists/badge.ts'
+import { emptyState } from '../ui/lists/empty-state.ts'
+import { row, rows } from '../ui/lists/row.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
 /**
  * Lets the person choose from the catalog, at the prices for a type of vehicle; null when they leave without anything.

@@ -4,9 +4,9 @@ import { live } from 'lit-html/directives/live.js'
 import { screens } from '../business/screens.ts'
 import { onChange } from '../business/store.ts'
 import { vehicleLabel } from '../rules/jobs/job-items.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { icon } from '../ui/icons.ts'
-import { row, rows } from '../ui/row.ts'
+import { row, rows } from '../ui/lists/row.ts'
+import { icon } from '../ui/page/icons.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { type LinesState, vehiclesOf } from './lines.ts'
 
 /** Lets the person choose which of the customer's vehicles the job is about; null when nothing is to change. */

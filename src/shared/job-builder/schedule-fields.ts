@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { scheduleForm } from '../schedule/schedule-form.ts'
-import { segmented } from '../ui/segmented.ts'
+import { segmented } from '../ui/fields/segmented.ts'
 import type { BuilderView } from './sheet.ts'
 import { placeOf } from './state.ts'
 

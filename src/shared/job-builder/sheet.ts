@@ -1,7 +1,7 @@
 import './job-builder.css'
 import type { TemplateResult } from 'lit-html'
 import { onChange } from '../business/store.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import type { LinesState } from './lines.ts'
 import type { BuilderState } from './state.ts'
 

@@ -4,8 +4,8 @@ import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
 import { answerIn } from '../platform/within.ts'
 import { nameLetters } from '../rules/messages/conversations.ts'
-import type { MenuItem } from '../ui/menu.ts'
-import { showToast } from '../ui/toast.ts'
+import type { MenuItem } from '../ui/layers/menu.ts'
+import { showToast } from '../ui/layers/toast.ts'
 
 export interface Conversation {
   key: string

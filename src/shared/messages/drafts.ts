@@ -6,7 +6,7 @@ import { isTaken } from '../platform/storage-errors.ts'
 import { answerIn } from '../platform/within.ts'
 import { withoutSent } from '../rules/messages/conversations.ts'
 import { newId } from '../rules/values/new-id.ts'
-import { smallerJpeg } from '../ui/picture.ts'
+import { smallerJpeg } from '../ui/pictures/picture.ts'
 import type { Outgoing } from './channel.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { nameColour, nameLetters } from '../rules/messages/conversations.ts'
-import { avatar } from '../ui/avatar.ts'
-import { icon } from '../ui/icons.ts'
+import { avatar } from '../ui/lists/avatar.ts'
+import { icon } from '../ui/page/icons.ts'
 import type { Channel, Conversation } from './channel.ts'
 
 /** How people and conversations look, in the list and above their messages. */

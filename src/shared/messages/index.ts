@@ -1,6 +1,6 @@
 import { canDo } from '../business/person.ts'
 import { isTeamKey } from '../rules/messages/conversations.ts'
-import { onDemand } from '../ui/on-demand.ts'
+import { onDemand } from '../ui/layers/on-demand.ts'
 
 export { followMessages } from './unread.ts'
 

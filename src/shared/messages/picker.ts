@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
-import { row, rows } from '../ui/row.ts'
-import { searchField } from '../ui/search-field.ts'
+import { searchField } from '../ui/fields/search-field.ts'
+import { row, rows } from '../ui/lists/row.ts'
 import type { Channel } from './channel.ts'
 import { faceOf } from './face.ts'
 import { backButton } from './pane.ts'

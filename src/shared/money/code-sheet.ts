@@ -1,6 +1,6 @@
 import { normalizeCode } from '../rules/money/discount.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { checkCode } from './discount-form.ts'
 import { applyCode } from './price-calls.ts'
 import { rowIds } from './write.ts'

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Day } from '../rules/time/days.ts'
-import { datePicker } from '../ui/date-time-fields.ts'
-import { field } from '../ui/edit-sheet.ts'
-import { labelled } from '../ui/labelled.ts'
+import { datePicker } from '../ui/fields/date-time-fields.ts'
+import { labelled } from '../ui/fields/labelled.ts'
+import { field } from '../ui/sheet/edit-sheet.ts'
 
 /** What the customer reads with an invoice. */
 export interface InvoiceTexts {

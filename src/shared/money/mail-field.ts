@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html'
 import { mayEditCustomers } from '../business/person.ts'
 import { isMailAddress } from '../rules/values/text.ts'
-import { field } from '../ui/edit-sheet.ts'
+import { field } from '../ui/sheet/edit-sheet.ts'
 
 interface MailFieldOptions {
   id: string

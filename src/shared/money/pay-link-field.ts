@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import type { JobRecord } from '../business/records/job.ts'
-import { linkField } from '../ui/link-field.ts'
+import { linkField } from '../ui/fields/link-field.ts'
 import { buildPayLink } from './payable-invoice.ts'
 
 /** The link to the page on which the customer pays the job's newest invoice; null before that was sent. */

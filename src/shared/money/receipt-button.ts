@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mayNotSeePrices } from '../business/money.ts'
-import { busyClick } from '../ui/busy.ts'
-import { icon } from '../ui/icons.ts'
+import { busyClick } from '../ui/page/busy.ts'
+import { icon } from '../ui/page/icons.ts'
 import { type ReceiptOf, saveReceipt } from './receipts.ts'
 
 const press = (of: ReceiptOf) => busyClick(() => saveReceipt(of))

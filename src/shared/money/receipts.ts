@@ -7,7 +7,7 @@ import { saveFile } from '../platform/save-file.ts'
 import { sessionBearer } from '../platform/server-functions.ts'
 import { BACKEND_URL } from '../platform/settings.ts'
 import { type ReceiptChoice, receiptChoices } from '../rules/money/receipt-choice.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
 import { askServer } from './write.ts'
 
 /** Receipts of single payments, by mail and as a file. */

@@ -1,8 +1,8 @@
 import './vin-camera.css'
 import { html, render } from 'lit-html'
 import { vinFrom } from '../rules/vehicles/vehicle-info.ts'
-import { pushLayer } from '../ui/layers.ts'
-import { rememberOpener } from '../ui/opener.ts'
+import { pushLayer } from '../ui/layers/layers.ts'
+import { rememberOpener } from '../ui/layers/opener.ts'
 
 export interface Scanned {
   vin: string | null

@@ -8,8 +8,8 @@ import { fieldTime } from '../rules/time/clock.ts'
 import { isDay } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { instantOf } from '../rules/time/zones.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { type ShopJob, STEPS, type Step, writeMark } from './shop-mark.ts'
 
 const TIME = /^(\d\d):(\d\d)/

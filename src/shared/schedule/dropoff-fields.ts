@@ -1,7 +1,7 @@
 import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { dropoffProblem, type ScheduleState, timeChoices } from '../rules/jobs/schedule.ts'
-import { datePicker, timePicker } from '../ui/date-time-fields.ts'
+import { datePicker, timePicker } from '../ui/fields/date-time-fields.ts'
 import type { FieldsHandle, FieldsOptions } from './schedule-fields.ts'
 
 const TIMES = timeChoices(5 * 60)

@@ -2,8 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { SHOPS } from '../business/store.ts'
 import { initAddressAutocomplete } from '../platform/address-completion.ts'
-import { field } from '../ui/edit-sheet.ts'
-import { segmented } from '../ui/segmented.ts'
+import { segmented } from '../ui/fields/segmented.ts'
+import { field } from '../ui/sheet/edit-sheet.ts'
 
 export interface PlaceChoice {
   locationType: 'field' | 'shop'

@@ -1,8 +1,8 @@
 import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { durationLabel, endChange, endOf, type ScheduleState, timeChoices } from '../rules/jobs/schedule.ts'
-import { datePicker, timePicker } from '../ui/date-time-fields.ts'
-import { segmented } from '../ui/segmented.ts'
+import { datePicker, timePicker } from '../ui/fields/date-time-fields.ts'
+import { segmented } from '../ui/fields/segmented.ts'
 
 export { dateLabel, durationLabel, endDate, endOf, labelOf, minutesOf, startDate } from '../rules/jobs/schedule.ts'
 

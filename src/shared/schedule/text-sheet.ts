@@ -4,8 +4,8 @@ import { html } from 'lit-html'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
 import { type Answer, callFunction } from '../platform/server-functions.ts'
-import * as TovrenaEditSheet from '../ui/edit-sheet.ts'
-import { showToast } from '../ui/toast.ts'
+import { showToast } from '../ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
 /** A text about a job that the server words. The person reads it before it goes out, but cannot change it. */
 export interface TextSheetOptions {

@@ -1,5 +1,5 @@
 import { isNative } from '../platform/native.ts'
-import { topLayer } from '../ui/layers.ts'
+import { topLayer } from '../ui/layers/layers.ts'
 import type { Views } from './views.ts'
 
 interface Place<Name> {

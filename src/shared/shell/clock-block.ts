@@ -1,6 +1,6 @@
 import './clock-block.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { icon } from '../ui/icons.ts'
+import { icon } from '../ui/page/icons.ts'
 import type { ShellClock } from './options.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { icon } from '../ui/icons.ts'
+import { icon } from '../ui/page/icons.ts'
 import type { ShellEntry } from './options.ts'
 
 /** A button that leads to a view, in the section menu and in the drawer. */

@@ -1,5 +1,5 @@
 import type { Db } from '../platform/client.ts'
-import type { IconName } from '../ui/icons.ts'
+import type { IconName } from '../ui/page/icons.ts'
 
 /** What an app hands the shell once. The shell only draws and calls back. */
 export interface ShellOptions {

@@ -1,9 +1,9 @@
-import '../ui/search-field.css'
+import '../ui/fields/search-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isRestMissing, restNotice } from '../business/rest.ts'
-import { debounce } from '../ui/debounce.ts'
-import { icon } from '../ui/icons.ts'
-import { pullToClose } from '../ui/sheet-head.ts'
+import { debounce } from '../ui/fields/debounce.ts'
+import { icon } from '../ui/page/icons.ts'
+import { pullToClose } from '../ui/sheet/sheet-head.ts'
 import type { SearchResult, ShellOptions } from './options.ts'
 
 export const SEARCH_HINT = 'Search customers and jobs'

@@ -2,8 +2,8 @@ import { render } from 'lit-html'
 import { isRestMissing, waitForRest } from '../business/rest.ts'
 import { dataState, onChange } from '../business/store.ts'
 import { pause } from '../platform/pause.ts'
-import { onDemand } from '../ui/on-demand.ts'
-import { keepFocus } from '../ui/opener.ts'
+import { onDemand } from '../ui/layers/on-demand.ts'
+import { keepFocus } from '../ui/layers/opener.ts'
 
 export interface View {
   /** Draws the whole view into its section; called again whenever the working set changed. */

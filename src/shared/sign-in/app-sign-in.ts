@@ -5,10 +5,10 @@ import { homeFor } from '../platform/app-route.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
 import { APP_CONFIG, settingsMissed, whenConfigured } from '../platform/config.ts'
 import { latest } from '../platform/latest.ts'
-import { addForgotPassword } from '../ui/forgot-password.ts'
-import { logo } from '../ui/logo.ts'
+import { logo } from '../ui/page/logo.ts'
 import { refusalOf } from './account.ts'
 import { credentialFields, failureText, typedCredentials, WRONG } from './credentials.ts'
+import { addForgotPassword } from './forgot-password.ts'
 import { keepTo } from './keep-session.ts'
 
 export interface AppSignInOptions<Person> {

@@ -1,8 +1,8 @@
 import './sign-in.css'
 import { html, render } from 'lit-html'
-import { pushLayer } from '../ui/layers.ts'
-import { logo } from '../ui/logo.ts'
-import { rememberOpener } from '../ui/opener.ts'
+import { pushLayer } from '../ui/layers/layers.ts'
+import { rememberOpener } from '../ui/layers/opener.ts'
+import { logo } from '../ui/page/logo.ts'
 import { credentialFields, failureText, typedCredentials } from './credentials.ts'
 
 interface Question {

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html'
 import { type Db, forgetSession } from '../platform/client.ts'
 import { logOut } from '../platform/page-person.ts'
 import { within } from '../platform/within.ts'
-import { logo } from '../ui/logo.ts'
+import { logo } from '../ui/page/logo.ts'
 
 const LIMIT_MS = 4000
 

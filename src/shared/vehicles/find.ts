@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { latest } from '../platform/latest.ts'
 import type { SearchHit, VehicleLibrary } from '../platform/vehicle-library.ts'
-import { debounce } from '../ui/debounce.ts'
-import { icon } from '../ui/icons.ts'
-import { searchField } from '../ui/search-field.ts'
+import { debounce } from '../ui/fields/debounce.ts'
+import { searchField } from '../ui/fields/search-field.ts'
+import { icon } from '../ui/page/icons.ts'
 import type { Selection } from './state.ts'
 
 interface FindOptions {

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { defaultSwitch } from '../customers/entry-fields.ts'
 import { label, normalizeVin, type VehicleClass } from '../rules/vehicles/vehicle-info.ts'
-import { badge } from '../ui/badge.ts'
-import { type FieldOptions, field } from '../ui/edit-sheet.ts'
-import { icon } from '../ui/icons.ts'
-import { row } from '../ui/row.ts'
-import { type Segment, segmented } from '../ui/segmented.ts'
-import { VEHICLE_ICONS } from '../ui/vehicle-icon.ts'
+import { type Segment, segmented } from '../ui/fields/segmented.ts'
+import { badge } from '../ui/lists/badge.ts'
+import { row } from '../ui/lists/row.ts'
+import { icon } from '../ui/page/icons.ts'
+import { VEHICLE_ICONS } from '../ui/page/vehicle-icon.ts'
+import { type FieldOptions, field } from '../ui/sheet/edit-sheet.ts'
 import {
   COLORS,
   chooseClass,

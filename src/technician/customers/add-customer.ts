@@ -1,8 +1,8 @@
 import { html } from 'lit-html'
 import { changed } from '../../shared/business/store.ts'
 import { fieldsOf } from '../../shared/customers/entry-fields.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { noticeBar } from '../../shared/ui/notice.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { getOrCreateCustomerProfile } from './book.ts'
 
 export const ONLY_HERE = 'Only on this phone, until the app is closed. The office does not see it.'

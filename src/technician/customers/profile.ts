@@ -12,12 +12,12 @@ import {
   type ProfileVehicle,
   removeEntry,
 } from '../../shared/rules/customers/customer-profile.ts'
-import { badge } from '../../shared/ui/badge.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
-import type { IconName } from '../../shared/ui/icons.ts'
-import { noticeBar } from '../../shared/ui/notice.ts'
-import { row, rows } from '../../shared/ui/row.ts'
-import { tabs } from '../../shared/ui/tabs.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
+import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { row, rows } from '../../shared/ui/lists/row.ts'
+import { tabs } from '../../shared/ui/lists/tabs.ts'
+import type { IconName } from '../../shared/ui/page/icons.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { screens } from '../screens.ts'
 import { ONLY_HERE } from './add-customer.ts'

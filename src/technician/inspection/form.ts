@@ -5,13 +5,13 @@ import {
   type DamageMark,
   type InspectionRecord,
 } from '../../shared/rules/jobs/inspect.ts'
-import { card } from '../../shared/ui/card.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { labelled } from '../../shared/ui/labelled.ts'
-import { photoGrid } from '../../shared/ui/photo-grid.ts'
-import { openPhotoViewer } from '../../shared/ui/photo-viewer.ts'
-import { segmented } from '../../shared/ui/segmented.ts'
-import { signatureField } from '../../shared/ui/signature-field.ts'
+import { labelled } from '../../shared/ui/fields/labelled.ts'
+import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { signatureField } from '../../shared/ui/fields/signature-field.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { photoGrid } from '../../shared/ui/pictures/photo-grid.ts'
+import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { damageCard } from './damage.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
 

@@ -7,8 +7,8 @@ import { isRefusal } from '../../shared/platform/rows.ts'
 import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/jobs/inspect.ts'
-import type { Photo } from '../../shared/ui/photo-grid.ts'
-import { smallerJpeg } from '../../shared/ui/picture.ts'
+import type { Photo } from '../../shared/ui/pictures/photo-grid.ts'
+import { smallerJpeg } from '../../shared/ui/pictures/picture.ts'
 import { OwnList } from '../own-list.ts'
 
 /**

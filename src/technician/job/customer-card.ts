@@ -5,8 +5,8 @@ import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
 import { telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
-import { card } from '../../shared/ui/card.ts'
-import { row, rows } from '../../shared/ui/row.ts'
+import { card } from '../../shared/ui/lists/card.ts'
+import { row, rows } from '../../shared/ui/lists/row.ts'
 import { dropoffText } from './dropoff-text.ts'
 
 /** Whom to reach, where to go, and which vehicle it is about. */

@@ -4,7 +4,7 @@ import { type FullPage, type FullPageContent, openFullPage } from '../../shared/
 import { JobIsGone } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
+import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { formatLongDate } from '../format.ts'
 import { hold, loadJob } from '../load.ts'
 import { statusBadge } from '../schedule/cards.ts'

@@ -7,8 +7,8 @@ import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import type { Phase } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import type { Photo } from '../../shared/ui/photo-grid.ts'
-import { smallerJpeg } from '../../shared/ui/picture.ts'
+import type { Photo } from '../../shared/ui/pictures/photo-grid.ts'
+import { smallerJpeg } from '../../shared/ui/pictures/picture.ts'
 import { OwnList } from '../own-list.ts'
 
 /**

@@ -11,8 +11,8 @@ vi.mock('../unsent.ts', () => ({
 vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signal')) }))
 vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
 vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))
-vi.mock('../../shared/ui/edit-sheet.ts', () => ({}))
-vi.mock('../../shared/ui/toast.ts', () => ({ showToast: () => undefined }))
+vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({}))
+vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: () => undefined }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { Phase } from '../../shared/rules/jobs/inspect.ts'

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { recordedRows, stepButtons } from '../../shared/schedule/dropoff-block.ts'
 import { shopJobOptions } from '../../shared/schedule/shop-job.ts'
-import { card } from '../../shared/ui/card.ts'
+import { card } from '../../shared/ui/lists/card.ts'
 
 /** When the vehicle really came and went. */
 export function shopCard(job: JobRecord): TemplateResult | typeof nothing {

@@ -4,8 +4,8 @@ import type { Db } from '../../shared/platform/client.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
 import type { Day } from '../../shared/rules/time/days.ts'
-import { emptyState } from '../../shared/ui/empty-state.ts'
-import { icon } from '../../shared/ui/icons.ts'
+import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { icon } from '../../shared/ui/page/icons.ts'
 import {
   amountText,
   type PayReport,

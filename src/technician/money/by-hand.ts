@@ -4,8 +4,8 @@ import type { HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { num } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import { moneyField } from '../../shared/ui/amount-fields.ts'
-import { field } from '../../shared/ui/edit-sheet.ts'
+import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
+import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
 
 export type HandMethod = (typeof HAND_METHODS)[number]

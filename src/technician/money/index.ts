@@ -1,4 +1,4 @@
-import { onDemand } from '../../shared/ui/on-demand.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { screens } from '../screens.ts'
 
 const collect = onDemand(() => import('./collect-sheet.ts'))

@@ -3,8 +3,8 @@ import { findJob } from '../../shared/business/store.ts'
 import { InvoiceForm } from '../../shared/money/invoice-form.ts'
 import { buildPayLink } from '../../shared/money/payable-invoice.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { row, rows } from '../../shared/ui/row.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import { row, rows } from '../../shared/ui/lists/row.ts'
 import { formatCurrency } from '../format.ts'
 
 /**

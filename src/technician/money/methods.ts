@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
-import { type IconName, icon } from '../../shared/ui/icons.ts'
+import { type IconName, icon } from '../../shared/ui/page/icons.ts'
 
 /** The ways to pay on site, and the one that the person begins with. */
 

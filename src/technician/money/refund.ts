@@ -2,8 +2,8 @@ import { loadJob } from '../../shared/business/jobs.ts'
 import { readRefundable } from '../../shared/money/refund-choice.ts'
 import { CardRefundForm } from '../../shared/money/refund-to-card.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import * as TovrenaEditSheet from '../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../shared/ui/toast.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
 
 const TEXTS = {

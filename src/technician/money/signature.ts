@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { signatureField } from '../../shared/ui/signature-field.ts'
-import { tickBox } from '../../shared/ui/tick-box.ts'
+import { signatureField } from '../../shared/ui/fields/signature-field.ts'
+import { tickBox } from '../../shared/ui/fields/tick-box.ts'
 
 /** The customer's signature, which many businesses want before any money moves. */
 export class Signature {

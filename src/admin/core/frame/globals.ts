@@ -15,9 +15,9 @@ import * as TovrenaPrefs from '../../../shared/rules/settings/prefs.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import * as TovrenaLocale from '../../../shared/rules/values/locale.ts'
 import * as TovrenaVehicleInfo from '../../../shared/rules/vehicles/vehicle-info.ts'
+import * as TovrenaBusinessSwitch from '../../../shared/shell/business-switch.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
-import * as TovrenaBusinessSwitch from '../../../shared/ui/business-switch.ts'
-import * as TovrenaTheme from '../../../shared/ui/theme.ts'
+import * as TovrenaTheme from '../../../shared/ui/page/theme.ts'
 
 /** The page's modules under their names, for scripts outside the bundle. `more-globals.ts` adds those that can wait. */
 Object.assign(window, {

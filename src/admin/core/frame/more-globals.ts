@@ -10,7 +10,7 @@ import * as TovrenaTime from '../../../shared/rules/pay/hours.ts'
 import * as TovrenaMiles from '../../../shared/rules/pay/miles.ts'
 import * as TovrenaPay from '../../../shared/rules/pay/pay.ts'
 import * as TovrenaScheduleFields from '../../../shared/schedule/schedule-fields.ts'
-import * as TovrenaAssignPicker from '../../../shared/ui/assign-picker.ts'
+import * as TovrenaAssignPicker from '../../../shared/ui/fields/assign-picker.ts'
 
 /** Published after the first load: the page does without most of this until somebody opens a sheet. */
 Object.assign(window, namespaces, {

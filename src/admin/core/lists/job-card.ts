@@ -18,7 +18,7 @@ import { addMinutesToTime } from '../../../shared/rules/catalog/job-duration.ts'
 import * as TovrenaDropoff from '../../../shared/rules/jobs/dropoff.ts'
 import { statusSlug } from '../../../shared/rules/jobs/job-status.ts'
 import { cardAmount } from '../../../shared/rules/money/job-balance.ts'
-import { avatars } from '../../../shared/ui/avatar.ts'
+import { avatars } from '../../../shared/ui/lists/avatar.ts'
 import { statusButton } from './status-badge.ts'
 
 export interface JobCardOptions {

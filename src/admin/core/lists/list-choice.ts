@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
-import { debounce } from '../../../shared/ui/debounce.ts'
-import { showMore } from '../../../shared/ui/show-more.ts'
+import { debounce } from '../../../shared/ui/fields/debounce.ts'
+import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { redraw } from '../views.ts'
 
 const redrawSoon = debounce(redraw, 120)

@@ -1,7 +1,7 @@
 import './list-controls.css'
 import { html, type TemplateResult } from 'lit-html'
 import { deviceStore } from '../../../shared/platform/device-store.ts'
-import { icon } from '../../../shared/ui/icons.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
 
 /** What the console's lists are narrowed and ordered with. */
 

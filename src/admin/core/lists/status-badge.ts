@@ -4,7 +4,7 @@ import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { statusLabel, statusSlug } from '../../../shared/rules/jobs/job-status.ts'
-import { icon } from '../../../shared/ui/icons.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
 
 export function statusBadge(status: string): TemplateResult {
   return html`<span class="badge badge-${statusSlug(status)}">${statusLabel(status)}</span>`

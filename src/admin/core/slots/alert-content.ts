@@ -1,6 +1,6 @@
 import './alert-content.css'
 import { html, type TemplateResult } from 'lit-html'
-import { type IconName, icon } from '../../../shared/ui/icons.ts'
+import { type IconName, icon } from '../../../shared/ui/page/icons.ts'
 
 interface AlertContent {
   icon: IconName

@@ -4,8 +4,8 @@ import { dataState, onChange } from '../../../shared/business/store.ts'
 import { deviceStore } from '../../../shared/platform/device-store.ts'
 import { listOf } from '../../../shared/rules/values/stored.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { keepFocus } from '../../../shared/ui/opener.ts'
+import { keepFocus } from '../../../shared/ui/layers/opener.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
 import { activeView } from '../views.ts'
 
 /**

@@ -1,4 +1,4 @@
-import { onDemand } from '../../../shared/ui/on-demand.ts'
+import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 
 /**
  * What areas add to the job page and to a customer's profile: their cards and prices. It comes with the first of these

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import type { Row } from '../../../shared/platform/database.ts'
-import { onDemand } from '../../../shared/ui/on-demand.ts'
+import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 import type { View } from '../views.ts'
 
 /** The parts of Preferences. Each area brings its own; what nobody brings has no card and no link. */

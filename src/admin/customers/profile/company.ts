@@ -3,9 +3,9 @@ import type { CustomerRecord } from '../../../shared/business/records/customer.t
 import { termsLabel } from '../../../shared/rules/customers/contacts.ts'
 import { formatPhoneUS } from '../../../shared/rules/customers/customer-key.ts'
 import { telHref } from '../../../shared/rules/jobs/job.ts'
-import { badge } from '../../../shared/ui/badge.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
+import { badge } from '../../../shared/ui/lists/badge.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { linkButton } from './contact.ts'
 
 /** A company's terms and the people there. */

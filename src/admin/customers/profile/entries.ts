@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mayEditCustomers } from '../../../shared/business/person.ts'
-import { badge } from '../../../shared/ui/badge.ts'
-import { emptyState } from '../../../shared/ui/empty-state.ts'
-import type { IconName } from '../../../shared/ui/icons.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
+import { badge } from '../../../shared/ui/lists/badge.ts'
+import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
+import { row, rows } from '../../../shared/ui/lists/row.ts'
+import type { IconName } from '../../../shared/ui/page/icons.ts'
 
 interface Entry {
   /** In place of that of the list. */

@@ -5,7 +5,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { restNotice } from '../../../shared/business/rest.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { statusLabel } from '../../../shared/rules/jobs/job-status.ts'
-import { showMore } from '../../../shared/ui/show-more.ts'
+import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { jobCards, noJobs } from './jobs.ts'
 import type { Profile } from './state.ts'
 

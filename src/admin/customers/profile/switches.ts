@@ -3,8 +3,8 @@ import { changeCustomer } from '../../../shared/business/customers.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { switchRow } from '../../../shared/ui/switch.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { switchRow } from '../../../shared/ui/fields/switch.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
 
 const SWITCHES = [
   { id: 'pf-reminders', column: 'receive_reminders', name: 'Reminders', label: 'Receive automated reminders' },

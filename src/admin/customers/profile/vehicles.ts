@@ -6,7 +6,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
 import { profileOf } from '../../../shared/rules/customers/profile-of.ts'
 import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
-import { vehicleIcon } from '../../../shared/ui/vehicle-icon.ts'
+import { vehicleIcon } from '../../../shared/ui/page/vehicle-icon.ts'
 import { entryList } from './entries.ts'
 import type { Profile } from './state.ts'
 

@@ -8,8 +8,8 @@ import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/
 import { changed } from '../../../shared/business/store.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
 import { jobActivityAction } from '../../../shared/rules/jobs/activity.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { type TimelineEntry, timeline } from '../../../shared/ui/timeline.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { type TimelineEntry, timeline } from '../../../shared/ui/lists/timeline.ts'
 
 const MAX_LINES = 100
 /** Every line names its job first, which the page does already. */

@@ -5,8 +5,8 @@ import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { type ListChange, listChange } from '../../../shared/rules/values/changes-since.ts'
-import * as TovrenaAssignPicker from '../../../shared/ui/assign-picker.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import * as TovrenaAssignPicker from '../../../shared/ui/fields/assign-picker.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
 
 /** Who works the job. The picker outlives redraws, so that its list stays open while people are chosen. */
 let shown: { job: JobRecord; box: HTMLElement; picker: TovrenaAssignPicker.AssignPickerHandle<string> } | null = null

@@ -5,7 +5,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { getPaymentStatus } from '../../../shared/rules/money/job-balance.ts'
 import { recordedRows, type ShopJobOptions, stepButtons } from '../../../shared/schedule/dropoff-block.ts'
 import { shopJobOptions } from '../../../shared/schedule/shop-job.ts'
-import { card } from '../../../shared/ui/card.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
 import { readActivity } from './activity.ts'
 
 /** The vehicle of a shop job: when it came, when it left, and what comes next. */

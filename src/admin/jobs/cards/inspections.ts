@@ -11,11 +11,11 @@ import { messageOf } from '../../../shared/platform/rows.ts'
 import { callFunction } from '../../../shared/platform/server-functions.ts'
 import type { Phase } from '../../../shared/rules/jobs/inspect.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
-import { badge } from '../../../shared/ui/badge.ts'
-import { busyClick } from '../../../shared/ui/busy.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { linkField } from '../../../shared/ui/link-field.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { linkField } from '../../../shared/ui/fields/link-field.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { badge } from '../../../shared/ui/lists/badge.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { busyClick } from '../../../shared/ui/page/busy.ts'
 
 /** What technicians recorded of the vehicle before and after the work, and the report that the customer gets of it. */
 

@@ -5,7 +5,7 @@ import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { findJob } from '../../../shared/business/store.ts'
 import { TypedNotes } from '../../../shared/business/typed-notes.ts'
-import { card } from '../../../shared/ui/card.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
 
 /** What the team tells each other about the job. The customer never sees it. */
 

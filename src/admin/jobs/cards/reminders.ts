@@ -6,7 +6,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { type InvoiceReminder, summary } from '../../../shared/rules/invoices/past-due.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
-import { icon } from '../../../shared/ui/icons.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
 import { InvoiceRows } from '../../core/invoice-rows.ts'
 
 const reminders = new InvoiceRows<InvoiceReminder & { invoice_id: string }>((invoices) =>

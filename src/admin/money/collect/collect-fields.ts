@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { AmountKey, AmountOption, ChosenAmount } from '../../../shared/rules/money/collect.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
-import { moneyField, type Typed } from '../../../shared/ui/amount-fields.ts'
-import { segmented } from '../../../shared/ui/segmented.ts'
+import { moneyField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
+import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import type { Panel } from './panels.ts'
 
 /** The two choices of Collect Payment: how much, and how. */

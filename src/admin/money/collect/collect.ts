@@ -18,8 +18,8 @@ import {
   choose,
   firstChoice,
 } from '../../../shared/rules/money/collect.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { collectedPrice } from '../pricing/job-price.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'
 import { type CollectDialog, type Panel, panels } from './panels.ts'

@@ -1,6 +1,6 @@
 import type { Collecting, PanelForm } from '../../../shared/money/collecting.ts'
 import type { ChosenAmount } from '../../../shared/rules/money/collect.ts'
-import type { IconName } from '../../../shared/ui/icons.ts'
+import type { IconName } from '../../../shared/ui/page/icons.ts'
 
 /**
  * The ways to pay in Collect Payment. Each stands in a file of its own, which `collect.ts` imports, and provides its panel

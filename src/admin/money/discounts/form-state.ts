@@ -1,5 +1,5 @@
 import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/money/discount.ts'
-import type { AmountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
+import type { AmountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
 import type { Code, Discount, DiscountCustomer } from './discounts.ts'
 
 /** What the forms of automatic discounts and of codes hold, and what they write. */

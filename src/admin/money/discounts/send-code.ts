@@ -3,8 +3,8 @@ import { askServer } from '../../../shared/money/write.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import { isMailAddress } from '../../../shared/rules/values/text.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import type { Code } from './discounts.ts'
 
 /** Mails a code to its customer. One for everybody goes wherever the person says. */

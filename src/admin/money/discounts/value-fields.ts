@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { packageLabel } from '../../../shared/rules/catalog/catalog-names.ts'
-import { amountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
-import { datePicker } from '../../../shared/ui/date-time-fields.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { labelled } from '../../../shared/ui/labelled.ts'
-import { segmented } from '../../../shared/ui/segmented.ts'
-import { tickBox } from '../../../shared/ui/tick-box.ts'
+import { amountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
+import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
+import { labelled } from '../../../shared/ui/fields/labelled.ts'
+import { segmented } from '../../../shared/ui/fields/segmented.ts'
+import { tickBox } from '../../../shared/ui/fields/tick-box.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import type { DiscountForm } from './form-state.ts'
 
 /** What a discount takes off, from which services, and when. */

@@ -3,7 +3,7 @@ import type { RowChange } from '../../../shared/platform/database.ts'
 import { isSellable } from '../../../shared/rules/money/gift-product.ts'
 import type { Day } from '../../../shared/rules/time/days.ts'
 import { toCents } from '../../../shared/rules/values/cents.ts'
-import type { Typed } from '../../../shared/ui/amount-fields.ts'
+import type { Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import type { GiftCard } from './cards.ts'
 
 /** What the form of a gift card holds, and what it writes. */

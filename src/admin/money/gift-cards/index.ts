@@ -1,5 +1,5 @@
 import { screens } from '../../../shared/business/screens.ts'
-import { onDemand } from '../../../shared/ui/on-demand.ts'
+import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 import { whenEntered } from '../../core/entry.ts'
 import { provideAlerts } from '../../core/slots/alerts.ts'
 import { provideView } from '../../core/views.ts'

@@ -1,5 +1,5 @@
 import type { GiftCardStatus } from '../../../shared/rules/money/gift.ts'
-import type { Tone } from '../../../shared/ui/badge.ts'
+import type { Tone } from '../../../shared/ui/lists/badge.ts'
 
 export const TONES: Record<GiftCardStatus, Tone> = {
   Unused: 'ok',

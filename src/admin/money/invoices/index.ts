@@ -1,5 +1,5 @@
 import { screens } from '../../../shared/business/screens.ts'
-import { onDemand } from '../../../shared/ui/on-demand.ts'
+import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 
 const viewer = onDemand(() => import('./invoice-viewer.ts'))
 const sending = onDemand(() => import('./send-invoice.ts'))

@@ -8,10 +8,10 @@ import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
 import { addDays } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { noticeBar } from '../../../shared/ui/notice.ts'
-import { row } from '../../../shared/ui/row.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { noticeBar } from '../../../shared/ui/layers/notice.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { row } from '../../../shared/ui/lists/row.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 
 /** Asks the customer for all that is still due on a job. */
 export function openSendInvoice(jobId: string): void {

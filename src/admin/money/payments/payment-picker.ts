@@ -10,9 +10,9 @@ import { today } from '../../../shared/business/today.ts'
 import { jobFinder } from '../../../shared/rules/lists/lists.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
-import { searchField } from '../../../shared/ui/search-field.ts'
+import { searchField } from '../../../shared/ui/fields/search-field.ts'
+import { row, rows } from '../../../shared/ui/lists/row.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { byUrgency } from './payment-rows.ts'
 
 const MOST_SHOWN = 50

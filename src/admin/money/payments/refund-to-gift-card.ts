@@ -5,8 +5,8 @@ import type { GiftPayment } from '../../../shared/money/refund-choice.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { row, rows } from '../../../shared/ui/lists/row.ts'
 
 interface Return {
   /** The id of the payment that the return becomes, however often it is tried. */

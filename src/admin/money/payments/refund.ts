@@ -7,8 +7,8 @@ import { latest } from '../../../shared/platform/latest.ts'
 import { totalPaid } from '../../../shared/rules/money/job-balance.ts'
 import type { Refundable } from '../../../shared/rules/money/refund.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { GiftReturns } from './refund-to-gift-card.ts'
 
 /** Gives a job's money back: to the card that paid, and to gift cards, never across. */

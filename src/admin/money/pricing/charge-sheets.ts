@@ -7,9 +7,9 @@ import { findJob } from '../../../shared/business/store.ts'
 import { addFee, setTax } from '../../../shared/money/price-calls.ts'
 import { isValue, valueText } from '../../../shared/rules/money/fees.ts'
 import { rateProblem, taxableShare, taxPreview } from '../../../shared/rules/money/tax.ts'
-import { percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { percentField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { openNamedValue } from './named-value-sheet.ts'
 
 /** What is charged beside a job's lines. */

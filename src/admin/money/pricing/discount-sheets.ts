@@ -1,6 +1,6 @@
 import { addDiscount } from '../../../shared/money/price-calls.ts'
 import { MANUAL_PICKS, validateRule } from '../../../shared/rules/money/discount.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { openNamedValue } from './named-value-sheet.ts'
 
 /** A discount that somebody decides on for this job alone. */

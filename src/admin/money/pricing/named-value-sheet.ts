@@ -5,9 +5,9 @@ import {
   type AmountOrPercent,
   type AmountOrPercentOptions,
   amountOrPercent,
-} from '../../../shared/ui/amount-or-percent.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/edit-sheet.ts'
-import { filters } from '../../../shared/ui/filters.ts'
+} from '../../../shared/ui/fields/amount-or-percent.ts'
+import { filters } from '../../../shared/ui/lists/filters.ts'
+import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 
 export interface NamedValue extends AmountOrPercent {
   name: string

@@ -9,12 +9,12 @@ import {
   mergeTax,
   type PriceDraft,
 } from '../../../shared/rules/settings/prefs-price.ts'
-import { percentField } from '../../../shared/ui/amount-fields.ts'
-import { type AmountOrPercent, amountOrPercent } from '../../../shared/ui/amount-or-percent.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { switchRow } from '../../../shared/ui/switch.ts'
+import { percentField } from '../../../shared/ui/fields/amount-fields.ts'
+import { type AmountOrPercent, amountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
+import { switchRow } from '../../../shared/ui/fields/switch.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
 
 /** What new jobs are taxed with, the fees that staff choose from, and what a referral is worth. */

@@ -12,12 +12,12 @@ import {
   typedVans,
   typedWhole,
 } from '../../../shared/rules/settings/prefs-booking.ts'
-import { moneyField, percentField, type Typed } from '../../../shared/ui/amount-fields.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { noticeBar } from '../../../shared/ui/notice.ts'
-import { row, rows } from '../../../shared/ui/row.ts'
-import { tickBox } from '../../../shared/ui/tick-box.ts'
+import { moneyField, percentField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
+import { tickBox } from '../../../shared/ui/fields/tick-box.ts'
+import { noticeBar } from '../../../shared/ui/layers/notice.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { row, rows } from '../../../shared/ui/lists/row.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import { type Form, hasPane, type Pane } from '../../core/slots/panes.ts'
 import { toggled } from '../fields.ts'
 import { openPane } from '../open-pane.ts'

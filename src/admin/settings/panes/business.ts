@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { type FieldOptions, field } from '../../../shared/ui/edit-sheet/fields.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { type FieldOptions, field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane, Settings } from '../../core/slots/panes.ts'
 
 const CONTACTS = ['email', 'phone', 'website', 'address', 'city', 'state', 'zip', 'notification_email'] as const

@@ -6,8 +6,8 @@ import {
   type PdfPrefs,
   VALID_DAYS,
 } from '../../../shared/rules/settings/prefs-documents.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Pane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'
 

@@ -6,13 +6,13 @@ import {
   type Q_TYPES,
   validateForms,
 } from '../../../shared/rules/settings/prefs-forms.ts'
-import { badge } from '../../../shared/ui/badge.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { confirm } from '../../../shared/ui/edit-sheet/confirm.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { movableList } from '../../../shared/ui/movable-list.ts'
-import { switchRow } from '../../../shared/ui/switch.ts'
+import { switchRow } from '../../../shared/ui/fields/switch.ts'
+import { badge } from '../../../shared/ui/lists/badge.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { movableList } from '../../../shared/ui/lists/movable-list.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
+import { confirm } from '../../../shared/ui/sheet/edit-sheet/confirm.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
 
 interface FormsDraft {

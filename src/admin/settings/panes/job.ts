@@ -7,11 +7,11 @@ import {
   type TextTemplate,
   validateJob,
 } from '../../../shared/rules/settings/prefs-job.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { confirm } from '../../../shared/ui/edit-sheet/confirm.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { icon } from '../../../shared/ui/icons.ts'
-import { movableList } from '../../../shared/ui/movable-list.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { movableList } from '../../../shared/ui/lists/movable-list.ts'
+import { icon } from '../../../shared/ui/page/icons.ts'
+import { confirm } from '../../../shared/ui/sheet/edit-sheet/confirm.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
 import { hasPane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'

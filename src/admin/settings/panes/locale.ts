@@ -5,9 +5,9 @@ import { type LocalePrefs, mergeLocale, validateLocale } from '../../../shared/r
 import { labelOf } from '../../../shared/rules/time/clock.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import * as TovrenaLocale from '../../../shared/rules/values/locale.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { labelled } from '../../../shared/ui/labelled.ts'
+import { labelled } from '../../../shared/ui/fields/labelled.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
 import { choice } from '../fields.ts'
 

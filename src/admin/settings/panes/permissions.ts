@@ -1,8 +1,8 @@
 import './permissions.css'
 import { html, type TemplateResult } from 'lit-html'
 import * as TovrenaPerms from '../../../shared/rules/settings/permissions.ts'
-import { segmented } from '../../../shared/ui/segmented.ts'
-import { switchButton } from '../../../shared/ui/switch.ts'
+import { segmented } from '../../../shared/ui/fields/segmented.ts'
+import { switchButton } from '../../../shared/ui/fields/switch.ts'
 import type { Form, Pane } from '../../core/slots/panes.ts'
 
 type Group = (typeof TovrenaPerms.GROUPS)[number]

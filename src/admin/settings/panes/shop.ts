@@ -9,10 +9,10 @@ import {
   type ShopPrefs,
   validateShop,
 } from '../../../shared/rules/settings/prefs-shop.ts'
-import { card } from '../../../shared/ui/card.ts'
-import { field } from '../../../shared/ui/edit-sheet/fields.ts'
-import { linkField } from '../../../shared/ui/link-field.ts'
-import { showToast } from '../../../shared/ui/toast.ts'
+import { linkField } from '../../../shared/ui/fields/link-field.ts'
+import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
+import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import { type Form, hasPane, type Pane } from '../../core/slots/panes.ts'
 import { choice } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'

@@ -1,5 +1,5 @@
 import { type TeamPrefs, teamPrefs } from '../../../shared/business/preferences.ts'
-import { card } from '../../../shared/ui/card.ts'
+import { card } from '../../../shared/ui/lists/card.ts'
 import type { Pane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'
 

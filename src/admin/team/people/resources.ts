@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { field, typedInto } from '../../../shared/ui/edit-sheet.ts'
+import { field, typedInto } from '../../../shared/ui/sheet/edit-sheet.ts'
 
 /** Vans and equipment, noted for as long as the page is open. */
 

@@ -1,5 +1,5 @@
 import { findJob } from '../../../shared/business/store.ts'
-import { onDemand } from '../../../shared/ui/on-demand.ts'
+import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 import { screens } from '../../screens.ts'
 
 const jobBuilder = onDemand(() => import('../../../shared/job-builder/job-builder.ts'))

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../../shared/business/store.ts'
 import { messageOf } from '../../../../shared/platform/rows.ts'
 import { MAIL_SENDER } from '../../../../shared/platform/settings.ts'
-import { whileBusy } from '../../../../shared/ui/busy.ts'
+import { whileBusy } from '../../../../shared/ui/page/busy.ts'
 import { StatusLine } from '../../status-line.ts'
 import type { SenderStatus } from './calls.ts'
 

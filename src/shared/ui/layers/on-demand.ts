@@ -1,0 +1,38 @@
+import { pause } from '../../platform/pause.ts'
+import { showToast } from './toast.ts'
+
+type Load<Code> = () => Promise<Code>
+
+const all: Load<unknown>[] = []
+
+/** Code that the first load leaves out. When it cannot be fetched, the person is told and gets nothing. */
+export function onDemand<Code>(load: Load<Code>): Load<Code | undefined> {
+  all.push(load)
+  return async () => {
+    try {
+      return await load()
+    } catch (error) {
+      console.error('[Console] code did not load', error)
+      showToast('This page could not be opened. Check your connection and try again.', 'error')
+      return undefined
+    }
+  }
+}
+
+/** How many are fetched at once: enough for a slow line, few enough to begin one by one. */
+const LANES = 3
+
+/**
+ * Once the app is up: at the next customer's there may be no network. Pauses between them let the person go on, because
+ * starting all of it in one go keeps a phone from answering.
+ */
+export async function fetchAhead(): Promise<void> {
+  const waiting = [...all]
+  const lane = async () => {
+    for (let load = waiting.shift(); load; load = waiting.shift()) {
+      await pause()
+      await load().catch(() => undefined)
+    }
+  }
+  await Promise.all(Array.from({ length: LANES }, lane))
+}

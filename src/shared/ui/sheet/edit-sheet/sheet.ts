@@ -1,0 +1,301 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
+import { messageOf } from '../../../platform/rows.ts'
+import { keepFocus, rememberOpener } from '../../layers/opener.ts'
+import { icon } from '../../page/icons.ts'
+import { sheetHead } from '../sheet-head.ts'
+import { confirm, confirmDiscard, isAsking } from './confirm.ts'
+import { type FieldErrors, recheckErrors, showErrors, validateWhileTyping } from './errors.ts'
+import { snapshot } from './snapshot.ts'
+import { enter, type SheetEntry, top } from './stack.ts'
+
+/**
+ * Templates, or a function that makes one so that `redraw` can draw the newest state. An element moves into the
+ * sheet. Text counts as markup, for scripts outside this code base; data in it must be escaped.
+ */
+export type SheetBody = TemplateResult | TemplateResult[] | (() => TemplateResult) | Element | string
+
+export interface SheetOptions {
+  title?: string
+  body?: SheetBody
+  saveLabel?: string
+  /** Stands on the Save button while it works. */
+  busyLabel?: string
+  cancelLabel?: string
+  /** For what took long to fill in: asked before it is lost, also by Cancel. */
+  discardQuestion?: string
+  /** False keeps the sheet open, a failure shows its message. Left out when the screen wires the Save button itself. */
+  onSave?: (sheet: SheetHandle) => unknown
+  /** Asked between validation and saving, for questions of its own; false keeps the sheet open. */
+  beforeSave?: (sheet: SheetHandle) => unknown
+  validate?: () => FieldErrors
+  /** Buttons in place of Cancel and Save, drawn with the body. Those that save call the sheet's `submit`. */
+  foot?: () => TemplateResult
+  deleteLabel?: string
+  /** What the delete question names. */
+  deleteName?: string
+  deleteMessage?: string
+  /** Its presence makes the Delete button; called after the person confirmed. */
+  onDelete?: (sheet: SheetHandle) => unknown
+  isDirty?: () => boolean
+  /** False keeps the sheet open. */
+  beforeClose?: (reason: string) => boolean | undefined
+  onClose?: (reason: string) => void
+  className?: string
+  /** A selector in the body. Without it no field takes the focus, so that phones don't open their keyboard. */
+  initialFocus?: string
+  returnFocus?: HTMLElement | null
+}
+
+export type SheetHandle = Sheet
+
+export function open(options: SheetOptions = {}): SheetHandle {
+  return new Sheet(options)
+}
+
+let count = 0
+
+class Sheet implements SheetEntry {
+  readonly root = document.createElement('div')
+  readonly el: HTMLElement
+  readonly body: HTMLElement
+  readonly saveBtn: HTMLButtonElement
+  readonly cancelBtn: HTMLButtonElement
+  readonly closeBtn: HTMLButtonElement
+  readonly deleteBtn: HTMLButtonElement | null
+
+  private readonly options: SheetOptions
+  private readonly leave: () => void
+  private readonly returnFocus: () => void
+  private saveLabel = 'Save'
+  private saveWasDisabled = false
+  private focusBeforeBusy: HTMLElement | null = null
+  private unchanged = ''
+  private busy = false
+  private asking = false
+  private closed = false
+
+  constructor(options: SheetOptions) {
+    this.options = options
+    this.returnFocus = rememberOpener(options.returnFocus ?? document.activeElement)
+    this.root.className = 'es-root'
+    render(this.frame(`es-title-${++count}`), this.root)
+    this.el = this.find('.es-panel')
+    this.body = this.find('.es-body')
+    this.saveBtn = this.find('.es-save')
+    this.cancelBtn = this.find('.es-cancel')
+    this.closeBtn = this.find('.es-close')
+    this.deleteBtn = this.root.querySelector('.es-delete')
+    this.setTitle(options.title)
+    this.setSaveLabel(options.saveLabel)
+    this.redraw()
+    if (options.validate) validateWhileTyping(this.body, options.validate)
+
+    document.body.append(this.root)
+    this.leave = enter(this)
+    this.markClean()
+    const first = options.initialFocus && this.body.querySelector<HTMLElement>(options.initialFocus)
+    ;(first || this.el).focus({ preventScroll: true })
+  }
+
+  /** Draws the body anew, with the given content or with what its function makes now. */
+  redraw(body: SheetBody | undefined = this.options.body): void {
+    this.options.body = body
+    keepFocus(() => this.draw())
+  }
+
+  private draw(): void {
+    const { body } = this.options
+    const content = typeof body === 'function' ? body() : body
+    render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
+    if (this.options.foot) render(this.options.foot(), this.find('.es-own-foot'))
+    if (this.options.validate) recheckErrors(this.body, this.options.validate)
+  }
+
+  setTitle(text?: string): void {
+    this.find('.es-title').textContent = text ?? ''
+  }
+
+  setSaveLabel(text?: string): void {
+    this.saveLabel = text || 'Save'
+    if (!this.busy) this.saveBtn.textContent = this.saveLabel
+  }
+
+  setSaveDisabled(disabled: boolean): void {
+    if (this.busy) this.saveWasDisabled = disabled
+    else this.saveBtn.disabled = disabled
+  }
+
+  setBusy(busy: boolean): void {
+    if (busy === this.busy) return
+    this.busy = busy
+    if (busy) {
+      this.saveWasDisabled = this.saveBtn.disabled
+      this.focusBeforeBusy = document.activeElement as HTMLElement | null
+    }
+    this.saveBtn.ariaBusy = busy ? 'true' : null
+    this.saveBtn.disabled = busy || this.saveWasDisabled
+    this.saveBtn.textContent = busy ? this.options.busyLabel || 'Saving…' : this.saveLabel
+    if (this.deleteBtn) this.deleteBtn.disabled = busy
+    // What somebody typed meanwhile would be lost with the sheet.
+    for (const part of this.root.querySelectorAll<HTMLElement>('.es-body, .es-own-foot')) part.inert = busy
+    this.keepFocus()
+  }
+
+  setFooterHidden(hidden: boolean): void {
+    this.find('.es-foot').hidden = hidden
+  }
+
+  /** While something is saved or deleted. Closing then leaves the answer to nobody. */
+  get isBusy(): boolean {
+    return this.busy
+  }
+
+  /** Fills the place left of the title, for a back button. */
+  setLeading(element?: Element | null): void {
+    this.find('.es-lead').replaceChildren(...(element ? [element] : []))
+  }
+
+  setError(message?: string | null): void {
+    const line = this.find('.es-form-err')
+    line.textContent = message ?? ''
+    line.hidden = !message
+  }
+
+  /** What stands in the form now counts as unchanged. */
+  markClean(): void {
+    this.unchanged = snapshot(this.body)
+  }
+
+  isDirty(): boolean {
+    return this.options.isDirty ? this.options.isDirty() : snapshot(this.body) !== this.unchanged
+  }
+
+  /** Closes, but asks first when something was changed. */
+  async requestClose(reason = 'api'): Promise<void> {
+    if (this.closed || isAsking() || this.options.beforeClose?.(reason) === false) return
+    if (!this.isDirty() || (await confirmDiscard(this.options.discardQuestion))) this.close(reason)
+  }
+
+  close(reason = 'api'): void {
+    if (this.closed) return
+    this.closed = true
+    const wasOnTop = top() === this
+    this.leave()
+    this.root.remove()
+    // A sheet that opened above this one keeps the focus.
+    if (wasOnTop) this.returnFocus()
+    this.options.onClose?.(reason)
+  }
+
+  private cancel(): void {
+    if (this.busy) return
+    if (this.options.discardQuestion) void this.requestClose('cancel')
+    else if (this.options.beforeClose?.('cancel') !== false) this.close('cancel')
+  }
+
+  /** Checks the form and saves it in the given way; one press at a time counts. */
+  async submit(onSave = this.options.onSave): Promise<void> {
+    const { validate } = this.options
+    if (this.busy || this.asking || this.closed || this.saveBtn.disabled) return
+    this.setError('')
+    if (validate && !showErrors(this.body, validate())) return
+    if (onSave && (await this.mayProceed())) await this.run(onSave, 'saved')
+  }
+
+  private async mayProceed(): Promise<boolean> {
+    this.asking = true
+    try {
+      const answer = await this.options.beforeSave?.(this)
+      return answer !== false && !this.closed
+    } catch (error) {
+      this.fail(error)
+      return false
+    } finally {
+      this.asking = false
+    }
+  }
+
+  private async delete(): Promise<void> {
+    const { deleteName, deleteMessage, deleteLabel, onDelete } = this.options
+    if (this.busy || this.closed) return
+    const sure = await confirm({
+      title: `Delete ${deleteName ? `“${deleteName}”` : 'this'}?`,
+      message: deleteMessage || "This can't be undone.",
+      confirmLabel: deleteLabel || 'Delete',
+      danger: true,
+    })
+    if (sure && !this.closed && onDelete) await this.run(onDelete, 'deleted')
+  }
+
+  private async run(work: (sheet: SheetHandle) => unknown, reason: string): Promise<void> {
+    this.setBusy(true)
+    let answer: unknown
+    try {
+      answer = await work(this)
+    } catch (error) {
+      answer = false
+      this.fail(error)
+    }
+    if (this.closed) return
+    this.setBusy(false)
+    if (answer !== false) this.close(reason)
+  }
+
+  private fail(error: unknown): void {
+    if (!this.closed) this.setError(messageOf(error) || String(error))
+  }
+
+  /** What can't be used loses the focus; it gets it back when it works again. */
+  private keepFocus(): void {
+    const before = this.focusBeforeBusy
+    if (!before?.closest('.es-body, .es-foot')) return
+    if (this.busy) this.el.focus({ preventScroll: true })
+    else if (document.activeElement === this.el) before.focus({ preventScroll: true })
+  }
+
+  private find<E extends HTMLElement>(selector: string): E {
+    return this.root.querySelector<E>(selector)!
+  }
+
+  private frame(titleId: string): TemplateResult {
+    const { options } = this
+    const savesItself = options.onSave || options.validate
+    return html`
+      <div class="sheet-scrim es-scrim" @click=${() => this.requestClose('scrim')}></div>
+      <div
+        class="es-panel ${options.className ?? ''}"
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby=${titleId}
+        tabindex="-1"
+      >
+        ${sheetHead({ titleId, close: (reason) => this.requestClose(reason) })}
+        <div class="es-body">
+          <div class="es-content"></div>
+          ${options.onDelete ? this.dangerZone() : nothing}
+        </div>
+        <p class="es-form-err" role="alert" hidden></p>
+        ${options.foot ? html`<div class="es-foot es-own-foot"></div>` : nothing}
+        <div class="es-foot" ?hidden=${Boolean(options.foot)}>
+          <button type="button" class="btn es-cancel" @click=${() => this.cancel()}>
+            ${options.cancelLabel || 'Cancel'}
+          </button>
+          <button
+            type="button"
+            class="btn btn-primary es-save"
+            @click=${savesItself ? () => this.submit() : nothing}
+          ></button>
+        </div>
+      </div>
+    `
+  }
+
+  private dangerZone(): TemplateResult {
+    return html`<div class="es-danger-zone">
+      <button type="button" class="btn btn-danger-text es-delete" @click=${() => this.delete()}>
+        ${icon('trash')} ${this.options.deleteLabel || 'Delete'}
+      </button>
+    </div>`
+  }
+}
