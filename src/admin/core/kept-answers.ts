@@ -5,6 +5,8 @@ import { noticeBar } from '../../shared/ui/layers/notice.ts'
 const KEPT_MS = 60_000
 
 interface Kept<Answer> {
+  /** The parts of the record that this was asked about. */
+  parts: string
   at: number
   answer?: Answer
   failed?: boolean
@@ -12,15 +14,16 @@ interface Kept<Answer> {
 
 /**
  * What a card has to ask for about its record, by the record's id. Drawing asks, and when the answer comes, the page is
- * drawn again. An answer counts for a minute and stays on screen until the next one is there.
+ * drawn again. An answer counts for a minute, or until the record has other parts, and stays on screen until the next one
+ * is there.
  */
 export class KeptAnswers<Answer> {
   private readonly kept = new Map<string, Kept<Answer>>()
 
-  constructor(private readonly ask: (id: string) => Promise<Answer>) {}
+  constructor(private readonly ask: (id: string, parts: readonly string[]) => Promise<Answer>) {}
 
-  of(id: string): Answer | undefined {
-    return this.current(id).answer
+  of(id: string, parts?: readonly string[]): Answer | undefined {
+    return this.current(id, parts).answer
   }
 
   /** The card's content, or why there is none. */
@@ -39,15 +42,16 @@ export class KeptAnswers<Answer> {
     changed()
   }
 
-  private current(id: string): Kept<Answer> {
+  private current(id: string, parts: readonly string[] = []): Kept<Answer> {
     const known = this.kept.get(id)
-    return known && Date.now() - known.at < KEPT_MS ? known : this.read(id, known?.answer)
+    const isCurrent = known?.parts === parts.join() && Date.now() - known.at < KEPT_MS
+    return isCurrent ? known : this.read(id, parts, known?.answer)
   }
 
-  private read(id: string, answer?: Answer): Kept<Answer> {
-    const asked: Kept<Answer> = { at: Date.now(), answer }
+  private read(id: string, parts: readonly string[], answer?: Answer): Kept<Answer> {
+    const asked: Kept<Answer> = { parts: parts.join(), at: Date.now(), answer }
     this.kept.set(id, asked)
-    this.ask(id)
+    this.ask(id, parts)
       .then(
         (answer) => {
           asked.answer = answer

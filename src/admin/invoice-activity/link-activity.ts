@@ -9,6 +9,7 @@ import type { InvoiceEntry } from '../../shared/business/records/invoice.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { payLinkField } from '../../shared/money/pay-link-field.ts'
 import { receiptButton } from '../../shared/money/receipt-button.ts'
+import { rowsOf } from '../../shared/platform/rows.ts'
 import { type InvoiceState, label } from '../../shared/rules/invoices/invoice-state.ts'
 import { invoiceStateOf } from '../../shared/rules/invoices/job-invoice.ts'
 import { groupPaymentAttempts, type PaymentEvent, type PaymentStep } from '../../shared/rules/money/payment-attempts.ts'
@@ -18,7 +19,7 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
 import { type TimelineEntry, timeline } from '../../shared/ui/lists/timeline.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
-import { InvoiceRows } from '../core/invoice-rows.ts'
+import { KeptAnswers } from '../core/kept-answers.ts'
 
 const TONE: Record<InvoiceState, Tone> = {
   draft: 'neutral',
@@ -29,20 +30,17 @@ const TONE: Record<InvoiceState, Tone> = {
 }
 
 /** What customers did on the pay page. */
-export const paymentEvents = new InvoiceRows<PaymentEvent & { invoice_id: string | null }>((invoices) =>
-  db
-    .from('payment_events')
-    .select('invoice_id,event_type,occurred_at,metadata')
-    .in('invoice_id', invoices)
-    .order('occurred_at')
-    .order('id'),
-)
+export const paymentEvents = new KeptAnswers(async (_job, invoices) => {
+  const rows = db.from('payment_events').select('invoice_id,event_type,occurred_at,metadata')
+  return rowsOf(await rows.in('invoice_id', invoices).order('occurred_at').order('id'))
+})
 
 /** The invoices that asked for a job's money, and what became of them. */
 export function invoicesCard(job: JobRecord): TemplateResult | typeof nothing {
   const { invoiceHistory: invoices } = job
   if (!invoices.length || !canDo('payments', 'view')) return nothing
-  const events = paymentEvents.of(job)
+  const ids = invoices.flatMap(({ id }) => id ?? [])
+  const events = paymentEvents.of(job.id, ids) ?? []
   return card(
     { id: 'jd-invoices', title: 'Invoices', level: 3 },
     html`${shareBox(job)}

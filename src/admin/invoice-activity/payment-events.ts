@@ -1,6 +1,5 @@
 import { loadJob } from '../../shared/business/jobs.ts'
 import { fmtText } from '../../shared/business/money.ts'
-import { findJob } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { num } from '../../shared/rules/values/cents.ts'
 import { objectOf } from '../../shared/rules/values/stored.ts'
@@ -15,8 +14,7 @@ export async function handleIncomingPaymentEvent({
   event_type,
   metadata,
 }: Row<'payment_events'>): Promise<void> {
-  const job = findJob(job_id)
-  if (job) paymentEvents.outdate(job)
+  paymentEvents.outdate(job_id)
   if (event_type === 'link_opened') showToast('👁 Customer opened the payment link', 'success')
   if (event_type !== 'payment_completed') return
   showToast(paymentText(metadata), 'success')

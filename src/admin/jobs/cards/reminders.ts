@@ -3,25 +3,24 @@ import { db } from '../../../shared/business/backend.ts'
 import { formatShortDate } from '../../../shared/business/formats.ts'
 import { isManagerRole } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { type InvoiceReminder, summary } from '../../../shared/rules/invoices/past-due.ts'
+import { rowsOf } from '../../../shared/platform/rows.ts'
+import { summary } from '../../../shared/rules/invoices/past-due.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
-import { InvoiceRows } from '../../core/invoice-rows.ts'
+import { KeptAnswers } from '../../core/kept-answers.ts'
 
-const reminders = new InvoiceRows<InvoiceReminder & { invoice_id: string }>((invoices) =>
-  db
-    .from('invoice_reminders')
-    .select('invoice_id,n,channel,status,detail,created_at')
-    .in('invoice_id', invoices)
-    .order('n'),
-)
+const reminders = new KeptAnswers(async (_job, invoices) => {
+  const rows = db.from('invoice_reminders').select('invoice_id,n,channel,status,detail,created_at')
+  return rowsOf(await rows.in('invoice_id', invoices).order('n'))
+})
 
 /** When the customer was reminded of an unpaid invoice, for Owners and Managers. */
 export function pastDueReminders(job: JobRecord): TemplateResult | typeof nothing {
   const invoices = job.invoiceHistory.flatMap(({ id, number }) => (id ? [{ id, number }] : []))
   if (!invoices.length || !isManagerRole()) return nothing
-  const known = reminders.of(job)
+  const ids = invoices.map(({ id }) => id)
+  const known = reminders.of(job.id, ids) ?? []
   const lines = invoices.flatMap(({ id, number }) => {
     const text = summary(
       known.filter((row) => row.invoice_id === id),
