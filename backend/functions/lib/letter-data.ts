@@ -1,4 +1,4 @@
-import { includedTotal, items } from '../../../src/shared/rules/invoices/estimates.ts'
+import { estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
 import { amountDue } from '../../../src/shared/rules/invoices/invoice-state.ts'
 import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
 import { as } from '../../identity.ts'
@@ -108,36 +108,12 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   }
 }
 
-interface Estimate {
-  customer_id: string | null
-  customer_name: string
-  customer_email: string | null
-  proposal_number: string
-  title: string | null
-  service_description: string
-  vehicle: string | null
-  valid_until: string | null
-  items: unknown
-  price: number
-  public_token: string
-}
-
 export async function estimateData(call: Call, business: Business): Promise<Data> {
   await callerWith(call, business.business_id, 'proposals.create', 'proposals.update')
-  const estimate = await rowOfLink<Estimate>(call, business, 'proposals')
+  const estimate = await rowOfLink<MailedEstimate & { customer_id: string | null }>(call, business, 'proposals')
   const customerEmail = mailAddress(dataOf(call).customerEmail)
   if (customerEmail.toLowerCase() !== text(estimate.customer_email).toLowerCase()) {
     await checkAddress(call, business, estimate.customer_id, customerEmail)
   }
-  return {
-    customerName: estimate.customer_name,
-    customerEmail,
-    estimateNumber: estimate.proposal_number,
-    title: estimate.title || estimate.service_description,
-    vehicle: estimate.vehicle,
-    validUntil: estimate.valid_until,
-    total: includedTotal(estimate),
-    items: items(estimate),
-    publicToken: estimate.public_token,
-  }
+  return { ...estimateLetter(estimate), customerEmail }
 }

@@ -4,7 +4,7 @@ import { linkTo } from '../../shared/business/customer-links.ts'
 import { publishEstimate, type SentEstimate } from '../../shared/business/estimates.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
-import { includedTotal, items } from '../../shared/rules/invoices/estimates.ts'
+import { estimateLetter } from '../../shared/rules/invoices/estimates.ts'
 import { skippedText } from '../../shared/rules/messages/sms.ts'
 
 /** How an estimate reaches its customer. */
@@ -34,19 +34,7 @@ export async function sendEstimate(id: string, channel: Channel, ids: MessageIds
 }
 
 async function email(estimate: SentEstimate, id: string): Promise<void> {
-  const data = {
-    customerName: estimate.customer_name,
-    customerEmail: estimate.customer_email,
-    estimateNumber: estimate.proposal_number,
-    title: estimate.title || estimate.service_description,
-    vehicle: estimate.vehicle,
-    validUntil: estimate.valid_until,
-    total: includedTotal(estimate),
-    items: items(estimate),
-    comment: null,
-    publicToken: estimate.public_token,
-  }
-  const call = { action: 'estimate_link', businessId: BUSINESS_ID, id, data }
+  const call = { action: 'estimate_link', businessId: BUSINESS_ID, id, data: estimateLetter(estimate) }
   await callFunction(db, 'send-email', call, { fallback: 'The email was not sent.', errorInAnswer: true })
 }
 

@@ -89,6 +89,29 @@ export const taxOnTop = (row: EstimateRow | null | undefined, tax: Parameters<ty
     items(row).map((line) => ({ ...line, unit_price: line.price })),
   )
 
+export interface MailedEstimate extends EstimateRow {
+  proposal_number: string | null
+  title: Text
+  vehicle: Text
+  customer_name: Text
+  customer_email: Text
+  public_token: string
+}
+
+/** What the e-mail with its link says. The console sends this along; the local server takes it from its own row. */
+export const estimateLetter = (row: MailedEstimate) => ({
+  customerName: row.customer_name,
+  customerEmail: row.customer_email,
+  estimateNumber: row.proposal_number,
+  title: row.title || row.service_description,
+  vehicle: row.vehicle,
+  validUntil: row.valid_until,
+  total: includedTotal(row),
+  items: items(row),
+  comment: null,
+  publicToken: row.public_token,
+})
+
 export type EstimateState = 'draft' | 'open' | 'expired' | 'accepted' | 'declined'
 
 /** How a state is shown; the slug names the badge style. */
