@@ -7,7 +7,13 @@ import { messageOf } from '../platform/rows.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { noticeBar } from '../ui/layers/notice.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
-import { type CustomerForm, customerProblems, customerRow, duplicateOf, startCustomer } from './customer-form.ts'
+import {
+  customerColumns,
+  customerProblems,
+  duplicateOf,
+  type NewCustomerForm,
+  startCustomer,
+} from './new-customer-form.ts'
 
 /** Makes a customer out of what was searched for; answers with their id, or null when the person leaves. */
 export function newCustomer(search: string): Promise<string | null> {
@@ -27,7 +33,7 @@ export function newCustomer(search: string): Promise<string | null> {
       initialFocus: search.trim() ? undefined : '#jb-nc-first',
       onSave: async () => {
         try {
-          await addCustomer({ ...customerRow(form), id })
+          await addCustomer({ ...customerColumns(form), id })
         } catch (error) {
           throw new Error(`Couldn't save the customer: ${messageOf(error)}`)
         }
@@ -40,8 +46,8 @@ export function newCustomer(search: string): Promise<string | null> {
   })
 }
 
-function fields(form: CustomerForm, redraw: () => void, take: (customerId: string) => void): TemplateResult {
-  const entry = (key: Exclude<keyof CustomerForm, 'type'>, label: string, attrs = {}, type = 'text') =>
+function fields(form: NewCustomerForm, redraw: () => void, take: (customerId: string) => void): TemplateResult {
+  const entry = (key: Exclude<keyof NewCustomerForm, 'type'>, label: string, attrs = {}, type = 'text') =>
     TovrenaEditSheet.field({
       id: `jb-nc-${key}`,
       label,
@@ -76,7 +82,7 @@ function fields(form: CustomerForm, redraw: () => void, take: (customerId: strin
   `
 }
 
-function duplicate(form: CustomerForm, take: (customerId: string) => void): TemplateResult {
+function duplicate(form: NewCustomerForm, take: (customerId: string) => void): TemplateResult {
   const found = duplicateOf(form)
   const name = customerName(found?.customer)
   return html`<div role="status">

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { records } from '../business/store.ts'
-import { customerProblems, customerRow, duplicateOf, startCustomer } from './customer-form.ts'
+import { customerColumns, customerProblems, duplicateOf, startCustomer } from './new-customer-form.ts'
 
 test.each([
   ['Ada  King Byron', { first: 'Ada', last: 'King Byron' }],
@@ -15,8 +15,8 @@ test('a person needs a first name, whatever was typed for a company', () => {
   const form = { ...startCustomer(''), business: 'Bayline' }
   expect(customerProblems(form)).toHaveProperty('jb-nc-first')
   expect(customerProblems({ ...form, type: 'business' })).toEqual({})
-  expect(customerRow({ ...form, first: ' Ada ' })).toMatchObject({ full_name: 'Ada', business_name: null })
-  expect(customerRow({ ...form, type: 'business', first: 'Ada' })).toMatchObject({
+  expect(customerColumns({ ...form, first: ' Ada ' })).toMatchObject({ full_name: 'Ada', business_name: null })
+  expect(customerColumns({ ...form, type: 'business', first: 'Ada' })).toMatchObject({
     full_name: 'Bayline',
     business_name: 'Bayline',
   })

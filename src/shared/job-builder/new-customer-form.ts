@@ -4,7 +4,7 @@ import type { NewRow } from '../platform/database.ts'
 import { formatPhoneUS, phoneDigits } from '../rules/customers/customer-key.ts'
 
 /** The few things to ask of a customer who is on the phone. */
-export interface CustomerForm {
+export interface NewCustomerForm {
   type: 'person' | 'business'
   first: string
   last: string
@@ -15,8 +15,8 @@ export interface CustomerForm {
 }
 
 /** What was searched for in vain is the start of the new record. */
-export function startCustomer(search: string): CustomerForm {
-  const form: CustomerForm = { type: 'person', first: '', last: '', business: '', address: '', phone: '', email: '' }
+export function startCustomer(search: string): NewCustomerForm {
+  const form: NewCustomerForm = { type: 'person', first: '', last: '', business: '', address: '', phone: '', email: '' }
   const text = search.trim()
   if (/\d{3}/.test(text)) return { ...form, phone: text }
   if (text.indexOf('@') > 0) return { ...form, email: text }
@@ -24,13 +24,13 @@ export function startCustomer(search: string): CustomerForm {
   return { ...form, first, last: last.join(' ') }
 }
 
-export function customerProblems({ type, first, business }: CustomerForm): Record<string, string> {
+export function customerProblems({ type, first, business }: NewCustomerForm): Record<string, string> {
   if (first.trim() || (type === 'business' && business.trim())) return {}
   return type === 'person' ? { 'jb-nc-first': 'Add a first name.' } : { 'jb-nc-business': 'Add the name.' }
 }
 
-/** Who already has the phone number or the mail address. */
-export function duplicateOf({ phone, email }: CustomerForm): { customer: CustomerRecord; by: string } | null {
+/** Who already has the phone number or the mail address: offered in place of a second record, which may still be saved. */
+export function duplicateOf({ phone, email }: NewCustomerForm): { customer: CustomerRecord; by: string } | null {
   const number = phoneDigits(phone)
   const mail = email.trim().toLowerCase()
   const hasNumber = (customer: CustomerRecord) => number.length >= 10 && phoneDigits(customer.phone) === number
@@ -38,7 +38,7 @@ export function duplicateOf({ phone, email }: CustomerForm): { customer: Custome
   return customer ? { customer, by: hasNumber(customer) ? 'phone' : 'email' } : null
 }
 
-export function customerRow(form: CustomerForm): NewRow<'customers'> {
+export function customerColumns(form: NewCustomerForm): NewRow<'customers'> {
   const name = [form.first, form.last]
     .map((part) => part.trim())
     .filter(Boolean)
