@@ -96,7 +96,7 @@ function page(drawing: Drawing): TemplateResult {
   const { view, today } = drawing
   return html`<div class="cal">
     <h1 class="sr-only">Calendar</h1>
-    ${calendarParts.banner?.()} ${kpis()} ${toolbar(view, today)} ${filterSummary()}
+    ${calendarParts()?.banner()} ${kpis()} ${toolbar(view, today)} ${filterSummary()}
     <div class="cal-overview">${weekStrip(drawing)} ${periodBar(drawing)}</div>
     ${drawing.isWhole ? nothing : restNotice('jobs on these days')}
     ${breakdown(drawing)}

@@ -39,7 +39,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
         )}
       </div>
       <div class="cal-choices">
-        ${calendarParts.chip?.()} ${filterChip()} ${assignedChip()} ${isPhone.matches ? amountChoices() : nothing}
+        ${calendarParts()?.chip()} ${filterChip()} ${assignedChip()} ${isPhone.matches ? amountChoices() : nothing}
       </div>
     </div>
   </div>`

@@ -8,15 +8,14 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { stepList } from '../../shared/ui/sheet/step-list.ts'
 import { writeSettings } from '../core/settings-row.ts'
-import { calendarParts } from '../core/slots/calendar-parts.ts'
+import { provideCalendarParts } from '../core/slots/calendar-parts.ts'
 import { hasPane } from '../core/slots/panes.ts'
 import { openPreferences } from './hub.ts'
 import { type SetupStep, setupSteps } from './setup-steps.ts'
 
 /** Leads the Owner of a new business through its first settings, on the calendar, until all of them are done once. */
 export function showChecklist(): void {
-  calendarParts.banner = banner
-  calendarParts.chip = chip
+  provideCalendarParts({ banner, chip })
   onChange(finish)
   changed()
 }

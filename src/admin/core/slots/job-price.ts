@@ -1,5 +1,13 @@
 import type { TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 
-/** What a job comes to, with what can be done about its price. The money area draws it on the job page too. */
-export const jobPrice: { draw?: (job: JobRecord) => TemplateResult } = {}
+type DrawPrice = (job: JobRecord) => TemplateResult
+
+let draw: DrawPrice | undefined
+
+/** The money area draws on the job page what a job comes to, with what can be done about its price. */
+export function provideJobPrice(drawPrice: DrawPrice): void {
+  draw = drawPrice
+}
+
+export const jobPrice = (job: JobRecord) => draw?.(job)

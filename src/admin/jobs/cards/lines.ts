@@ -23,7 +23,7 @@ export function linesCard(job: JobRecord): TemplateResult {
     { title: 'Line items', level: 3, actions: editItems && editButton('Edit line items', () => editItems(job.id)) },
     html`<div class="jp-lines">${columns} ${job.items.length ? groups(job) : oldLines(job)}</div>
       ${duration ? html`<p class="jp-duration">Estimated duration: ${duration}</p>` : nothing} 
-      <div class="jp-price">${jobPrice.draw?.(job)}</div>`,
+      <div class="jp-price">${jobPrice(job)}</div>`,
   )
 }
 

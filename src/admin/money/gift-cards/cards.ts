@@ -11,7 +11,7 @@ import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 
 /** The business's gift cards, newest first. */
 
-type CardCustomer = Pick<Row<'customers'>, 'id' | 'full_name' | 'business_name' | 'email' | 'phone'>
+export type CardCustomer = Pick<Row<'customers'>, 'id' | 'full_name' | 'business_name' | 'email' | 'phone'>
 
 export type GiftCard = Row<'gift_cards'> & {
   customers: CardCustomer | null

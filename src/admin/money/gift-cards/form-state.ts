@@ -1,14 +1,11 @@
-import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { RowChange } from '../../../shared/platform/database.ts'
 import { isSellable } from '../../../shared/rules/money/gift-product.ts'
 import type { Day } from '../../../shared/rules/time/days.ts'
 import { toCents } from '../../../shared/rules/values/cents.ts'
 import type { Typed } from '../../../shared/ui/fields/amount-fields.ts'
-import type { GiftCard } from './cards.ts'
+import type { CardCustomer, GiftCard } from './cards.ts'
 
 /** What the form of a gift card holds, and what it writes. */
-
-type CardCustomer = Pick<CustomerRecord, 'id' | 'full_name' | 'business_name' | 'email' | 'phone'>
 
 export interface GiftCardForm {
   customer: CardCustomer | null
