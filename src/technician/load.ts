@@ -149,6 +149,6 @@ export function eventIsMine({ employee_ids, is_private }: EventRow): boolean {
 
 function setState(now: typeof dataState.now): void {
   // There is no further rest to come: these days are all that this app shows.
-  Object.assign(dataState, { now, rest: 'ready' })
+  Object.assign(dataState, { now, all: 'ready' })
   changed()
 }

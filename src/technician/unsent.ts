@@ -1,6 +1,6 @@
 import { logJobActivity } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
-import { type Moment, now } from '../shared/business/collections.ts'
+import { now, type Tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
 import { insertOnce } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
@@ -75,7 +75,7 @@ const unsent = new OwnList<Kept>('unsent')
 const refused = new OwnList<RefusedMoney>('refused')
 const outcomes = new Map<string, Outcome>()
 /** A job that was asked for before these were stored still comes back without them. */
-const stored: { write: Write; at: Moment }[] = []
+const stored: { write: Write; at: Tick }[] = []
 
 layOverJobs(takeOver)
 
@@ -222,7 +222,7 @@ function answerOf(work: Promise<unknown>): Promise<unknown> {
 }
 
 /** A job is as this device has left it, unless it moved on elsewhere. */
-function takeOver(job: JobRecord, asked: Moment): void {
+function takeOver(job: JobRecord, asked: Tick): void {
   const answered = stored.filter(({ at }) => at > asked).map(({ write }) => write)
   for (const write of [...answered, ...unsent.entries]) {
     if (write.jobId !== job.id) continue

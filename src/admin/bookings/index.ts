@@ -1,5 +1,5 @@
 import { db } from '../../shared/business/backend.ts'
-import { type Moment, now } from '../../shared/business/collections.ts'
+import { now, type Tick } from '../../shared/business/collections.ts'
 import { onNewRows } from '../../shared/business/feeds.ts'
 import { mapBookingRow } from '../../shared/business/records/booking.ts'
 import { changed, pendingBookings, records } from '../../shared/business/store.ts'
@@ -35,7 +35,7 @@ async function readMissed(): Promise<void> {
 }
 
 /** The feed and the loads may both bring a request. */
-function add(rows: Row<'bookings'>[], asked?: Moment): void {
+function add(rows: Row<'bookings'>[], asked?: Tick): void {
   records.bookings.take(rows.map(mapBookingRow), asked)
   changed()
 }

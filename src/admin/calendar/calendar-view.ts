@@ -2,8 +2,8 @@ import './calendar.css'
 import './calendar-views.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
+import { isPartMissing, missingNotice } from '../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { isRestMissing, restNotice } from '../../shared/business/rest.ts'
 import { JOBS } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar/calendar-period.ts'
@@ -83,7 +83,7 @@ function prepare(): Drawing {
   const { week_start, hours } = currentPrefs.cal
   const period = calendarPeriod(view, state, week_start)
   const jobs = calVisibleJobs(period.start, period.end)
-  const isWhole = !isRestMissing() || isAmongFirst(period)
+  const isWhole = !isPartMissing() || isAmongFirst(period)
   return { view, period, jobs, isWhole, today: today(), slots: timeSlots(hours), minutesOf: minutesRule() }
 }
 
@@ -98,7 +98,7 @@ function page(drawing: Drawing): TemplateResult {
     <h1 class="sr-only">Calendar</h1>
     ${calendarParts()?.banner()} ${kpis()} ${toolbar(view, today)} ${filterSummary()}
     <div class="cal-overview">${weekStrip(drawing)} ${periodBar(drawing)}</div>
-    ${drawing.isWhole ? nothing : restNotice('jobs on these days')}
+    ${drawing.isWhole ? nothing : missingNotice('jobs on these days')}
     ${breakdown(drawing)}
     <div id="calview-${view}" class="cal-view">${VIEWS[view](drawing)}</div>
   </div>`

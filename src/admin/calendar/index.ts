@@ -1,4 +1,4 @@
-import { canDo, isManagerRole } from '../../shared/business/person.ts'
+import { canDo, isOwnerOrManager } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { records } from '../../shared/business/store.ts'
 import type { EventRow } from '../../shared/rules/calendar/events.ts'
@@ -24,6 +24,6 @@ export function install(): void {
     if (event) (await eventEditor())?.openEvent(event.row as EventRow)
   }
   screens.openNewEvent = async (prefill) => {
-    if (isManagerRole()) (await eventEditor())?.openNewEvent({ date: dayOfDate(state.selectedDate), ...prefill })
+    if (isOwnerOrManager()) (await eventEditor())?.openNewEvent({ date: dayOfDate(state.selectedDate), ...prefill })
   }
 }

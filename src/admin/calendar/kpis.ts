@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
+import { onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { seesAllJobs } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { onceAllIsThere } from '../../shared/business/rest.ts'
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { calendarKpis } from '../../shared/rules/calendar/calendar-kpis.ts'

@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { isManagerRole, isOwnerRole } from '../../shared/business/person.ts'
+import { isOwnerOrManager, isOwnerRole } from '../../shared/business/person.ts'
 import { readCatalog } from '../../shared/business/reads.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
 import { takeCatalog } from '../../shared/business/taking.ts'
@@ -82,7 +82,7 @@ async function readVehicleTypes(): Promise<void> {
 
 async function readCommissions(): Promise<void> {
   commissions = null
-  if (!isManagerRole()) return
+  if (!isOwnerOrManager()) return
   try {
     commissions = await readAll((from, to) =>
       db.from('service_commissions').select('service_id,commission_pct').order('service_id').range(from, to),

@@ -105,8 +105,8 @@ const loadFirstDays = oneAtATime(async () => {
 })
 
 const loadEverything = oneAtATime(async () => {
-  const reload = dataState.rest === 'ready'
-  if (!reload) setState({ rest: 'loading' })
+  const reload = dataState.all === 'ready'
+  if (!reload) setState({ all: 'loading' })
   const customers = reads.readCustomers()
   const jobs = reads.readJobs()
   const proposals = reads.readProposals()
@@ -124,7 +124,7 @@ const loadEverything = oneAtATime(async () => {
   ]
   tellMissed(missed)
   if (lists) hasLists ||= !missed.some(Boolean)
-  setState(reload ? {} : { rest: missed.some(Boolean) ? 'failed' : 'ready' })
+  setState(reload ? {} : { all: missed.some(Boolean) ? 'failed' : 'ready' })
   void taking.extendEvents()
 })
 
@@ -143,7 +143,7 @@ whenEntered(() =>
 
 // What could not be read without a network follows once there is one.
 window.addEventListener('online', () => {
-  if (dataState.now === 'failed' || dataState.rest === 'failed') void loadAllData()
+  if (dataState.now === 'failed' || dataState.all === 'failed') void loadAllData()
 })
 
 function tellMissed(missed: (string | null)[]): void {

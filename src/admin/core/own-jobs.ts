@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isPartMissing } from '../../shared/business/part-missing.ts'
 import { seesAllJobs } from '../../shared/business/person.ts'
-import { isRestMissing } from '../../shared/business/rest.ts'
 import {
   customerStage,
   type ListedCustomer,
@@ -14,7 +14,7 @@ import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
 export function ownJobsNotice(): TemplateResult | typeof nothing {
   if (seesAllJobs()) return nothing
-  return html`<div class="rest-notice">
+  return html`<div class="missing-notice">
     ${noticeBar({ tone: 'warn', text: "You can't see every job, so only your own are counted here." })}
   </div>`
 }
@@ -23,7 +23,7 @@ export function ownJobsNotice(): TemplateResult | typeof nothing {
 export function knownStage(customer: ListedCustomer, jobs: readonly StagedJob[]): Stage | null {
   const stage = customerStage(customer, jobs)
   // One completed job is enough, whatever the others are.
-  const isKnown = customer.stage || stage === 'existing' || (seesAllJobs() && !isRestMissing())
+  const isKnown = customer.stage || stage === 'existing' || (seesAllJobs() && !isPartMissing())
   return isKnown ? stage : null
 }
 

@@ -2,8 +2,8 @@ import './list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { fmt } from '../../shared/business/money.ts'
+import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { canDo, isOwnerRole } from '../../shared/business/person.ts'
-import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
@@ -50,7 +50,7 @@ function view(): TemplateResult {
     })}
     ${stageButton(found.length)} ${isOwnerRole() ? exportButton() : nothing} ${refreshButton()}`,
   })}
-  ${restNotice('customers')} ${ownJobsNotice()} ${found.length ? table(found) : empty()}`
+  ${missingNotice('customers')} ${ownJobsNotice()} ${found.length ? table(found) : empty()}`
 }
 
 const nameOfStage = (stage: CustomerChoice['stage']) => (stage === 'all' ? 'All' : STAGE_LABEL[stage])
@@ -72,7 +72,7 @@ const exportButton = () => html`<button
   type="button"
   id="customers-export"
   class="btn push"
-  ?disabled=${isRestMissing()}
+  ?disabled=${isPartMissing()}
   @click=${() => exportCustomers(list.now)}
 >
   ${icon('download', 'sm')}Export
@@ -125,7 +125,7 @@ const spentLine = ({ amount, since }: { amount: number; since: Date | null }) =>
 
 function empty(): TemplateResult {
   // They may be among those who are on their way.
-  if (isRestMissing()) return html``
+  if (isPartMissing()) return html``
   if (CUSTOMERS.length) {
     return emptyState({ id: 'customers-empty', icon: 'users', title: 'No customers match this filter' })
   }

@@ -3,9 +3,9 @@ import './estimates.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { fmt } from '../../shared/business/money.ts'
+import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
-import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { loadProposals } from '../../shared/business/taking.ts'
@@ -34,7 +34,7 @@ export const proposalsView: View = {
   opened: () => {
     list.toTop()
     // Customers answer at any time.
-    if (!isRestMissing()) void loadProposals()
+    if (!isPartMissing()) void loadProposals()
   },
 }
 
@@ -74,13 +74,13 @@ function view(): TemplateResult {
       })),
     })}`,
   })}
-  ${restNotice('proposals')} ${cards(filterProposals(found, { status }))}`
+  ${missingNotice('proposals')} ${cards(filterProposals(found, { status }))}`
 }
 
 function cards(found: ProposalRecord[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
-    if (isRestMissing()) return html``
+    if (isPartMissing()) return html``
     const isNarrowed = PROPOSALS.length > 0
     const create = canDo('proposals', 'create') && screens.openNewEstimate
     return emptyState({

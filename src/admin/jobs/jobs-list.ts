@@ -1,9 +1,9 @@
 import './jobs-list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
+import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { isRestMissing, onceAllIsThere, restNotice } from '../../shared/business/rest.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
@@ -63,7 +63,7 @@ function view(): TemplateResult {
   })}
   ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${chips(counts, filter)}`
   return html`${pageHead({ title: 'All Jobs', filters: tools })}
-    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${restNotice('jobs')} ${cards(choose({ status: filter, query }))}`}`
+    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${missingNotice('jobs')} ${cards(choose({ status: filter, query }))}`}`
 }
 
 const inOrder = (jobs: readonly JobRecord[], direction: Direction) => ({
@@ -115,7 +115,7 @@ function requests(): TemplateResult {
 function cards(found: readonly JobRecord[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
-    if (isRestMissing()) return html``
+    if (isPartMissing()) return html``
     if (JOBS.length) return empty('No jobs match this filter')
     const create = canDo('jobs', 'create') && screens.openNewJob
     return empty(

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isRestMissing } from '../../shared/business/rest.ts'
+import { isPartMissing } from '../../shared/business/part-missing.ts'
 import { JOBS } from '../../shared/business/store.ts'
 import { filterCustomers, type Stage } from '../../shared/rules/lists/lists.ts'
 import { displayPhone } from '../../shared/rules/messages/sms.ts'
@@ -23,13 +23,13 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
     </p>`
   }
   // Most stages follow from the jobs.
-  const stage = isRestMissing() ? 'all' : choice.stage
+  const stage = isPartMissing() ? 'all' : choice.stage
   const shown = filterCustomers(recipients, { ...choice, stage, jobs: JOBS })
   const isTicked = ({ id }: Recipient) => draft.ticked.has(id)
   const hidden = chosenRecipients().length - shown.filter(isTicked).length
   return html`<div class="toolbar">
       ${searchField({ label: 'Search recipients', value: choice.query, onInput: (query) => narrow({ query }) })}
-      ${isRestMissing() ? nothing : stageFilter()}
+      ${isPartMissing() ? nothing : stageFilter()}
     </div>
     ${
       shown.length

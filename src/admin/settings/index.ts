@@ -25,7 +25,7 @@ export function install(): void {
   providePane('pdf', async () => (await import('./panes/documents.ts')).pdfPane)
   providePane('pastdue', async () => (await import('./panes/past-due.ts')).pastDuePane)
   providePane('customer', async () => (await import('./panes/documents.ts')).customerPane)
-  providePane('shop', async () => (await import('./panes/shop.ts')).shopPane)
+  providePane('shop', async () => (await import('./panes/booking-page.ts')).bookingPagePane)
   providePane('forms', async () => (await import('./panes/forms.ts')).formsPane)
   providePane('permissions', async () => (await import('./panes/permissions.ts')).permissionsPane)
   providePane('team', async () => (await import('./panes/team.ts')).teamPane)

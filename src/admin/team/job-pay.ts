@@ -2,7 +2,7 @@ import './job-pay.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { employeeFace, teamChoices } from '../../shared/business/job-view.ts'
 import { fmtPay } from '../../shared/business/money.ts'
-import { isManagerRole } from '../../shared/business/person.ts'
+import { isOwnerOrManager } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findEmployee } from '../../shared/business/store.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
@@ -11,7 +11,7 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay/pay.ts'
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
-import { roundPay, toCents } from '../../shared/rules/values/cents.ts'
+import { roundDecimal, toCents } from '../../shared/rules/values/cents.ts'
 import { listChange } from '../../shared/rules/values/changes-since.ts'
 import { percentText } from '../../shared/rules/values/typed-amount.ts'
 import { percentField, rateField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
@@ -39,7 +39,7 @@ const TRY_AGAIN_MS = 5000
 let shown: JobPayCard | null = null
 
 export function jobPayCard(job: JobRecord): TemplateResult | typeof nothing {
-  if (!isManagerRole()) return nothing
+  if (!isOwnerOrManager()) return nothing
   if (shown?.job !== job) shown = new JobPayCard(job)
   return shown.draw()
 }
@@ -198,7 +198,7 @@ class JobPayCard {
     const typed = this.typed.get(input.id)
     if (typed === undefined) return
     const { kind } = FIELDS[column]
-    const value = typed === null ? null : roundPay(kind === 'rate' ? typed / 100 : typed)
+    const value = typed === null ? null : roundDecimal(kind === 'rate' ? typed / 100 : typed)
     const fault = payFault(kind, value)
     setFieldError(input, fault)
     if (fault) return

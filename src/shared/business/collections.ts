@@ -1,9 +1,9 @@
 /** A place in the order in which this page asked for rows and wrote them. */
-export type Moment = number
+export type Tick = number
 
 let clock = 0
 /** Taken before a read is sent, and handed over with its answer. */
-export const now = (): Moment => ++clock
+export const now = (): Tick => ++clock
 
 /**
  * The records of one kind, each known by its database id. A record keeps its object over every reload, so that whoever
@@ -17,10 +17,10 @@ export class Records<T extends { id: string }> {
   readonly list: T[] = []
   private byId = new Map<string, T>()
   /** Of those that were read or written after all records were. */
-  private readonly knownSince = new Map<string, Moment>()
+  private readonly knownSince = new Map<string, Tick>()
   private readonly beingWritten = new Map<string, number>()
   /** When all records were last read: that answer holds for each of them, and what it lacked is gone. */
-  private replacedSince: Moment = 0
+  private replacedSince: Tick = 0
 
   /** Records that an answer lacks because they are newer stand behind the others, or before them. */
   constructor(private readonly newest: 'last' | 'first' = 'last') {}
@@ -30,14 +30,14 @@ export class Records<T extends { id: string }> {
   }
 
   /** Takes the answer of a read of all records. */
-  replace(loaded: readonly T[], asked: Moment): void {
+  replace(loaded: readonly T[], asked: Tick): void {
     const answer = this.replacement(asked)
     answer.add(loaded)
     answer.finish()
   }
 
   /** The same for thousands of records: they are added in portions, and the list has its new content once all are there. */
-  replacement(asked: Moment) {
+  replacement(asked: Tick) {
     const content = new Map<string, T>()
     const add = (loaded: readonly T[]) => {
       for (const record of loaded) {
@@ -67,7 +67,7 @@ export class Records<T extends { id: string }> {
    * Takes the answer of a read of some records; the others stay. One may stand there several times, as the customer of
    * several jobs. Answers with what is now known of them.
    */
-  take(loaded: readonly T[], asked: Moment = now()): T[] {
+  take(loaded: readonly T[], asked: Tick = now()): T[] {
     const distinct = new Map(loaded.map((record) => [record.id, record]))
     const current = [...distinct.values()].flatMap((record) => this.current(record, asked) ?? [])
     for (const id of distinct.keys()) if (!this.isNewer(id, asked)) this.knownSince.set(id, asked)
@@ -77,7 +77,7 @@ export class Records<T extends { id: string }> {
   }
 
   /** Takes the answer of a read of these records: those that it lacks are gone. */
-  takeOf(ids: readonly string[], loaded: readonly T[], asked: Moment): T[] {
+  takeOf(ids: readonly string[], loaded: readonly T[], asked: Tick): T[] {
     const current = this.take(loaded, asked)
     const answered = new Set(loaded.map(({ id }) => id))
     const gone = new Set(ids.filter((id) => !answered.has(id) && !this.isNewer(id, asked)))
@@ -88,7 +88,7 @@ export class Records<T extends { id: string }> {
   }
 
   /** For what was deleted, or what the answer of a read lacks. */
-  remove(id: string, asked: Moment = now()): void {
+  remove(id: string, asked: Tick = now()): void {
     this.takeOf([id], [], asked)
   }
 
@@ -105,12 +105,12 @@ export class Records<T extends { id: string }> {
     }
   }
 
-  private isNewer(id: string, asked: Moment): boolean {
+  private isNewer(id: string, asked: Tick): boolean {
     return this.beingWritten.has(id) || Math.max(this.knownSince.get(id) ?? 0, this.replacedSince) > asked
   }
 
   /** What counts after an answer came: the record, brought up to date unless more is known; nothing once it is gone. */
-  private current(record: T, asked: Moment): T | undefined {
+  private current(record: T, asked: Tick): T | undefined {
     const known = this.byId.get(record.id)
     if (this.isNewer(record.id, asked)) return known
     return known ? Object.assign(known, record) : record

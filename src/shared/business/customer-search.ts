@@ -5,8 +5,8 @@ import { avatar } from '../ui/lists/avatar.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
 import { customerName, findCustomers } from './customers.ts'
+import { isPartMissing, missingNotice } from './part-missing.ts'
 import type { CustomerRecord } from './records/customer.ts'
-import { isRestMissing, restNotice } from './rest.ts'
 
 /** Choosing one of the business's customers inside a form. */
 
@@ -36,7 +36,7 @@ export function customerSearch({
       attrs: { placeholder: 'Search name, phone or email', autocomplete: 'off' },
       onInput: onQuery,
     })}
-    ${query.trim() ? html`${customerRows(findCustomers(query), onChoose)} ${restNotice('customers')}` : nothing}
+    ${query.trim() ? html`${customerRows(findCustomers(query), onChoose)} ${missingNotice('customers')}` : nothing}
   </div>`
 }
 
@@ -59,7 +59,7 @@ export function customerRows(
 ): TemplateResult | typeof nothing {
   if (!found.length) {
     // The customer may be among those who are on their way.
-    if (isRestMissing()) return nothing
+    if (isPartMissing()) return nothing
     return rows(html`<p class="cs-no-match" role="status">No customers match. ${hint}</p>`)
   }
   return rows(

@@ -2,7 +2,7 @@ import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { rowsOf } from '../platform/rows.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { db } from './backend.ts'
-import { type Moment, now } from './collections.ts'
+import { now, type Tick } from './collections.ts'
 import { insertOnce } from './new-rows.ts'
 import { type ProposalRecord, proposalFromRow } from './records/estimate.ts'
 import { changed, records } from './store.ts'
@@ -74,7 +74,7 @@ export async function changeOpenEstimate(
   return show(await records.proposals.write(id, async () => rowsOf(await answer())))
 }
 
-function show(rows: Row<'proposals'>[], asked?: Moment): ProposalRecord | undefined {
+function show(rows: Row<'proposals'>[], asked?: Tick): ProposalRecord | undefined {
   const [estimate] = records.proposals.take(rows.map(proposalFromRow), asked)
   changed()
   return estimate

@@ -4,7 +4,7 @@ import { normalizeStatus, statusLabel } from '../rules/jobs/job-status.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { listChange } from '../rules/values/changes-since.ts'
 import { db } from './backend.ts'
-import { type Moment, now } from './collections.ts'
+import { now, type Tick } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
@@ -15,7 +15,7 @@ import { Writes } from './writes.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
 
-type LayOver = (job: JobRecord, asked: Moment) => void
+type LayOver = (job: JobRecord, asked: Tick) => void
 const known: LayOver[] = []
 
 /** For what this device knows of jobs before the database does: it is laid over every job that is read. */
@@ -23,12 +23,12 @@ export function layOverJobs(lay: LayOver): void {
   known.push(lay)
 }
 
-export function layOver(job: JobRecord, asked: Moment): void {
+export function layOver(job: JobRecord, asked: Tick): void {
   for (const lay of known) lay(job, asked)
 }
 
 /** The customers who come with the rows of jobs or events. */
-export function takeTheirCustomers(rows: readonly { customers?: CustomerRow | null }[], asked: Moment): void {
+export function takeTheirCustomers(rows: readonly { customers?: CustomerRow | null }[], asked: Tick): void {
   records.customers.take(
     rows.flatMap(({ customers }) => (customers ? customerFromRow(customers) : [])),
     asked,
@@ -36,7 +36,7 @@ export function takeTheirCustomers(rows: readonly { customers?: CustomerRow | nu
 }
 
 /** The records of rows, apart from their customers, who come with them or are on the page already. */
-export function jobsFromRows(rows: readonly JobRow[], asked: Moment): JobRecord[] {
+export function jobsFromRows(rows: readonly JobRow[], asked: Tick): JobRecord[] {
   takeTheirCustomers(rows, asked)
   const firstSlot = timeSlots(currentPrefs.cal.hours)[0] ?? ''
   return rows.map((row) => {
@@ -65,7 +65,7 @@ const LIMIT_MS = 20_000
 
 const GONE = 'This job does not exist any more, or you may not see it.'
 
-async function readJobs(ids: readonly string[], asked: Moment): Promise<JobRecord[]> {
+async function readJobs(ids: readonly string[], asked: Tick): Promise<JobRecord[]> {
   const limit = AbortSignal.timeout(LIMIT_MS)
   const read = (group: string[]) => db.from('jobs').select(WHOLE_JOB_COLUMNS).in('id', group).abortSignal(limit)
   // The embedded rows make the client's own types too deep to follow.

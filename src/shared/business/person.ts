@@ -31,7 +31,7 @@ export function canDo(group: string, action: string): boolean {
 }
 
 export const isOwnerRole = () => person?.role === 'Owner'
-export const isManagerRole = () => isOwnerRole() || person?.role === 'Manager'
+export const isOwnerOrManager = () => isOwnerRole() || person?.role === 'Manager'
 
 export function canAccessView(view: string): boolean {
   return person !== null && TovrenaPerms.adminViews(currentPrefs.roles, person.role).includes(view)

@@ -5,7 +5,7 @@ import { readAll, readAllById } from '../platform/rows.ts'
 import { sortedByText } from '../rules/lists/list-shared.ts'
 import type { Day } from '../rules/time/days.ts'
 import { BUSINESS_ID, db } from './backend.ts'
-import { type Moment, now } from './collections.ts'
+import { now, type Tick } from './collections.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
 import { EVENT_AND_CUSTOMER_COLUMNS, type EventRow } from './records/event.ts'
 import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
@@ -13,7 +13,7 @@ import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow, WHOLE_JOB_COLUMNS }
 /** What the apps ask the back end for. Nothing here depends on anything else, so that all of it can be asked at once. */
 
 /** What one read came back with, and when it was asked. */
-export type Outcome<T> = { asked: Moment } & ({ rows: T[]; error: null } | { rows: null; error: unknown })
+export type Outcome<T> = { asked: Tick } & ({ rows: T[]; error: null } | { rows: null; error: unknown })
 
 type Pages<T> = (from: number, to: number) => PromiseLike<{ data: T[] | null; error: PostgrestError | null }>
 

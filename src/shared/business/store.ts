@@ -54,9 +54,9 @@ export const VEHICLE_TYPES: string[] = []
 /** Categories and packages by name. */
 export const catalog: { index: Catalog } = { index: BUILT_IN_CATALOG }
 
-/** How far what is here can be trusted. The days around today come first, `rest` says whether all other jobs and customers are there. */
+/** How far what is here can be trusted. The days around today come first, `all` says whether all other jobs and customers are there. */
 export type DataState = 'empty' | 'loading' | 'ready' | 'failed'
-export const dataState: { now: DataState; rest: Exclude<DataState, 'empty'> } = { now: 'empty', rest: 'loading' }
+export const dataState: { now: DataState; all: Exclude<DataState, 'empty'> } = { now: 'empty', all: 'loading' }
 
 const listeners = new Set<() => void>()
 let drawing = false

@@ -7,7 +7,7 @@ import { vehicleTypes } from '../rules/catalog/catalog-names.ts'
 import type { EditableRole } from '../rules/settings/permissions.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
-import { type Moment, now, type Records, replaceAll } from './collections.ts'
+import { now, type Records, replaceAll, type Tick } from './collections.ts'
 import { isMine, jobsFromRows, takeTheirCustomers } from './jobs.ts'
 import { canDo, currentRole, isOwnerRole } from './person.ts'
 import { currentPrefs, readPrefsAgain } from './preferences.ts'
@@ -28,7 +28,7 @@ export const UNREACHABLE = 'Could not reach the database — showing local data.
 export async function take<T>(
   name: string,
   read: Promise<Outcome<T>>,
-  use: (rows: T[], asked: Moment) => void | Promise<void>,
+  use: (rows: T[], asked: Tick) => void | Promise<void>,
 ): Promise<string | null> {
   const { rows, error, asked } = await read
   if (rows) {
@@ -39,7 +39,7 @@ export async function take<T>(
   return name
 }
 
-export function takeEmployees(rows: Row<'employees'>[], asked: Moment): void {
+export function takeEmployees(rows: Row<'employees'>[], asked: Tick): void {
   store.records.employees.replace(rows.map(employeeFromRow), asked)
 }
 
@@ -63,7 +63,7 @@ async function replaceInPortions<Record extends { id: string }, T>(
   records: Records<Record>,
   rows: readonly T[],
   recordsOf: (portion: T[]) => Record[],
-  asked: Moment,
+  asked: Tick,
 ): Promise<void> {
   const answer = records.replacement(asked)
   await inPortions(rows, (portion) => answer.add(recordsOf(portion)))
@@ -72,29 +72,29 @@ async function replaceInPortions<Record extends { id: string }, T>(
 }
 
 /** The jobs that the person works with. */
-const myJobsFromRows = (rows: readonly JobRow[], asked: Moment) =>
+const myJobsFromRows = (rows: readonly JobRow[], asked: Tick) =>
   canDo('jobs', 'view') ? jobsFromRows(rows, asked).filter(isMine) : []
 
 /** Some of the jobs; the others stay. */
-export async function takeJobs(rows: readonly JobRow[], asked: Moment): Promise<void> {
+export async function takeJobs(rows: readonly JobRow[], asked: Tick): Promise<void> {
   const jobs: JobRecord[] = []
   await inPortions(rows, (portion) => jobs.push(...myJobsFromRows(portion, asked)))
   store.records.jobs.take(jobs, asked)
 }
 
-export const takeAllJobs = (rows: readonly JobRow[], asked: Moment): Promise<void> =>
+export const takeAllJobs = (rows: readonly JobRow[], asked: Tick): Promise<void> =>
   replaceInPortions(store.records.jobs, rows, (portion) => myJobsFromRows(portion, asked), asked)
 
 /** Requests are never deleted, so a part of them is as good as all. */
-export function takeBookings(rows: Row<'bookings'>[], asked: Moment): void {
+export function takeBookings(rows: Row<'bookings'>[], asked: Tick): void {
   store.records.bookings.take(rows.map(mapBookingRow), asked)
 }
 
-export function takeEvents(rows: Row<'events'>[], asked: Moment): void {
+export function takeEvents(rows: Row<'events'>[], asked: Tick): void {
   store.records.events.replace(isOwnerRole() || canDo('events', 'view') ? rows.map(eventFromRow) : [], asked)
 }
 
-export async function takeCustomers(rows: readonly CustomerRow[], asked: Moment): Promise<void> {
+export async function takeCustomers(rows: readonly CustomerRow[], asked: Tick): Promise<void> {
   await replaceInPortions(store.records.customers, rows, (portion) => portion.map(customerFromRow), asked)
   await inPortions([...store.JOBS], (jobs) => {
     for (const job of jobs) fillFromCustomer(job, store.findCustomer(job.customerId))
@@ -103,7 +103,7 @@ export async function takeCustomers(rows: readonly CustomerRow[], asked: Moment)
   store.changed()
 }
 
-export function takeProposals(rows: Row<'proposals'>[], asked: Moment): void {
+export function takeProposals(rows: Row<'proposals'>[], asked: Tick): void {
   store.records.proposals.replace(canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
 }
 

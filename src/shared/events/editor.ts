@@ -3,7 +3,7 @@ import './event-types.css'
 import './events.css'
 import { html, nothing } from 'lit-html'
 import { assignable } from '../business/job-view.ts'
-import { canDo, isManagerRole } from '../business/person.ts'
+import { canDo, isOwnerOrManager } from '../business/person.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { Screens } from '../business/screens.ts'
 import { activeEmployees, onChange, records } from '../business/store.ts'
@@ -33,7 +33,7 @@ import * as edits from './form-edits.ts'
 import { askScope } from './scope-question.ts'
 
 /** Changing an event takes the right to create: roles have no switch of their own for it. */
-export const canManageEvents = (action: 'create' | 'delete') => isManagerRole() && canDo('events', action)
+export const canManageEvents = (action: 'create' | 'delete') => isOwnerOrManager() && canDo('events', action)
 
 export function openEvent(row: EventRow): void {
   open((stored = row) => formOf(stored, timeOptions()), row)

@@ -2,9 +2,9 @@ import './job-builder.css'
 import { html, nothing } from 'lit-html'
 import { customerRows, takeFirst } from '../business/customer-search.ts'
 import { findCustomers } from '../business/customers.ts'
+import { missingNotice } from '../business/part-missing.ts'
 import { canDo } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
-import { restNotice } from '../business/rest.ts'
 import { onChange } from '../business/store.ts'
 import { searchField } from '../ui/fields/search-field.ts'
 import { icon } from '../ui/page/icons.ts'
@@ -54,7 +54,7 @@ export function pickCustomer({ backToList = false } = {}): Promise<string | null
               : nothing
           }
         </div>
-        ${restNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), choose, mayAdd ? 'Tap Add to create one.' : '')}
+        ${missingNotice('customers')} ${customerRows(findCustomers(query, MOST_SHOWN), choose, mayAdd ? 'Tap Add to create one.' : '')}
       `,
       onClose: () => {
         stop()

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db, smsCall, smsOn } from '../business/backend.ts'
 import { customerName, findCustomers, readCustomer, readMissingCustomers } from '../business/customers.ts'
-import { canDo, isManagerRole, myEmployee, seesOnlyAssigned } from '../business/person.ts'
+import { canDo, isOwnerOrManager, myEmployee, seesOnlyAssigned } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { employeeFullName } from '../business/records/employee.ts'
 import { screens } from '../business/screens.ts'
@@ -44,7 +44,7 @@ export class Texts extends Channel<Message> {
     { value: 'all', label: 'All (phone)' },
     { value: 'unread', label: 'Unread' },
     { value: 'starred', label: 'Starred' },
-    ...(isManagerRole() ? [{ value: 'blocked', label: 'Blocked' }] : []),
+    ...(isOwnerOrManager() ? [{ value: 'blocked', label: 'Blocked' }] : []),
   ]
   readonly emptyText = 'No texts yet. Replies from customers show up here.'
   readonly picker = { title: 'Select customer', label: 'Search customers', placeholder: 'Search by name or phone' }
@@ -197,7 +197,7 @@ export class Texts extends Channel<Message> {
       ...(openCustomer && canDo('customers', 'view') && this.isCustomer(conversation)
         ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
         : []),
-      ...(isManagerRole()
+      ...(isOwnerOrManager()
         ? [
             {
               label: isBlocked ? 'Unblock number' : 'Block number',

@@ -1,7 +1,7 @@
 import { logJobActivity } from '../business/activity-log.ts'
 import { BUSINESS_ID, db, smsOn } from '../business/backend.ts'
 import { jobContactRow, jobPhone } from '../business/job-view.ts'
-import { isManagerRole } from '../business/person.ts'
+import { isOwnerOrManager } from '../business/person.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { changed } from '../business/store.ts'
 import { telHref } from '../rules/jobs/job.ts'
@@ -15,7 +15,7 @@ export function shopJobOptions(job: JobRecord): ShopJobOptions {
     businessId: BUSINESS_ID,
     job,
     customerName: contact?.name || job.customer.name,
-    isManager: isManagerRole(),
+    isManager: isOwnerOrManager(),
     noTexts: Boolean(contact?.no_texts),
     hasPhone: smsOn() && telHref(jobPhone(job)) !== null,
     redraw: changed,

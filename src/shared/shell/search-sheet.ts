@@ -1,6 +1,6 @@
 import '../ui/fields/search-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isRestMissing, restNotice } from '../business/rest.ts'
+import { isPartMissing, missingNotice } from '../business/part-missing.ts'
 import { debounce } from '../ui/fields/debounce.ts'
 import { icon } from '../ui/page/icons.ts'
 import { pullToClose } from '../ui/sheet/sheet-head.ts'
@@ -31,7 +31,7 @@ const look = debounce((text: string, { search, redraw }: SearchActions) => {
 }, QUIET_MS)
 
 function find(search: SearchActions['search']): void {
-  foundInAll = !isRestMissing()
+  foundInAll = !isPartMissing()
   results = asked ? search(asked) : []
 }
 
@@ -42,7 +42,7 @@ export function forgetSearch(): void {
 }
 
 export function searchContent(actions: SearchActions): TemplateResult {
-  if (asked && !foundInAll && !isRestMissing()) find(actions.search)
+  if (asked && !foundInAll && !isPartMissing()) find(actions.search)
   const note = !asked ? SEARCH_HINT : results.length || !foundInAll ? '' : `No matches for “${asked}”`
   return html`<div class="shell-search-head" @pointerdown=${pullToClose(actions.close)}>
       <div class="sheet-grip"></div>
@@ -65,7 +65,7 @@ export function searchContent(actions: SearchActions): TemplateResult {
     </div>
     <div id="shell-search-results" class="shell-results">
       <p class="shell-note" role="status">${note}</p>
-      ${asked ? restNotice('customers and jobs') : nothing}
+      ${asked ? missingNotice('customers and jobs') : nothing}
       ${results.map(
         (result) =>
           html`<button type="button" class="shell-item" @click=${() => actions.leaveFor(result.open)}>

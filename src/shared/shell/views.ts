@@ -1,5 +1,5 @@
 import { render } from 'lit-html'
-import { isRestMissing, waitForRest } from '../business/rest.ts'
+import { isPartMissing, waitForAll } from '../business/part-missing.ts'
 import { dataState, onChange } from '../business/store.ts'
 import { pause } from '../platform/pause.ts'
 import { onDemand } from '../ui/layers/on-demand.ts'
@@ -89,7 +89,7 @@ export class Views<Name extends string> {
       return
     }
     const section = this.sectionOf(this.current)
-    if (view.needsAll && isRestMissing()) render(waitForRest(this.options.titles[this.current]), section)
+    if (view.needsAll && isPartMissing()) render(waitForAll(this.options.titles[this.current]), section)
     else keepFocus(() => view.draw(section))
   }
 

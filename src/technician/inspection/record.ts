@@ -1,6 +1,6 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
-import { type Moment, now } from '../../shared/business/collections.ts'
+import { now, type Tick } from '../../shared/business/collections.ts'
 import { JobIsGone, layOverJobs } from '../../shared/business/jobs.ts'
 import { myEmployee } from '../../shared/business/person.ts'
 import { employeeFullName } from '../../shared/business/records/employee.ts'
@@ -211,13 +211,13 @@ function dropLost({ record }: Draft): number {
 const isOurs = ({ record, tried }: Draft) => tried.includes(record.saving ?? '')
 
 /** The rows as last saved or read here, which jobs that were asked for before that lack. */
-const newest = new Map<string, { row: JobInspection; at: Moment }>()
+const newest = new Map<string, { row: JobInspection; at: Tick }>()
 
 layOverJobs((job, asked) => {
   for (const { row, at } of newest.values()) if (row.job_id === job.id && at > asked) putInto(job, row)
 })
 
-function tellJob({ signature_png, ...row }: InspectionRow, at: Moment): void {
+function tellJob({ signature_png, ...row }: InspectionRow, at: Tick): void {
   newest.set(row.id, { row, at })
   const job = findJob(row.job_id)
   if (job) putInto(job, row)

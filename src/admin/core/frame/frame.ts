@@ -2,7 +2,7 @@ import './frame.css'
 import { nothing, render, type TemplateResult } from 'lit-html'
 import { loadState } from '../../../shared/business/load-state.ts'
 import { mayNotSeePrices } from '../../../shared/business/money.ts'
-import { provideRest } from '../../../shared/business/rest.ts'
+import { provideReload } from '../../../shared/business/part-missing.ts'
 import { dataState, onChange } from '../../../shared/business/store.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
@@ -40,7 +40,7 @@ export function drawFrame(): void {
 mountOfflineNotice(at('offline'))
 onChange(drawFrame)
 whenOwnStatusChanges(() => keepFocus(drawFrame))
-provideRest(loadDashboard)
+provideReload(loadDashboard)
 document.addEventListener('appConfigLoaded', drawFrame)
 document.addEventListener('tovrena:theme', drawFrame)
 whenSwitched((view) => {

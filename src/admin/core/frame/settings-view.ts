@@ -2,7 +2,7 @@ import './settings-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../../shared/business/backend.ts'
 import { isHidden, mayNotSeePrices, setHidden } from '../../../shared/business/money.ts'
-import { isManagerRole, isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
+import { isOwnerOrManager, isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { renderCard } from '../../../shared/platform/push.ts'
 import { APP_VERSION, PRIVACY_PAGE, SUPPORT_EMAIL, TERMS_PAGE, WEBSITE } from '../../../shared/platform/settings.ts'
@@ -96,6 +96,6 @@ function draw(host: HTMLElement): void {
 /** The Owner finds the shops in Preferences. */
 function businessCard(): TemplateResult | typeof nothing {
   const { openShops } = screens
-  if (isOwnerRole() || !isManagerRole() || !openShops) return nothing
+  if (isOwnerRole() || !isOwnerOrManager() || !openShops) return nothing
   return card({ title: 'Business' }, rows([row({ title: 'Shops', onOpen: () => openShops() })]))
 }

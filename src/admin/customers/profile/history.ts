@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { jobPlaceText, jobVehicles } from '../../../shared/business/job-view.ts'
+import { missingNotice } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { restNotice } from '../../../shared/business/rest.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { statusLabel } from '../../../shared/rules/jobs/job-status.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
@@ -35,7 +35,7 @@ export function history({ jobs, leave }: Profile): TemplateResult {
   const shown = found.slice(0, choice.length)
   return html`<div class="pf-cards">
     <div class="pf-filters">${KEYS.map((key) => filter(key, jobs))}</div>
-    ${restNotice('jobs')}
+    ${missingNotice('jobs')}
     ${shown.length ? jobCards(shown, leave) : noJobs(jobs.length ? 'No jobs match these filters.' : undefined)}
     ${showMore({
       shown: shown.length,

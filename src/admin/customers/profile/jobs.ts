@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../../shared/business/job-view.ts'
+import { isPartMissing } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { isRestMissing } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { each } from '../../../shared/ui/lists/each.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
@@ -16,4 +16,4 @@ export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): T
 
 /** They may be among those that are on their way. */
 export const noJobs = (title = 'No jobs yet for this customer.') =>
-  isRestMissing() ? html`` : emptyState({ icon: 'jobs', title })
+  isPartMissing() ? html`` : emptyState({ icon: 'jobs', title })

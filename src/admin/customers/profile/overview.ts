@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate, formatShortDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
+import { missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { withTrueDates } from '../../../shared/business/records/job.ts'
-import { onceAllIsThere, restNotice } from '../../../shared/business/rest.ts'
 import { today } from '../../../shared/business/today.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
 import { customerFigures, profileOf } from '../../../shared/rules/customers/profile-of.ts'
@@ -25,7 +25,7 @@ const RECENT = 3
 export function overview(profile: Profile): TemplateResult {
   const { customer } = profile
   return html`<div class="pf-cards">
-    ${stageBar(profile)} ${restNotice('jobs')} ${ownJobsNotice()} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
+    ${stageBar(profile)} ${missingNotice('jobs')} ${ownJobsNotice()} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
     ${glance(profile)} ${profileCards.map((draw) => draw(customer))} ${recentJobs(profile)}
   </div>`
 }

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { formatShortDate } from '../../../shared/business/formats.ts'
-import { isManagerRole } from '../../../shared/business/person.ts'
+import { isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
 import { summary } from '../../../shared/rules/invoices/past-due.ts'
@@ -18,7 +18,7 @@ const reminders = new KeptAnswers(async (_job, invoices) => {
 /** When the customer was reminded of an unpaid invoice, for Owners and Managers. */
 export function pastDueReminders(job: JobRecord): TemplateResult | typeof nothing {
   const invoices = job.invoiceHistory.flatMap(({ id, number }) => (id ? [{ id, number }] : []))
-  if (!invoices.length || !isManagerRole()) return nothing
+  if (!invoices.length || !isOwnerOrManager()) return nothing
   const ids = invoices.map(({ id }) => id)
   const known = reminders.of(job.id, ids) ?? []
   const lines = invoices.flatMap(({ id, number }) => {

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
-import { canDo, isManagerRole } from '../../../shared/business/person.ts'
+import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import type { MenuItem } from '../../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../../shared/ui/layers/menu-button.ts'
@@ -15,7 +15,7 @@ import { downloadCard } from './picture.ts'
 import { openSend } from './send.ts'
 
 export function cardMenu(card: GiftCard): TemplateResult {
-  const person = { isManager: isManagerRole(), may: (action: string) => canDo('giftcards', action) }
+  const person = { isManager: isOwnerOrManager(), may: (action: string) => canDo('giftcards', action) }
   const may = actionsFor({ ...card, status: statusOf(card) }, person)
   const items: (MenuItem | false)[] = [
     may.edit && { label: 'Edit', icon: 'edit', onPick: () => openGiftCardForm(card) },

@@ -2,8 +2,8 @@ import './payment-picker.css'
 import { html, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { jobTitle } from '../../../shared/business/job-view.ts'
+import { isPartMissing, missingNotice } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { isRestMissing, restNotice } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { JOBS, onChange, oncePerChange } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
@@ -50,7 +50,7 @@ export function openPaymentPicker(): void {
           onInput: search,
         })}
       </div>
-      ${restNotice('jobs')} ${list(found(), chosen(), pick)}
+      ${missingNotice('jobs')} ${list(found(), chosen(), pick)}
     `,
     onSave: () => true,
     onClose: (reason) => {
@@ -66,7 +66,7 @@ export function openPaymentPicker(): void {
 function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id: string) => void): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
-    if (isRestMissing()) return html``
+    if (isPartMissing()) return html``
     return html`<p class="loading" role="status">${JOBS.length ? 'No jobs match.' : 'No jobs available yet'}</p>`
   }
   return rows(

@@ -1,8 +1,8 @@
 import './payments-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { fmt } from '../../../shared/business/money.ts'
+import { isPartMissing, missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
-import { isRestMissing, onceAllIsThere, restNotice } from '../../../shared/business/rest.ts'
 import { JOBS, oncePerChange } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import { deviceStore } from '../../../shared/platform/device-store.ts'
@@ -82,7 +82,7 @@ function view(): TemplateResult {
       ${limitsButton()} ${sortButton('payments-sort', list.now.direction, (direction) => list.change({ direction }))}
       ${list.now.showsLimits ? limitsPanel() : nothing} ${chips(found, status)}
     </div>
-    ${restNotice('payments')} ${cards(filterPayments(found, { status }))}`
+    ${missingNotice('payments')} ${cards(filterPayments(found, { status }))}`
 }
 
 function tiles(): TemplateResult {
@@ -155,7 +155,7 @@ function chips(found: readonly PaymentRow[], chosen: Chip): TemplateResult {
 function cards(found: readonly PaymentRow[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
-    if (isRestMissing()) return html``
+    if (isPartMissing()) return html``
     const title = JOBS.length ? 'No payments match this filter' : 'No payments yet'
     return emptyState({ id: 'payments-empty', icon: 'card', title })
   }

@@ -1,5 +1,5 @@
 import { db } from '../../../shared/business/backend.ts'
-import { canDo, isManagerRole } from '../../../shared/business/person.ts'
+import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
 import { formatValue } from '../../../shared/rules/money/discount.ts'
@@ -14,7 +14,7 @@ export const autoDiscounts = new KeptAnswers(readAutoDiscounts)
 
 /** Those that the job lacks, for who may apply them. Once money came in, the price stays. */
 export function missingDiscounts(job: JobRecord): string[] {
-  const mayApply = isManagerRole() && canDo('customers', 'view')
+  const mayApply = isOwnerOrManager() && canDo('customers', 'view')
   if (!job.customerId || job.payments.length || !mayApply) return []
   const services = [job.serviceId, ...job.items.map(({ service_id }) => service_id)]
   return (autoDiscounts.of(job.customerId) ?? [])

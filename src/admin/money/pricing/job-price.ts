@@ -2,7 +2,7 @@ import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { staffTotals } from '../../../shared/business/job-view.ts'
 import { fmt, fmtChange } from '../../../shared/business/money.ts'
-import { canDo, isManagerRole } from '../../../shared/business/person.ts'
+import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
@@ -63,7 +63,7 @@ function removeButton(job: JobRecord, row: TotalRow): TemplateResult | typeof no
 function mayRemove({ discounts }: JobRecord, { kind, id }: TotalRow): boolean {
   if (kind !== 'discount') return canDo('jobs', 'update')
   // What was refunded can't be charged again.
-  return isManagerRole() && discounts.some((line) => line.id === id && line.kind !== 'refund')
+  return isOwnerOrManager() && discounts.some((line) => line.id === id && line.kind !== 'refund')
 }
 
 function discountNotice(job: JobRecord): TemplateResult | typeof nothing {
@@ -100,8 +100,8 @@ function menuItems({ id, customerId }: JobRecord): MenuItem[] {
   const items: (MenuItem | false | null | undefined | '')[] = [
     mayPrice && { label: 'Tax rate', icon: 'tag', onPick: open('tax') },
     mayPrice && { label: 'Fee', icon: 'plus', onPick: open('fee') },
-    isManagerRole() && { label: 'Discount', icon: 'discount', onPick: open('discount') },
-    (mayCollect || isManagerRole()) && { label: 'Coupon', icon: 'tag', onPick: open('coupon') },
+    isOwnerOrManager() && { label: 'Discount', icon: 'discount', onPick: open('discount') },
+    (mayCollect || isOwnerOrManager()) && { label: 'Coupon', icon: 'tag', onPick: open('coupon') },
     mayCollect &&
       openCollectPayment && { label: 'eGift card', icon: 'gift', onPick: () => openCollectPayment(id, 'Gift card') },
     mayCollect && customerId && { label: 'Credit', icon: 'receipt', onPick: open('credit') },

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { formatListDate } from '../../../shared/business/formats.ts'
-import { isManagerRole } from '../../../shared/business/person.ts'
+import { isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { messageOf, rowsOf } from '../../../shared/platform/rows.ts'
 import { type DiscountRule, type DiscountValue, formatValue, ruleStatus } from '../../../shared/rules/money/discount.ts'
@@ -25,7 +25,7 @@ const discountsOf = new KeptAnswers(async (customerId) => {
   const [own, ownCodes, active] = await Promise.all([
     readAutoDiscounts(customerId),
     codes.eq('customer_id', customerId),
-    isManagerRole() ? rules.order('name') : { data: [], error: null },
+    isOwnerOrManager() ? rules.order('name') : { data: [], error: null },
   ])
   return {
     own,

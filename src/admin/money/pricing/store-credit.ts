@@ -3,7 +3,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt, fmtChange } from '../../../shared/business/money.ts'
-import { isManagerRole } from '../../../shared/business/person.ts'
+import { isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { changed, findCustomer } from '../../../shared/business/store.ts'
 import { creditBalance } from '../../../shared/money/money-calls.ts'
@@ -42,7 +42,7 @@ export function storeCredit({ id }: CustomerRecord): TemplateResult {
     ${icon('plus', 'sm')}Credit
   </button>`
   return card(
-    { title: 'Store credit', level: 3, actions: isManagerRole() ? button : nothing },
+    { title: 'Store credit', level: 3, actions: isOwnerOrManager() ? button : nothing },
     creditOf.draw(id, ({ balance, entries, referrals }) => {
       const shown = unfolded === id ? entries : entries.slice(0, FIRST_ENTRIES)
       const referred = referralText(id, referrals, (other) => {

@@ -4,11 +4,11 @@ import { formatShortDate } from '../../../shared/business/formats.ts'
 import { type FullPage, type FullPageContent, openFullPage } from '../../../shared/business/full-page.ts'
 import { employeeFace, jobPlaceText, jobTime, jobTitle } from '../../../shared/business/job-view.ts'
 import { fmt } from '../../../shared/business/money.ts'
+import { missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { canDo, isOwnerRole } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { onceAllIsThere, restNotice } from '../../../shared/business/rest.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee, JOBS } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
@@ -96,7 +96,7 @@ function draw(): FullPageContent {
 
 function overview(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
   const revenue = jobs.reduce((sum, { total }) => sum + total, 0)
-  return html`${restNotice('jobs')}
+  return html`${missingNotice('jobs')}
     ${stats([
       { label: 'Total Jobs', value: onceAllIsThere(jobs.length) },
       { label: 'Total Revenue', value: onceAllIsThere(fmt(revenue)) },
@@ -114,7 +114,7 @@ function schedule(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
   const week = jobsOfWeek(jobs, first).sort((a, b) => dayNumber(a.date) - dayNumber(b.date))
   const { openNewJob } = screens
   return html`<h3>Week of ${formatShortDate(first)} – ${formatShortDate(datePlusDays(first, 6))}</h3>
-    ${restNotice('jobs')}
+    ${missingNotice('jobs')}
     ${week.length ? rows(week.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs assigned this week.' })}
     ${
       openNewJob && person.active && canDo('jobs', 'create')

@@ -11,7 +11,7 @@ import { known } from '../../../shared/rules/pay/pay-rows.ts'
 import { serviceDurations } from '../../../shared/rules/pay/service-time.ts'
 import { awaitsApproval, memberName, notSetName, type TimesheetCard } from '../../../shared/rules/pay/timesheet-card.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
-import { roundPay } from '../../../shared/rules/values/cents.ts'
+import { roundDecimal } from '../../../shared/rules/values/cents.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { dataTable } from '../../../shared/ui/lists/data-table.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -56,7 +56,7 @@ export function stillInProgress({ alerts }: LoadedWeek): Part {
 }
 
 const sum = (amounts: readonly { total?: unknown; amount?: unknown }[]) =>
-  roundPay(amounts.reduce((all, { total, amount }) => all + (known((total ?? amount) as string) ?? 0), 0))
+  roundDecimal(amounts.reduce((all, { total, amount }) => all + (known((total ?? amount) as string) ?? 0), 0))
 
 export function company({ week, jobs, tips }: LoadedWeek, showsRevenue: boolean): TemplateResult {
   const done = jobs.filter(moneyJob)

@@ -14,12 +14,12 @@ interface KpiJob {
   total?: number | null
 }
 
+/** Work that is planned counts before it is done, other than in Analytics (`isCompleted`) and in pay (`moneyJob`). */
+const isPlanned = (job: Omit<KpiJob, 'date'>) => !job.undated && normalizeStatus(job.status) !== 'Cancelled'
+
 /** What the jobs bring in; the money display rounds. */
-export function periodRevenue(jobs: readonly Omit<KpiJob, 'date'>[]): number {
-  let revenue = 0
-  for (const job of jobs) if (!job.undated && normalizeStatus(job.status) !== 'Cancelled') revenue += num(job.total)
-  return revenue
-}
+export const periodRevenue = (jobs: readonly Omit<KpiJob, 'date'>[]): number =>
+  jobs.filter(isPlanned).reduce((revenue, job) => revenue + num(job.total), 0)
 
 export interface CalendarKpis {
   todayRevenue: number
@@ -35,9 +35,8 @@ export function calendarKpis(jobs: readonly KpiJob[], today: Date, weekStart: We
   const todayNumber = dayNumber(today)
   const kpis = { todayRevenue: 0, weekRevenue: 0, jobsToday: 0, quotes: 0 }
   for (const job of jobs) {
-    const status = normalizeStatus(job.status)
-    if (status === 'Quote') kpis.quotes += 1
-    if (status === 'Cancelled' || job.undated) continue
+    if (normalizeStatus(job.status) === 'Quote') kpis.quotes += 1
+    if (!isPlanned(job)) continue
     const day = dayNumber(job.date)
     if (day >= first && day <= last) kpis.weekRevenue += num(job.total)
     if (day === todayNumber) {

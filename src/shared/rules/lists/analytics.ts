@@ -91,11 +91,11 @@ export function previousRange(range: AnalyticsRange, today?: Date | null): Analy
 
 const timeOf = (date: unknown) => (date instanceof Date ? date.getTime() : Number.NaN)
 
-interface Moment {
+interface Dated {
   at: number
 }
 
-function within<T extends Moment>(entries: readonly T[], { start, end }: { start: Date; end: Date }): T[] {
+function within<T extends Dated>(entries: readonly T[], { start, end }: { start: Date; end: Date }): T[] {
   const [first, after] = [start.getTime(), end.getTime()]
   return entries.filter(({ at }) => at >= first && at < after)
 }
@@ -109,11 +109,11 @@ interface Entries {
   /** What brought money in. */
   payments: { at: number; amount: number; method: string; customer: string }[]
   /** When each customer had their first job, cancelled ones aside. */
-  firstJobs: Moment[]
+  firstJobs: Dated[]
 }
 
 function readEntries(jobs: readonly AnalyticsJob[]): Entries {
-  const firstJobs = new Map<string, Moment>()
+  const firstJobs = new Map<string, Dated>()
   for (const { status, date, customer } of jobs) {
     const at = timeOf(date)
     const key = (customer?.email || customer?.name || '').toLowerCase()
@@ -152,8 +152,11 @@ function entriesOf(jobs: readonly AnalyticsJob[]): Entries {
   return entries
 }
 
+/** Revenue is what was done; the calendar counts planned work as well (`isPlanned`). */
+const isCompleted = ({ status }: { status?: string | null }) => status === 'Completed'
+
 const completedIn = (jobs: readonly AnalyticsJob[], range: AnalyticsRange) =>
-  within(entriesOf(jobs).jobs, range).filter(({ status }) => status === 'Completed')
+  within(entriesOf(jobs).jobs, range).filter(isCompleted)
 
 const collectedIn = (jobs: readonly AnalyticsJob[], range: AnalyticsRange) => within(entriesOf(jobs).payments, range)
 

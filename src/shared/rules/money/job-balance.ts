@@ -1,4 +1,4 @@
-import { num, round2, roundPay } from '../values/cents.ts'
+import { num, round2, roundDecimal } from '../values/cents.ts'
 
 /** What a job's customer has paid and still owes. */
 
@@ -74,7 +74,7 @@ export function expectedDepositAmount(
   job: PaidJob,
   settings: { deposit_percentage?: unknown } | null | undefined,
 ): number {
-  return roundPay((num(job.total) * depositPercent(settings)) / 100)
+  return roundDecimal((num(job.total) * depositPercent(settings)) / 100)
 }
 
 /** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */

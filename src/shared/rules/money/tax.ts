@@ -1,4 +1,4 @@
-import { num, roundPay } from '../values/cents.ts'
+import { num, roundDecimal } from '../values/cents.ts'
 
 /** A job's tax: charged on the total after discounts and fees, for the taxable part of its lines. */
 
@@ -29,7 +29,7 @@ export function taxableShare(items: readonly TaxableLine[] | null | undefined): 
     all += amount
     if (item.taxable !== false) taxable += amount
   }
-  return { all: roundPay(all), taxable: roundPay(taxable) }
+  return { all: roundDecimal(all), taxable: roundDecimal(taxable) }
 }
 
 export interface TaxedJob {
@@ -43,7 +43,7 @@ export function taxPreview(job: TaxedJob, rate: number): number {
   const base = num(job.total) - num(job.taxTotal)
   const { all, taxable } = taxableShare(job.items)
   const taxed = all > 0 && taxable < all ? (base * taxable) / all : base
-  return roundPay((taxed * rate) / 100)
+  return roundDecimal((taxed * rate) / 100)
 }
 
 /** Follows a price before its job is made: what the business's tax will add to it. Empty where nothing comes on top. */

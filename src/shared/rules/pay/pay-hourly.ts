@@ -1,5 +1,5 @@
 import { type Interval, merge, span, subtract } from '../time/intervals.ts'
-import { roundPay } from '../values/cents.ts'
+import { roundDecimal } from '../values/cents.ts'
 import {
   type JobPay,
   known,
@@ -100,6 +100,6 @@ export function hourlyPay(
   const notSet = minutesByRate.has(null)
   const anyRate = known(normalRate) !== null || groups.some((group) => group.rate !== null)
   const nothingWorked = !notSet && anyRate ? 0 : null
-  const amount = priced.length > 0 ? roundPay(priced.reduce((sum, pay) => sum + pay, 0)) : nothingWorked
+  const amount = priced.length > 0 ? roundDecimal(priced.reduce((sum, pay) => sum + pay, 0)) : nothingWorked
   return { amount, parts, notSet }
 }

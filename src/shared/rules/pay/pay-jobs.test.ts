@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { roundPay } from '../values/cents.ts'
+import { roundDecimal } from '../values/cents.ts'
 import * as TovrenaPay from './pay.ts'
 import type { PaidJob } from './pay-rows.ts'
 
@@ -19,7 +19,7 @@ it.each([
   [0.125, 0.13],
   [-0.125, -0.12],
   [-1.005, -1],
-])('%d in cents is %d', (amount, rounded) => expect(roundPay(amount)).toBe(rounded))
+])('%d in cents is %d', (amount, rounded) => expect(roundDecimal(amount)).toBe(rounded))
 
 describe('commission for doing a job', () => {
   const two = job({ assigned_employee_ids: ['ann', 'bob'] })

@@ -1,6 +1,6 @@
 import { JOB_SOURCE } from '../jobs/job-source.ts'
 import { isWithin } from '../time/days.ts'
-import { num, roundPay, toCents } from '../values/cents.ts'
+import { num, roundDecimal, toCents } from '../values/cents.ts'
 import { compareText } from '../values/text.ts'
 import type { BusinessWeek } from './hours.ts'
 import {
@@ -108,10 +108,10 @@ export interface CommissionBase {
 export function commissionBase(job: PaidJob, items: Rows<JobLine>): CommissionBase {
   const { base, lines } = baseParts(job, items)
   return {
-    base: roundPay(base),
+    base: roundDecimal(base),
     lines: lines.map(({ line, part }) => ({
       id: line.id ?? null,
-      amount: roundPay(part),
+      amount: roundDecimal(part),
       commission_pct: known(line.commission_pct),
     })),
   }
@@ -139,7 +139,7 @@ export interface Commission {
 }
 
 const unpaid = (reason: CommissionReason): Commission => ({ amount: null, pct: null, reason })
-const shareOf = (base: number, pct: number) => roundPay((base * pct) / 100)
+const shareOf = (base: number, pct: number) => roundDecimal((base * pct) / 100)
 
 /** What one person earns for doing a job. The people are given by id or by their work sessions. */
 export function jobCommission(
@@ -202,7 +202,7 @@ function lineCommission(
   const [reason = 'none'] = reasons
   if (pct === null) return unpaid('none')
   return {
-    amount: roundPay(amount),
+    amount: roundDecimal(amount),
     pct: percents.size === 1 ? pct : null,
     reason: reasons.size === 1 ? reason : 'mixed',
   }
@@ -245,6 +245,6 @@ export function tipShares(
   if (job.tip_mode !== 'custom') return share(() => null)
   return share((employeeId) => {
     const amount = known(payRow(jobPay, job.id, employeeId)?.tip_amount)
-    return amount === null ? null : roundPay(amount)
+    return amount === null ? null : roundDecimal(amount)
   })
 }

@@ -1,4 +1,4 @@
-import { num, roundPay } from '../values/cents.ts'
+import { num, roundDecimal } from '../values/cents.ts'
 
 /**
  * The rows that pay is worked out from, named by the columns the rules read. A rate, percent or split that nobody has
@@ -153,7 +153,7 @@ export function jobRows<T extends { job_id?: string | null }>(rows: Rows<T>): (j
 }
 
 export function jobTipTotal(job: PaidJob, tips: Rows<Tip>): number {
-  return roundPay(ofJob(tips, job).reduce((sum, tip) => sum + num(tip.amount), 0))
+  return roundDecimal(ofJob(tips, job).reduce((sum, tip) => sum + num(tip.amount), 0))
 }
 
 export function uniq(ids: Rows<string | null>): string[] {

@@ -1,4 +1,4 @@
-import { num, roundPay } from '../values/cents.ts'
+import { num, roundDecimal } from '../values/cents.ts'
 import { csvCell } from '../values/text.ts'
 import type { HourlyPart } from './pay-hourly.ts'
 import { known, type Numeric } from './pay-rows.ts'
@@ -51,7 +51,7 @@ export interface PaySheet {
 
 const money = (value: Numeric) => {
   const amount = known(value)
-  return amount === null ? null : roundPay(amount)
+  return amount === null ? null : roundDecimal(amount)
 }
 const amountOf = (part: PayPart | null | undefined) => (part && !part.na ? money(part.amount) : null)
 

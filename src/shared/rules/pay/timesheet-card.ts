@@ -1,5 +1,5 @@
 import { type Day, isWithin, shortDayLabel } from '../time/days.ts'
-import { roundPay } from '../values/cents.ts'
+import { roundDecimal } from '../values/cents.ts'
 import { type BusinessWeek, type ClockedShift, dayOf, hours, type WeekHours } from './hours.ts'
 import { type Drive, type DrivenJob, type DrivingWeek, week as drivingWeek } from './miles.ts'
 import { type HourlyPart, hourlyPay } from './pay-hourly.ts'
@@ -229,7 +229,7 @@ const figure = (): Figure => ({ amount: null, notSet: false, na: true })
 function add(to: Figure, value: number | null): void {
   to.na = false
   if (value === null) to.notSet = true
-  else to.amount = roundPay((to.amount ?? 0) + value)
+  else to.amount = roundDecimal((to.amount ?? 0) + value)
 }
 
 function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, now: string): TimesheetCard {
@@ -263,7 +263,7 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     miles: drivingWeek(drives.legs, drives.jobs, e.id, week),
     jobMin: jobMinutes(sessions, week, now),
     jobs: jobs.length,
-    revenue: roundPay(jobs.reduce((sum, job) => sum + (known(job.total) ?? 0), 0)),
+    revenue: roundDecimal(jobs.reduce((sum, job) => sum + (known(job.total) ?? 0), 0)),
     hourly,
     hourlyParts: pay.parts,
     normal,

@@ -2,9 +2,9 @@
 
 export { labelOf as minutesLabel, minutesOf as labelMinutes } from '../time/clock.ts'
 export { weekOrder, weekStartDate } from '../time/week.ts'
+export * from './prefs-booking-page.ts'
 export * from './prefs-calendar.ts'
 export * from './prefs-documents.ts'
 export * from './prefs-forms.ts'
 export * from './prefs-job.ts'
 export * from './prefs-locale.ts'
-export * from './prefs-shop.ts'

@@ -20,6 +20,6 @@ export function round2(amount: number): number {
  * lies just below. Pay and tax do this, as the back end's decimals do; totals elsewhere are added from amounts that
  * are whole cents already.
  */
-export function roundPay(amount: number): number {
+export function roundDecimal(amount: number): number {
   return Math.round(Number((amount * 100).toPrecision(12))) / 100
 }

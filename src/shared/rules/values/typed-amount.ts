@@ -1,4 +1,4 @@
-import { roundPay } from './cents.ts'
+import { roundDecimal } from './cents.ts'
 import { formatNumber, get } from './locale.ts'
 
 /** Amounts as people type and paste them, read in the business's format. */
@@ -17,7 +17,7 @@ export const typedCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
 /** Rates are often worked out elsewhere: "12.345" is rounded to cents. Nobody earns twelve thousand an hour. */
 export function typedRate(text: string): number | null {
   const [, whole, point, fraction] = /^\$? *(\d+)([.,])(\d{3,})$/.exec(text.trim()) ?? []
-  return point === get().decimal ? Math.round(roundPay(Number(`${whole}.${fraction}`)) * 100) : typedCents(text)
+  return point === get().decimal ? Math.round(roundDecimal(Number(`${whole}.${fraction}`)) * 100) : typedCents(text)
 }
 
 /** 8.25 for "8.25 %", with null and NaN as for amounts. Taxes have rates like 8.875 %. */

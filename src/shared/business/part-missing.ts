@@ -1,4 +1,4 @@
-import './rest.css'
+import './part-missing.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type NoticeOptions, noticeBar } from '../ui/layers/notice.ts'
 import { placeholderRows } from '../ui/lists/placeholder.ts'
@@ -18,7 +18,7 @@ let isSlow = false
 let load: () => unknown = () => undefined
 
 onChange(() => {
-  if (isRestMissing() && dataState.rest === 'loading') {
+  if (isPartMissing() && dataState.all === 'loading') {
     timer ??= setTimeout(() => {
       isSlow = true
       changed()
@@ -31,20 +31,20 @@ onChange(() => {
 })
 
 /** The page says how all jobs and customers are asked for again. */
-export function provideRest(again: () => unknown): void {
+export function provideReload(again: () => unknown): void {
   load = again
 }
 
-export const isRestMissing = () => dataState.now === 'ready' && dataState.rest !== 'ready'
+export const isPartMissing = () => dataState.now === 'ready' && dataState.all !== 'ready'
 
 /** One line about `things`, such as "jobs"; nothing when they are all there or will be in a moment. */
-export function restNotice(things: string): TemplateResult | typeof nothing {
-  const notice = isRestMissing() && noticeAbout(things)
-  return notice ? html`<div class="rest-notice" role="status">${noticeBar(notice)}</div>` : nothing
+export function missingNotice(things: string): TemplateResult | typeof nothing {
+  const notice = isPartMissing() && noticeAbout(things)
+  return notice ? html`<div class="missing-notice" role="status">${noticeBar(notice)}</div>` : nothing
 }
 
 function noticeAbout(things: string): NoticeOptions | false {
-  if (dataState.rest === 'failed') {
+  if (dataState.all === 'failed') {
     const action = { label: 'Try again', onPress: load }
     return { tone: 'warn', text: `Not all ${things} could be loaded.`, action }
   }
@@ -53,16 +53,16 @@ function noticeAbout(things: string): NoticeOptions | false {
 
 /** Stands for a figure that counts everything. */
 export function onceAllIsThere<Figure>(figure: Figure): Figure | string {
-  if (!isRestMissing()) return figure
-  return dataState.rest === 'failed' ? '—' : '…'
+  if (!isPartMissing()) return figure
+  return dataState.all === 'failed' ? '—' : '…'
 }
 
 /** In place of a page that makes no sense with a part of the business. */
-export function waitForRest(title: string): TemplateResult {
-  const isLoading = dataState.rest === 'loading'
+export function waitForAll(title: string): TemplateResult {
+  const isLoading = dataState.all === 'loading'
   return html`${pageHead({ title })}
-    <div class="rest-wait">
-      ${isLoading ? nothing : restNotice('jobs and customers')}
+    <div class="wait-for-all">
+      ${isLoading ? nothing : missingNotice('jobs and customers')}
       ${isLoading && isSlow ? placeholderRows('Loading all jobs and customers…') : nothing}
     </div>`
 }

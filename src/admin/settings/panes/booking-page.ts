@@ -8,7 +8,7 @@ import {
   mergeShop,
   type ShopPrefs,
   validateShop,
-} from '../../../shared/rules/settings/prefs-shop.ts'
+} from '../../../shared/rules/settings/prefs-booking-page.ts'
 import { linkField } from '../../../shared/ui/fields/link-field.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -18,7 +18,7 @@ import { choice } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'
 
 /** The public booking page. */
-export const shopPane: Pane<ShopPrefs> = {
+export const bookingPagePane: Pane<ShopPrefs> = {
   saveLabel: 'Save Virtual Shop',
   read: (row) => mergeShop(row.shop_prefs),
   check: ({ redirect_url, meta_pixel_id, google_tag_id }) => ({
