@@ -6,7 +6,7 @@ import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/busin
 import { canDo, isOwnerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS, oncePerChange } from '../../shared/business/store.ts'
-import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
+import { formatPhoneUS } from '../../shared/rules/customers/phone.ts'
 import { telHref } from '../../shared/rules/jobs/job.ts'
 import { customerFinder, jobsByCustomer, type Stage } from '../../shared/rules/lists/lists.ts'
 import { firstLetters } from '../../shared/rules/values/text.ts'

@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { AddressSheetData } from '../../shared/customers/address-sheet.ts'
 import type { VehicleSheetData } from '../../shared/customers/vehicle-sheet.ts'
-import { formatAddressLine } from '../../shared/rules/customers/customer-key.ts'
+import { formatAddressLine } from '../../shared/rules/customers/address-line.ts'
 import {
   addAddress,
   addFromJob,

@@ -4,7 +4,7 @@ import { jobTitle } from '../../shared/business/job-view.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
 import { openAddress } from '../../shared/customers/address-sheet.ts'
 import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
-import { formatAddressLine } from '../../shared/rules/customers/customer-key.ts'
+import { formatAddressLine } from '../../shared/rules/customers/address-line.ts'
 import {
   type CustomerProfile,
   formatVehicleLine,

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { jobContactRow, jobPhone, jobPlace, jobPlaceText, jobVehicles } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { formatPhoneUS } from '../../shared/rules/customers/customer-key.ts'
+import { formatPhoneUS } from '../../shared/rules/customers/phone.ts'
 import { telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'

@@ -4,8 +4,9 @@ import * as TovrenaNative from '../../../shared/platform/native.ts'
 import * as TovrenaCal from '../../../shared/rules/calendar/calendar.ts'
 import * as TovrenaPrice from '../../../shared/rules/catalog/price.ts'
 import * as TovrenaContacts from '../../../shared/rules/customers/contacts.ts'
+import { STAGES, stageSteps } from '../../../shared/rules/customers/stage.ts'
 import * as TovrenaDropoff from '../../../shared/rules/jobs/dropoff.ts'
-import * as TovrenaJob from '../../../shared/rules/jobs/job.ts'
+import * as job from '../../../shared/rules/jobs/job.ts'
 import * as TovrenaJobItems from '../../../shared/rules/jobs/job-items.ts'
 import * as TovrenaPlace from '../../../shared/rules/jobs/place.ts'
 import * as TovrenaLists from '../../../shared/rules/lists/lists.ts'
@@ -25,7 +26,7 @@ Object.assign(window, {
   TovrenaCal,
   TovrenaContacts,
   TovrenaDropoff,
-  TovrenaJob,
+  TovrenaJob: { ...job, STAGES, stageSteps },
   TovrenaJobItems,
   TovrenaLists,
   TovrenaLocale,

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { termsLabel } from '../../../shared/rules/customers/contacts.ts'
-import { formatPhoneUS } from '../../../shared/rules/customers/customer-key.ts'
+import { formatPhoneUS } from '../../../shared/rules/customers/phone.ts'
 import { telHref } from '../../../shared/rules/jobs/job.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'

@@ -1,4 +1,4 @@
-/** Splits a US address that was stored as one line. */
+/** An address as one line, and a US address that was stored as one line in its parts. */
 
 const STATES =
   'AL AK AZ AR CA CO CT DE DC FL GA HI ID IL IN IA KS KY LA ME MD MA MI MN MS MO MT NE NV NH NJ NM NY NC ND OH OK OR PA PR RI SC SD TN TX UT VT VA WA WV WI WY'.split(
@@ -32,4 +32,16 @@ export function parseAddressLine(line: string | null | undefined): SplitAddress 
   const state = code.toUpperCase()
   if (parts.length !== 3 || !STATES.includes(state) || !/\d/.test(street) || /\d/.test(city)) return null
   return { street, city, state, zip }
+}
+
+export interface AddressParts {
+  street?: string | null
+  city?: string | null
+  state?: string | null
+  zip?: string | null
+}
+
+export function formatAddressLine(address: AddressParts): string {
+  const region = [address.state, address.zip].filter(Boolean).join(' ')
+  return [address.street, address.city, region].filter(Boolean).join(', ')
 }

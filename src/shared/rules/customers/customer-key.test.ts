@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { customerIdForKey, formatAddressLine, formatPhoneUS, jobKey, rowKey } from './customer-key.ts'
+import { customerIdForKey, jobKey, rowKey } from './customer-key.ts'
 
 it('names a customer by e-mail as stored, else by id', () => {
   expect([
@@ -22,18 +22,4 @@ it.each([
     { id: 'other', email: null, created_at: '2025-01-01' },
   ]
   expect(customerIdForKey(key, customers)).toBe(id)
-})
-
-it.each([
-  ['15550100199', '(555) 010-0199'],
-  [' +1 555.010.0199 ', '(555) 010-0199'],
-  ['+44 555 010 0199', '+44 555 010 0199'],
-  ['+5550100199', '+5550100199'],
-  ['555 010 0199 ext', '555 010 0199 ext'],
-  ['555010019', '555010019'],
-  [null, ''],
-])('shows the phone %o as %o', (phone, shown) => expect(formatPhoneUS(phone)).toBe(shown))
-
-it('joins the parts of an address that exist', () => {
-  expect(formatAddressLine({ street: '1 Main St', city: '', state: 'GA', zip: '30303' })).toBe('1 Main St, GA 30303')
 })

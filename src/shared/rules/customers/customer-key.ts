@@ -1,5 +1,4 @@
-import { displayPhone } from '../messages/sms.ts'
-import { byCreation, digits } from '../values/text.ts'
+import { byCreation } from '../values/text.ts'
 
 type Text = string | null | undefined
 
@@ -26,27 +25,4 @@ export function customerIdForKey(
   if (key?.startsWith(ID)) return key.slice(ID.length)
   const found = key ? customers.filter(({ email }) => email === key) : []
   return found.sort(byCreation)[0]?.id ?? null
-}
-
-/** For comparing numbers: with or without this country's code they are the same. */
-export const phoneDigits = (phone: Text) => digits(phone).replace(/^1(?=\d{10}$)/, '')
-
-/** "(555) 010-0199" for a number of this country; foreign numbers and extensions stay as they were typed. */
-export function formatPhoneUS(phone: Text): string {
-  const text = (phone ?? '').trim()
-  const foreign = /^\+(?!1)/.test(text)
-  const number = phoneDigits(text)
-  return foreign || number.length !== 10 || /\p{L}/u.test(text) ? text : displayPhone(number)
-}
-
-export interface AddressParts {
-  street?: Text
-  city?: Text
-  state?: Text
-  zip?: Text
-}
-
-export function formatAddressLine(address: AddressParts): string {
-  const region = [address.state, address.zip].filter(Boolean).join(' ')
-  return [address.street, address.city, region].filter(Boolean).join(', ')
 }

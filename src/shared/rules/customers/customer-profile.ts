@@ -1,5 +1,6 @@
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
-import { type CustomerKey, formatAddressLine } from './customer-key.ts'
+import { formatAddressLine } from './address-line.ts'
+import type { CustomerKey } from './customer-key.ts'
 
 /**
  * A customer's addresses and vehicles as a page without the customer's record gathers them from jobs. The functions

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { stageSteps } from '../customers/stage.ts'
 import * as TovrenaJob from './job.ts'
 
 describe('status steps', () => {
@@ -15,7 +16,7 @@ describe('status steps', () => {
     expect(cancelled).toBe(status === 'Cancelled')
   })
   it('mark only the given customer stage', () => {
-    const states = (stage: string) => TovrenaJob.stageSteps(stage).map((step) => step.state)
+    const states = (stage: string) => stageSteps(stage).map((step) => step.state)
     expect(states('contacted')).toEqual(['todo', 'todo', 'current', 'todo'])
     expect(states('vip')).toEqual(['todo', 'todo', 'todo', 'todo'])
   })

@@ -1,4 +1,3 @@
-import { STAGES } from '../lists/list-customers.ts'
 import { balanceDue, totalPaid } from '../money/job-balance.ts'
 import { minutesOf } from '../time/clock.ts'
 import { num, round2 } from '../values/cents.ts'
@@ -7,7 +6,6 @@ import { normalizeStatus } from './job-status.ts'
 
 /** What the job page and the customer profile show: steps, money, durations, names and phone links. */
 
-export { STAGES }
 export const STEPS = ['Quote', 'Confirmed', 'In Progress', 'Completed'] as const
 
 type Text = string | null | undefined
@@ -25,11 +23,6 @@ export function stepState(status: Text): JobStepState {
   const current = Math.max(0, (STEPS as readonly string[]).indexOf(normal))
   const mark = (at: number): StepMark => (cancelled || at > current ? 'todo' : at < current ? 'done' : 'current')
   return { cancelled, steps: STEPS.map((step, at) => ({ status: step, state: mark(at) })) }
-}
-
-/** Stages are no strict progression, so none is ever "done". */
-export function stageSteps(stage: Text) {
-  return STAGES.map((each) => ({ stage: each, state: each === stage ? ('current' as const) : ('todo' as const) }))
 }
 
 export interface JobWithMoney {
