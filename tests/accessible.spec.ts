@@ -1,28 +1,13 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
+import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { inEachPane, openConversation, openJob, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 test.describe.configure({ mode: 'parallel' })
 
-/** Views by their name in the menus, and the sheets that most work happens in. New ones join these lists. */
-const VIEWS = [
-  'Calendar',
-  'Jobs',
-  'Proposals',
-  'Customers',
-  'Payments',
-  'Employees',
-  'Products & Services',
-  'eGift Cards',
-  'Discounts',
-  'Campaigns',
-  'Activity',
-  'Analytics',
-  'Preferences',
-  'Settings',
-]
+/** The sheets that most work happens in. New ones join the list. */
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
   ['job page', (page) => openJob(page, JOB.todayConfirmed)],
   ['customer', openNora],
@@ -110,8 +95,9 @@ for (const theme of ['light', 'dark'] as const) {
     test.slow()
     await useTheme(page, theme)
     await signIn(page, 'owner')
-    for (const name of VIEWS) {
-      await page.getByRole('button', { name, exact: true }).first().click()
+    for (const name of Object.values(VIEW_TITLES)) {
+      const entry = page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name, exact: true }))
+      await entry.first().click()
       await page.waitForLoadState('networkidle')
       expect.soft(await faults(page, theme), name).toEqual([])
     }

@@ -1,30 +1,11 @@
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
+import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { inEachPane, openConversation, openLines } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { outOfReach, overlappingTexts } from './overlaps.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
-/** People who read at twice the usual size find everything in its place. New views join the list. */
-const VIEWS = [
-  'calendar',
-  'jobs',
-  'proposals',
-  'customers',
-  'payments',
-  'employees',
-  'schedule',
-  'mileage',
-  'products',
-  'giftcards',
-  'discounts',
-  'timesheets',
-  'campaigns',
-  'activity',
-  'analytics',
-  'preferences',
-  'settings',
-]
-
+/** People who read at twice the usual size find everything in its place. */
 async function expectRoom(page: Page, place: string): Promise<void> {
   await expect.poll(() => overlappingTexts(page), { message: place }).toEqual([])
   expect(await outOfReach(page), place).toEqual([])
@@ -104,7 +85,7 @@ for (const [device, width, height] of [
     await signIn(page, 'owner')
     await expect(page.locator('#view-calendar')).toBeVisible()
     await readLarge(page)
-    for (const view of VIEWS) {
+    for (const view of Object.keys(VIEW_TITLES)) {
       await page.evaluate((view) => history.replaceState({ view }, ''), view)
       await page.reload()
       await expect(page.locator(`#view-${view} h1`)).toBeAttached()

@@ -28,7 +28,7 @@ export function initShell(): void {
   TovrenaShell.init({
     sections: SECTIONS,
     manage: MANAGE,
-    canAccess: (view) => canSeeView(view) && views.isOpenable(view as ViewName),
+    canAccess: (view) => canSeeView(view as ViewName),
     go: (view) => void views.open(view as ViewName),
     onLogout: () => void doLogout(),
     search: searchVisible,

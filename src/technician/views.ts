@@ -3,33 +3,28 @@ import type { ShellEntry } from '../shared/shell/options.ts'
 import { Views } from '../shared/shell/views.ts'
 import { canSeeView } from './rights.ts'
 
-/** The app's views, and the menus that lead to them. Only what the role may open and what is there is shown. */
+/** The app's views, each with its entry in a menu. Only what the role may open is shown. */
 
-const TITLES = {
-  today: 'Today',
-  alljobs: 'Jobs',
-  customers: 'Customers',
-  payments: 'Payments',
-  mypay: 'My pay',
-  profile: 'My profile',
-} as const
+export const SECTIONS = [
+  { view: 'today', label: 'Today', icon: 'cal' },
+  { view: 'alljobs', label: 'Jobs', icon: 'jobs' },
+  { view: 'customers', label: 'Customers', icon: 'users' },
+  { view: 'payments', label: 'Payments', icon: 'card' },
+] as const satisfies ShellEntry[]
 
-export type ViewName = keyof typeof TITLES
+export const MANAGE = [
+  { view: 'mypay', label: 'My pay', icon: 'receipt' },
+  { view: 'profile', label: 'My profile', icon: 'user' },
+] as const satisfies ShellEntry[]
+
+const ENTRIES = [...SECTIONS, ...MANAGE]
+
+export type ViewName = (typeof ENTRIES)[number]['view']
 
 export const views = new Views<ViewName>({
-  titles: TITLES,
+  titles: Object.fromEntries(ENTRIES.map(({ view, label }) => [view, label])) as Record<ViewName, string>,
   first: 'today',
-  isAllowed: canSeeView,
+  isOpenable: canSeeView,
   insteadOf: () => 'today',
 })
 export const { viewBefore, rememberView } = browserHistory(views)
-
-const entry = (view: ViewName, icon: ShellEntry['icon']): ShellEntry => ({ view, label: TITLES[view], icon })
-
-export const SECTIONS = [
-  entry('today', 'cal'),
-  entry('alljobs', 'jobs'),
-  entry('customers', 'users'),
-  entry('payments', 'card'),
-]
-export const MANAGE = [entry('mypay', 'receipt'), entry('profile', 'user')]

@@ -4,16 +4,13 @@ import { records } from '../../shared/business/store.ts'
 import type { EventRow } from '../../shared/rules/calendar/events.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
-import { provideView } from '../core/views.ts'
-import { calendarView } from './calendar-view.ts'
 import { state } from './state.ts'
 
 const eventEditor = onDemand(() => import('../../shared/events/editor.ts'))
 const jobBuilder = onDemand(() => import('../../shared/job-builder/job-builder.ts'))
 
-/** The first thing that people see, so it comes with the page. What is made new begins on its chosen day. */
+/** What is made new begins on the calendar's chosen day. */
 export function install(): void {
-  provideView('calendar', async () => calendarView)
   screens.openNewJob = async (prefill) => {
     if (canDo('jobs', 'create')) (await jobBuilder())?.open({ date: dayOfDate(state.selectedDate), ...prefill })
   }

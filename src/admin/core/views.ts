@@ -1,43 +1,28 @@
-import { canAccessView } from '../../shared/business/person.ts'
+import { myEmployee } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
+import { adminViews, type ConsoleView } from '../../shared/rules/settings/permissions.ts'
 import { browserHistory } from '../../shared/shell/browser-history.ts'
 import { type View, Views } from '../../shared/shell/views.ts'
+import { VIEW_TITLES } from './view-titles.ts'
 
 export type { View }
 
-/** Every view with the name that menus and the window's title give it. */
-export const VIEW_TITLES = {
-  calendar: 'Calendar',
-  jobs: 'Jobs',
-  proposals: 'Proposals',
-  customers: 'Customers',
-  payments: 'Payments',
-  employees: 'Employees',
-  schedule: 'Schedule',
-  timesheets: 'Timesheets',
-  mileage: 'Mileage',
-  products: 'Products & Services',
-  giftcards: 'eGift Cards',
-  discounts: 'Discounts',
-  campaigns: 'Campaigns',
-  activity: 'Activity',
-  analytics: 'Analytics',
-  preferences: 'Preferences',
-  settings: 'Settings',
-} as const
-
-export type ViewName = keyof typeof VIEW_TITLES
-
 /** The views above which the team's tab bar stands, in the order in which they stand in for each other. */
-export const TEAM_VIEWS: readonly ViewName[] = ['employees', 'schedule', 'timesheets', 'mileage']
+export const TEAM_VIEWS: readonly ConsoleView[] = ['employees', 'schedule', 'timesheets', 'mileage']
 
-const views: Views<ViewName> = new Views({
+export function isOpenable(view: ConsoleView): boolean {
+  const person = myEmployee()
+  return person !== null && adminViews(currentPrefs.roles, person.role).includes(view)
+}
+
+const views: Views<ConsoleView> = new Views({
   titles: VIEW_TITLES,
   first: 'calendar',
-  isAllowed: canAccessView,
+  isOpenable,
   insteadOf: (name) => (name === 'employees' ? firstTeamView() : undefined),
 })
 
-export const { provide: provideView, active: activeView, open: switchView, isOpenable, redraw } = views
+export const { provide: provideViews, active: activeView, open: switchView, redraw } = views
 export const { returned, whenSwitched } = views
 export const { viewBefore, rememberView } = browserHistory(views)
 export const firstTeamView = () => TEAM_VIEWS.find(isOpenable)

@@ -1,7 +1,6 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { loadPageParts } from '../core/slots/page-parts.ts'
-import { provideView } from '../core/views.ts'
 
 const profile = onDemand(async () => {
   await loadPageParts()
@@ -11,7 +10,6 @@ const form = onDemand(() => import('./form.ts'))
 const vehicles = onDemand(() => import('../../shared/vehicles/screen.ts'))
 
 export function install(): void {
-  provideView('customers', async () => (await import('./list.ts')).customersView)
   screens.openCustomer = async (id) => (await profile())?.openCustomer(id)
   screens.openNewCustomer = async (prefill) => (await form())?.openNewCustomer(prefill)
   screens.openEditCustomer = async (id) => (await form())?.openEditCustomer(id)

@@ -1,13 +1,11 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
-import { provideView } from '../core/views.ts'
 
 const view = onDemand(() => import('./view.ts'))
 const editor = onDemand(() => import('./editor.ts'))
 
 /** Estimates, which the console's menus call proposals. */
 export function install(): void {
-  provideView('proposals', async () => (await import('./list.ts')).proposalsView)
   screens.openEstimate = async (id) => (await view())?.openEstimate(id)
   screens.openNewEstimate = async () => (await editor())?.openEditor()
 }

@@ -1,7 +1,6 @@
 import { screens } from '../../shared/business/screens.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { loadPageParts } from '../core/slots/page-parts.ts'
-import { provideView } from '../core/views.ts'
 
 const jobPage = onDemand(async () => {
   await loadPageParts()
@@ -14,6 +13,5 @@ const jobsList = onDemand(() => import('./jobs-list.ts'))
 export function install(): void {
   screens.openJob = async (...job) => (await jobPage())?.openJob(...job)
   screens.openStatusPicker = async (id) => (await statusPicker())?.openStatusPicker(id)
-  provideView('jobs', async () => (await import('./jobs-list.ts')).jobsView)
   screens.openJobsOf = async (customerId) => (await jobsList())?.openJobsOf(customerId)
 }

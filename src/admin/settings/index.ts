@@ -4,12 +4,10 @@ import { ownSettings, whenConfigured } from '../../shared/platform/config.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { whenEntered } from '../core/entry.ts'
 import { providePane } from '../core/slots/panes.ts'
-import { provideView } from '../core/views.ts'
 
 const hub = onDemand(() => import('./hub.ts'))
 
 export function install(): void {
-  provideView('preferences', async () => (await import('./hub.ts')).preferencesView)
   screens.openPreferences = async (section) => {
     if (isOwnerRole()) await (await hub())?.openPreferences(section)
   }

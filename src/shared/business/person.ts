@@ -33,10 +33,6 @@ export function canDo(group: string, action: string): boolean {
 export const isOwnerRole = () => person?.role === 'Owner'
 export const isOwnerOrManager = () => isOwnerRole() || person?.role === 'Manager'
 
-export function canAccessView(view: string): boolean {
-  return person !== null && TovrenaPerms.adminViews(currentPrefs.roles, person.role).includes(view)
-}
-
 /** Whoever may change jobs may keep their customers' records up to date as well. */
 export const mayEditCustomers = () => canDo('customers', 'update') || canDo('jobs', 'update')
 

@@ -24,7 +24,7 @@ interface ViewsOptions<Name extends string> {
   /** Every view with the name that menus and the window's title give it. */
   titles: Readonly<Record<Name, string>>
   first: NoInfer<Name>
-  isAllowed: (name: NoInfer<Name>) => boolean
+  isOpenable: (name: NoInfer<Name>) => boolean
   /** What opens in place of a view that can't be opened. */
   insteadOf?: (name: NoInfer<Name>) => NoInfer<Name> | undefined
 }
@@ -41,20 +41,21 @@ export class Views<Name extends string> {
     onChange(this.redraw)
   }
 
-  /** Each area says how its views are loaded. A view that nobody provides belongs to an area that is not there yet. */
-  readonly provide = (name: Name, load: () => Promise<View>): void => {
-    // A view that was fetched ahead opens at once, without an empty page in between.
-    const keep = async () => {
-      const view = await load()
-      this.loaded.set(name, view)
-      await this.drawAhead(name, view)
-      return view
+  /** How each view is loaded. */
+  readonly provide = (loaders: Readonly<Record<Name, () => Promise<View>>>): void => {
+    for (const name of Object.keys(loaders) as Name[]) {
+      // A view that was fetched ahead opens at once, without an empty page in between.
+      const keep = async () => {
+        const view = await loaders[name]()
+        this.loaded.set(name, view)
+        await this.drawAhead(name, view)
+        return view
+      }
+      this.loaders.set(name, onDemand(keep))
     }
-    this.loaders.set(name, onDemand(keep))
   }
 
   readonly active = (): Name => this.current
-  readonly isOpenable = (name: Name): boolean => this.loaders.has(name) && this.options.isAllowed(name)
 
   /** The navigation marks its entries here. */
   readonly whenSwitched = (tell: (name: Name) => void): void => {
@@ -63,8 +64,8 @@ export class Views<Name extends string> {
 
   /** Goes to a view; one that the role may not open is ignored, whoever asks for it. */
   readonly open = async (name: Name): Promise<void> => {
-    const target = this.isOpenable(name) ? name : this.options.insteadOf?.(name)
-    if (!target || !this.isOpenable(target)) return
+    const target = this.options.isOpenable(name) ? name : this.options.insteadOf?.(name)
+    if (!target || !this.options.isOpenable(target)) return
     if (target !== this.current) this.loaded.get(this.current)?.left?.()
     this.current = target
     for (const section of document.querySelectorAll<HTMLElement>('[data-view-section]')) {
@@ -84,7 +85,7 @@ export class Views<Name extends string> {
     const view = this.loaded.get(this.current)
     if (!view || dataState.now !== 'ready') return
     // Rights may be taken while the view is open.
-    if (!this.options.isAllowed(this.current) && this.isOpenable(this.options.first)) {
+    if (!this.options.isOpenable(this.current) && this.options.isOpenable(this.options.first)) {
       void this.open(this.options.first)
       return
     }
@@ -94,7 +95,7 @@ export class Views<Name extends string> {
   }
 
   private async drawAhead(name: Name, view: View): Promise<void> {
-    if (!view.drawsAhead || !this.isOpenable(name)) return
+    if (!view.drawsAhead || !this.options.isOpenable(name)) return
     await pause()
     if (name === this.current || dataState.now !== 'ready') return
     const section = this.sectionOf(name)

@@ -1,6 +1,5 @@
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { screens } from '../screens.ts'
-import { views } from '../views.ts'
 
 const invoice = onDemand(() => import('./send-invoice.ts'))
 const panel = onDemand(() => import('./invoice-panel.ts'))
@@ -8,7 +7,6 @@ const refund = onDemand(() => import('./refund.ts'))
 
 /** What is left to the office unless a role has the right to it: invoices, refunds and the list of payments. */
 export function install(): void {
-  views.provide('payments', async () => (await import('./payments-view.ts')).paymentsView)
   screens.openSendInvoice = async (jobId) => (await invoice())?.openSendInvoice(jobId)
   screens.invoicePanel = (...options) => {
     const host = document.createElement('div')

@@ -12,8 +12,9 @@ import { tabs } from '../../../shared/ui/lists/tabs.ts'
 import { loadDashboard } from '../deep-links.ts'
 import { ownStatus, whenOwnStatusChanges } from '../own-status.ts'
 import { switchAlerts } from '../slots/alerts.ts'
-import { activeView, isOpenable, rememberView, switchView, TEAM_VIEWS, VIEW_TITLES, whenSwitched } from '../views.ts'
-import { entryOf, TEAM_TABS } from './navigation.ts'
+import { VIEW_TITLES } from '../view-titles.ts'
+import { activeView, isOpenable, rememberView, switchView, TEAM_VIEWS, whenSwitched } from '../views.ts'
+import { entryOf } from './navigation.ts'
 import { sideMenu } from './side-menu.ts'
 import { topBar } from './top-bar.ts'
 
@@ -58,11 +59,11 @@ at('skip-link').addEventListener('click', (event) => {
 })
 
 function teamTabs(): TemplateResult | typeof nothing {
-  const open = TEAM_TABS.filter(({ view }) => isOpenable(view))
+  const open = TEAM_VIEWS.filter(isOpenable)
   if (!TEAM_VIEWS.includes(activeView()) || open.length < 2) return nothing
   return tabs({
     label: 'Employees',
-    tabs: open.map(({ view, label }) => ({ value: view, label })),
+    tabs: open.map((view) => ({ value: view, label: view === 'employees' ? 'Team' : VIEW_TITLES[view] })),
     value: activeView(),
     panel: 'views',
     onPick: switchView,

@@ -1,56 +1,53 @@
 import { screens } from '../../../shared/business/screens.ts'
+import type { ConsoleView } from '../../../shared/rules/settings/permissions.ts'
 import type { ShellEntry } from '../../../shared/shell/options.ts'
 import { hasPane, type PaneKey } from '../slots/panes.ts'
-import {
-  activeView,
-  firstTeamView,
-  isOpenable,
-  switchView,
-  TEAM_VIEWS,
-  VIEW_TITLES,
-  type ViewName,
-  viewBefore,
-} from '../views.ts'
+import { VIEW_TITLES } from '../view-titles.ts'
+import { activeView, firstTeamView, isOpenable, switchView, TEAM_VIEWS, viewBefore } from '../views.ts'
 
-/** The entries of all menus and where they lead. Only what the role may open and what is there is shown. */
+/** The entries of all menus and where they lead. Only what the role may open is shown. */
 
 /** A view, or a shortcut to a part of one. */
-type Destination = ViewName | 'virtualshop'
+type Destination = ConsoleView | 'virtualshop'
 
 interface Entry extends ShellEntry {
   view: Destination
 }
 
-const entry = (view: ViewName, icon: Entry['icon']): Entry => ({ view, label: VIEW_TITLES[view], icon })
+/** The menu that leads to each, in the order of its entries; null where none does. */
+const MENUS: Record<Destination, [menu: 'sections' | 'manage' | 'foot', icon: Entry['icon']] | null> = {
+  calendar: ['sections', 'cal'],
+  jobs: ['sections', 'jobs'],
+  proposals: ['sections', 'estimate'],
+  customers: ['sections', 'users'],
+  payments: ['sections', 'card'],
+  employees: ['manage', 'team'],
+  // Tabs above the employees.
+  schedule: null,
+  timesheets: null,
+  mileage: null,
+  products: ['manage', 'tag'],
+  virtualshop: ['manage', 'shop'],
+  giftcards: ['manage', 'gift'],
+  discounts: ['manage', 'discount'],
+  campaigns: ['manage', 'megaphone'],
+  activity: ['manage', 'activity'],
+  analytics: ['manage', 'chart'],
+  preferences: ['manage', 'filter'],
+  settings: ['foot', 'settings'],
+}
 
-export const SECTIONS: readonly Entry[] = [
-  entry('calendar', 'cal'),
-  entry('jobs', 'jobs'),
-  entry('proposals', 'estimate'),
-  entry('customers', 'users'),
-  entry('payments', 'card'),
-]
+function entriesOf(menu: string): readonly Entry[] {
+  return (Object.keys(MENUS) as Destination[]).flatMap((view) => {
+    const [found, icon] = MENUS[view] ?? []
+    if (!icon || found !== menu) return []
+    return { view, label: view === 'virtualshop' ? 'Virtual Shop' : VIEW_TITLES[view], icon }
+  })
+}
 
-export const MANAGE: readonly Entry[] = [
-  entry('employees', 'team'),
-  entry('products', 'tag'),
-  { view: 'virtualshop', label: 'Virtual Shop', icon: 'shop' },
-  entry('giftcards', 'gift'),
-  entry('discounts', 'discount'),
-  entry('campaigns', 'megaphone'),
-  entry('activity', 'activity'),
-  entry('analytics', 'chart'),
-  entry('preferences', 'filter'),
-]
-
-export const FOOT: readonly Entry[] = [entry('settings', 'settings')]
-
-export const TEAM_TABS: readonly { view: ViewName; label: string }[] = [
-  { view: 'employees', label: 'Team' },
-  { view: 'schedule', label: 'Schedule' },
-  { view: 'timesheets', label: 'Timesheets' },
-  { view: 'mileage', label: 'Mileage' },
-]
+export const SECTIONS = entriesOf('sections')
+export const MANAGE = entriesOf('manage')
+export const FOOT = entriesOf('foot')
 
 /** Somebody without the team list still reaches the first team view that they may open. */
 export const canSeeTeam = () => firstTeamView() !== undefined
@@ -60,11 +57,11 @@ const canOpenPane = (key: PaneKey) => isOpenable('preferences') && hasPane(key)
 export function canGoTo(view: string): boolean {
   if (view === 'employees') return canSeeTeam()
   if (view === 'virtualshop') return canOpenPane('shop')
-  return isOpenable(view as ViewName)
+  return isOpenable(view as ConsoleView)
 }
 
 export function goToView(view: string): void {
-  if (view !== 'virtualshop') void switchView(view as ViewName)
+  if (view !== 'virtualshop') void switchView(view as ConsoleView)
   else if (canOpenPane('shop')) screens.openPreferences?.('shop')
 }
 
@@ -74,7 +71,7 @@ export function businessInfoOpener(): (() => void) | undefined {
 }
 
 /** The entry that stands for a view: all team views stand under "Employees". */
-export const entryOf = (view: ViewName): ViewName => (TEAM_VIEWS.includes(view) ? 'employees' : view)
+export const entryOf = (view: ConsoleView): ConsoleView => (TEAM_VIEWS.includes(view) ? 'employees' : view)
 export const isCurrent = (view: string) => view === entryOf(activeView())
 
 /** Where people arrive: the view that they reloaded, else the calendar, else the first section that is there for them. */

@@ -140,38 +140,37 @@ export function can(matrix: MatrixLike, roleName: string | null | undefined, gro
   return ownValue(ownValue(role(matrix, roleName), group), action) === true
 }
 
-const OWNER_VIEWS = [
-  'calendar',
-  'jobs',
-  'proposals',
-  'customers',
-  'payments',
-  'employees',
-  'schedule',
-  'timesheets',
-  'mileage',
-  'preferences',
-  'settings',
-  'products',
-  'giftcards',
-  'discounts',
-  'campaigns',
-  'analytics',
-  'activity',
-]
-
-/** The console views that a role may open, in menu order. */
-export function adminViews(matrix: MatrixLike, roleName: string | null | undefined): string[] {
-  if (isOwner(roleName)) return [...OWNER_VIEWS]
-  const may = (group: string, action: string) => can(matrix, roleName, group, action)
-  const views = ['calendar', ...['jobs', 'proposals', 'customers', 'payments'].filter((group) => may(group, 'view'))]
-  if (roleName !== 'Manager') return views
-  views.push('products')
-  if (may('giftcards', 'view')) views.push('giftcards')
-  views.push('discounts', 'campaigns', 'timesheets', 'mileage', 'activity', 'settings')
+/** The console's views, and what opens each: a role by name, rights, or both. The Owner may open all. */
+const VIEW_NEEDS = {
+  calendar: [],
+  jobs: ['jobs.view'],
+  proposals: ['proposals.view'],
+  customers: ['customers.view'],
+  payments: ['payments.view'],
+  employees: ['Owner'],
+  schedule: ['Owner'],
+  products: ['Manager'],
+  giftcards: ['Manager', 'giftcards.view'],
+  discounts: ['Manager'],
+  campaigns: ['Manager'],
+  timesheets: ['Manager'],
+  mileage: ['Manager'],
+  activity: ['Manager'],
   // Analytics is all money.
-  if (may('misc', 'pricing')) views.push('analytics')
-  return views
+  analytics: ['Manager', 'misc.pricing'],
+  preferences: ['Owner'],
+  settings: ['Manager'],
+}
+export type ConsoleView = keyof typeof VIEW_NEEDS
+
+/** The console views that a role may open. */
+export function adminViews(matrix: MatrixLike, roleName: string | null | undefined): ConsoleView[] {
+  const has = (need: string) => {
+    const [group = '', action = ''] = need.split('.')
+    return need === roleName || can(matrix, roleName, group, action)
+  }
+  const views = Object.keys(VIEW_NEEDS) as ConsoleView[]
+  return isOwner(roleName) ? views : views.filter((view) => VIEW_NEEDS[view].every(has))
 }
 
 /** What the Team app offers a role. */
