@@ -10,7 +10,6 @@ import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
 import { loadProposals } from '../../shared/business/taking.ts'
 import { today } from '../../shared/business/today.ts'
-import { deviceStore } from '../../shared/platform/device-store.ts'
 import {
   countProposals,
   filterProposals,
@@ -21,10 +20,10 @@ import {
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
-import { filters } from '../../shared/ui/lists/filters.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
-import { type Direction, sortButton, storedFilter } from '../core/lists/list-controls.ts'
+import { type Direction, sortButton } from '../core/lists/list-controls.ts'
+import { ListFilter } from '../core/lists/list-filter.ts'
 import type { View } from '../core/views.ts'
 import { toneOf } from './tones.ts'
 
@@ -38,21 +37,16 @@ export const proposalsView: View = {
   },
 }
 
-const FILTERS = ['all', ...PROPOSAL_STATUSES] as const
-type Filter = (typeof FILTERS)[number]
-
-const FILTER_KEY = 'tovrena.proposals.filter'
-
 const list = new ListChoice(18, { query: '', direction: 'desc' as Direction })
+const filter = new ListFilter(list, {
+  label: 'Filter proposals',
+  values: PROPOSAL_STATUSES,
+  storedAs: 'tovrena.proposals.filter',
+})
 
 function view(): TemplateResult {
-  const status = storedFilter<Filter>(FILTER_KEY, FILTERS)
   const found = filterProposals(PROPOSALS, { query: list.now.query })
   const counts = countProposals(found)
-  const choose = (filter: Filter) => {
-    deviceStore.set(FILTER_KEY, filter)
-    list.change({})
-  }
   return html`${pageHead({
     title: 'Proposals',
     filters: html`${searchField({
@@ -63,18 +57,9 @@ function view(): TemplateResult {
       onInput: list.search,
     })}
     ${sortButton('proposals-sort', list.now.direction, (direction) => list.change({ direction }))}
-    ${filters<Filter>({
-      label: 'Filter proposals',
-      value: status,
-      onPick: choose,
-      filters: FILTERS.map((value) => ({
-        value,
-        label: value === 'all' ? 'All' : value,
-        count: onceAllIsThere(counts[value]),
-      })),
-    })}`,
+    ${filter.chips((status) => onceAllIsThere(counts[status]))}`,
   })}
-  ${missingNotice('proposals')} ${cards(filterProposals(found, { status }))}`
+  ${missingNotice('proposals')} ${cards(filterProposals(found, { status: filter.now }))}`
 }
 
 function cards(found: ProposalRecord[]): TemplateResult {

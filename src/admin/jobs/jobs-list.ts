@@ -6,18 +6,17 @@ import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, JOBS, oncePerChange } from '../../shared/business/store.ts'
-import { deviceStore } from '../../shared/platform/device-store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/jobs/job-status.ts'
 import { countByStatus, customerJobs, jobFinder, sortJobs } from '../../shared/rules/lists/lists.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { each } from '../../shared/ui/lists/each.ts'
 import { type EmptyStateOptions, emptyState } from '../../shared/ui/lists/empty-state.ts'
-import { filters } from '../../shared/ui/lists/filters.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { jobCard } from '../core/lists/job-card.ts'
 import { ListChoice } from '../core/lists/list-choice.ts'
-import { type Direction, sortButton, storedFilter } from '../core/lists/list-controls.ts'
+import { type Direction, sortButton } from '../core/lists/list-controls.ts'
+import { ListFilter } from '../core/lists/list-filter.ts'
 import { alertsOf } from '../core/slots/alerts.ts'
 import { switchView, type View } from '../core/views.ts'
 
@@ -28,24 +27,17 @@ export const jobsView: View = {
   drawsAhead: true,
 }
 
-const FILTERS = ['all', ...STATUSES, 'bookings'] as const
-type Filter = (typeof FILTERS)[number]
-
-const FILTER_KEY = 'tovrena.jobs.filter'
-
 const list = new ListChoice(24, { customerId: '', query: '', direction: 'desc' as Direction })
-
-/** The choice stays on the device. */
-const jobsFilter = () => storedFilter<Filter>(FILTER_KEY, FILTERS)
-
-function setJobsFilter(filter: Filter): void {
-  deviceStore.set(FILTER_KEY, filter)
-  list.change({})
-}
+const filter = new ListFilter(list, {
+  label: 'Filter jobs',
+  values: [...STATUSES, 'bookings'],
+  nameOf: (value) => (value === 'bookings' ? 'Online bookings' : statusLabel(value)),
+  storedAs: 'tovrena.jobs.filter',
+})
 
 /** Shows the jobs of one customer. */
 export async function openJobsOf(customerId: string): Promise<void> {
-  deviceStore.set(FILTER_KEY, 'all')
+  filter.now = 'all'
   Object.assign(list.now, { customerId, query: '' })
   await switchView('jobs')
 }
@@ -53,7 +45,8 @@ export async function openJobsOf(customerId: string): Promise<void> {
 function view(): TemplateResult {
   const { customerId, query, direction } = list.now
   const { choose, counts } = customerId ? inOrder(jobsOf(customerId), direction) : allJobs[direction]()
-  const filter = jobsFilter()
+  const countOf = (status: typeof filter.now) =>
+    status === 'bookings' ? requests()?.ids().length : onceAllIsThere(counts[status])
   const tools = html`${searchField({
     id: 'jobs-search',
     label: 'Search jobs',
@@ -61,9 +54,9 @@ function view(): TemplateResult {
     value: query,
     onInput: list.search,
   })}
-  ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${chips(counts, filter)}`
+  ${sortButton('jobs-sort', direction, (direction) => list.change({ direction }))} ${filter.chips(countOf)}`
   return html`${pageHead({ title: 'All Jobs', filters: tools })}
-    ${customerId ? customerBanner() : nothing} ${filter === 'bookings' ? requests() : html`${missingNotice('jobs')} ${cards(choose({ status: filter, query }))}`}`
+    ${customerId ? customerBanner() : nothing} ${filter.now === 'bookings' ? requestCards() : html`${missingNotice('jobs')} ${cards(choose({ status: filter.now, query }))}`}`
 }
 
 const inOrder = (jobs: readonly JobRecord[], direction: Direction) => ({
@@ -89,26 +82,10 @@ function customerBanner(): TemplateResult {
   </div>`
 }
 
-function chips(counts: ReturnType<typeof countByStatus>, chosen: Filter): TemplateResult {
-  const bookings = alertsOf('booking-requests')
-  return filters<Filter>({
-    label: 'Filter jobs',
-    value: chosen,
-    onPick: setJobsFilter,
-    filters: [
-      { value: 'all', label: 'All', count: onceAllIsThere(counts.all) },
-      ...STATUSES.map((status) => ({
-        value: status,
-        label: statusLabel(status),
-        count: onceAllIsThere(counts[status]),
-      })),
-      ...(bookings ? [{ value: 'bookings' as const, label: 'Online bookings', count: bookings.ids().length }] : []),
-    ],
-  })
-}
+const requests = () => alertsOf('booking-requests')
 
-function requests(): TemplateResult {
-  const found = alertsOf('booking-requests')?.cards() ?? []
+function requestCards(): TemplateResult {
+  const found = requests()?.cards() ?? []
   return found.length ? html`<div class="jl-requests">${found}</div>` : empty('No new booking requests')
 }
 

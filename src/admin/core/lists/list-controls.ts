@@ -1,6 +1,5 @@
 import './list-controls.css'
 import { html, type TemplateResult } from 'lit-html'
-import { deviceStore } from '../../../shared/platform/device-store.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 
 /** What the console's lists are narrowed and ordered with. */
@@ -20,10 +19,4 @@ export function sortButton(id: string, direction: Direction, onChange: (directio
   >
     ${icon('sort', 'sm')}<span>${order}</span>
   </button>`
-}
-
-/** The filter that was chosen last on this device, or "all". */
-export function storedFilter<V extends string>(key: string, filters: readonly (V | 'all')[]): V | 'all' {
-  const stored = deviceStore.get(key)
-  return filters.find((filter) => filter === stored) ?? 'all'
 }

@@ -4,19 +4,19 @@ import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import { countGiftCards, filterGiftCards } from '../../../shared/rules/lists/lists.ts'
-import { formatCode, type GiftCardStatus, STATUSES } from '../../../shared/rules/money/gift.ts'
+import { formatCode, STATUSES } from '../../../shared/rules/money/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { counted } from '../../../shared/rules/values/text.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
 import { copyButton } from '../../../shared/ui/layers/copy-button.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
-import { filters } from '../../../shared/ui/lists/filters.ts'
 import { placeholderRows } from '../../../shared/ui/lists/placeholder.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
 import { ListChoice } from '../../core/lists/list-choice.ts'
+import { ListFilter } from '../../core/lists/list-filter.ts'
 import type { View } from '../../core/views.ts'
 import { cards, type GiftCard, statusOf } from './cards.ts'
 import { openCard } from './details.ts'
@@ -35,7 +35,8 @@ export const giftCardsView: View = {
   returned: () => void cards.readAgain(),
 }
 
-const list = new ListChoice(30, { query: '', status: 'all' as GiftCardStatus | 'all' })
+const list = new ListChoice(30, { query: '' })
+const filter = new ListFilter(list, { label: 'Status', values: STATUSES })
 
 function view(): TemplateResult {
   const add = html`<button type="button" class="btn btn-primary" id="gc-add" @click=${() => openGiftCardForm()}>
@@ -56,18 +57,9 @@ function view(): TemplateResult {
         value: list.now.query,
         onInput: list.search,
       })}
-      ${filters<GiftCardStatus | 'all'>({
-        label: 'Status',
-        value: list.now.status,
-        onPick: (status) => list.change({ status }),
-        filters: (['all', ...STATUSES] as const).map((value) => ({
-          value,
-          label: value === 'all' ? 'All' : value,
-          count: counts[value],
-        })),
-      })}
+      ${filter.chips((status) => counts[status])}
     </div>
-    ${cardRows(filterGiftCards(found, { status: list.now.status }, today))}`
+    ${cardRows(filterGiftCards(found, { status: filter.now }, today))}`
 }
 
 function cardRows(found: GiftCard[]): TemplateResult {

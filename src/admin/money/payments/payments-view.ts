@@ -5,7 +5,6 @@ import { isPartMissing, missingNotice, onceAllIsThere } from '../../../shared/bu
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { JOBS, oncePerChange } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
-import { deviceStore } from '../../../shared/platform/device-store.ts'
 import {
   countPayments,
   filterPayments,
@@ -19,13 +18,13 @@ import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
-import { filters } from '../../../shared/ui/lists/filters.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { pageHead } from '../../../shared/ui/page/page-head.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet.ts'
 import { ListChoice } from '../../core/lists/list-choice.ts'
-import { type Direction, sortButton, storedFilter } from '../../core/lists/list-controls.ts'
+import { type Direction, sortButton } from '../../core/lists/list-controls.ts'
+import { ListFilter } from '../../core/lists/list-filter.ts'
 import { ownJobsNotice } from '../../core/own-jobs.ts'
 import { redraw, type View } from '../../core/views.ts'
 import { paymentCard } from './payment-card.ts'
@@ -37,16 +36,17 @@ export const paymentsView: View = {
   opened: () => list.toTop(),
 }
 
-const CHIPS = ['all', 'Past due', ...PAYMENT_STATUSES] as const
-type Chip = (typeof CHIPS)[number]
-
-const CHIP_KEY = 'tovrena.payments.filter'
 const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Gift card', 'Credit', 'Other']
 
 const NO_LIMITS = { from: '', to: '', method: '' }
 /** Days and a method, which few people need. */
 let limits = NO_LIMITS
 const list = new ListChoice(18, { query: '', direction: 'desc' as Direction, showsLimits: false })
+const filter = new ListFilter(list, {
+  label: 'Filter payments',
+  values: ['Past due', ...PAYMENT_STATUSES],
+  storedAs: 'tovrena.payments.filter',
+})
 /** The job whose card shows its buttons. */
 let openId = ''
 
@@ -69,7 +69,7 @@ function limit(choice: Partial<typeof limits>): void {
 function view(): TemplateResult {
   const { from, to, method } = limits
   const found = choose()({ from: dateOfDay(from), to: dateOfDay(to), method, query: list.now.query })
-  const status = storedFilter<Chip>(CHIP_KEY, CHIPS)
+  const counts = countPayments(found)
   return html`${pageHead({ title: 'Payments' })} ${ownJobsNotice()} ${tiles()}
     <div class="toolbar page-filters pay-tools">
       ${searchField({
@@ -80,9 +80,9 @@ function view(): TemplateResult {
         onInput: list.search,
       })}
       ${limitsButton()} ${sortButton('payments-sort', list.now.direction, (direction) => list.change({ direction }))}
-      ${list.now.showsLimits ? limitsPanel() : nothing} ${chips(found, status)}
+      ${list.now.showsLimits ? limitsPanel() : nothing} ${filter.chips((status) => onceAllIsThere(counts[status]))}
     </div>
-    ${missingNotice('payments')} ${cards(filterPayments(found, { status }))}`
+    ${missingNotice('payments')} ${cards(filterPayments(found, { status: filter.now }))}`
 }
 
 function tiles(): TemplateResult {
@@ -133,23 +133,6 @@ function limitsPanel(): TemplateResult {
     })}
     <button type="button" class="btn btn-text" @click=${() => limit(NO_LIMITS)}>Clear filters</button>
   </div>`
-}
-
-function chips(found: readonly PaymentRow[], chosen: Chip): TemplateResult {
-  const counts = countPayments(found)
-  return filters<Chip>({
-    label: 'Filter payments',
-    value: chosen,
-    onPick: (chip) => {
-      deviceStore.set(CHIP_KEY, chip)
-      list.change({})
-    },
-    filters: CHIPS.map((value) => ({
-      value,
-      label: value === 'all' ? 'All' : value,
-      count: onceAllIsThere(counts[value]),
-    })),
-  })
 }
 
 function cards(found: readonly PaymentRow[]): TemplateResult {
