@@ -56,7 +56,7 @@ function clearDates(): void {
 }
 
 function list(): TemplateResult {
-  return html`<ul id="act-list" class="lists-grid" aria-busy=${log.loading === 'first'}>
+  return html`<ul id="act-list" class="plain-list lists-grid" aria-busy=${log.loading === 'first'}>
     ${log.rows.map((entry) => html`<li>${line(entry)}</li>`)}
   </ul>`
 }

@@ -94,7 +94,7 @@ function isAmongFirst({ start, end }: Period): boolean {
 
 function page(drawing: Drawing): TemplateResult {
   const { view, today } = drawing
-  return html`<div class="cal">
+  return html`<div class="stack-3 cal">
     <h1 class="sr-only">Calendar</h1>
     ${calendarParts()?.banner()} ${kpis()} ${toolbar(view, today)} ${filterSummary()}
     <div class="cal-overview">${weekStrip(drawing)} ${periodBar(drawing)}</div>

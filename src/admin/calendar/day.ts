@@ -25,7 +25,7 @@ export function dayView({ jobs, period, slots, minutesOf, isWhole }: Drawing): T
   return html`
     ${
       allDay.length
-        ? html`<div class="cal-day-all">
+        ? html`<div class="flow cal-day-all">
             ${allDay.map((event) =>
               eventBox(event, 'cal-chip', html`${privateMark(event)}<span>${eventTitle(event)} (All Day)</span>`),
             )}

@@ -34,7 +34,7 @@ export function filterChip(): TemplateResult {
 }
 
 function panel(): TemplateResult {
-  return html`<header class="cal-filters-head">
+  return html`<header class="apart cal-filters-head">
       <button type="button" class="btn btn-text" @click=${() => hide({ status: [], source: [], category: [] })}>
         Reset
       </button>
@@ -71,7 +71,7 @@ function choice({ key }: FilterGroup, { value, label }: FilterGroup['options'][n
 export function filterSummary(): TemplateResult | typeof nothing {
   const active = calFilterOptions(catalog.index).filter(({ key }) => state.calHide[key].length > 0)
   if (!active.length) return nothing
-  return html`<div id="cal-filter-summary" class="cal-summary">
+  return html`<div id="cal-filter-summary" class="flow cal-summary">
     ${active.map((group, index) => {
       const text = filterTagText(group, state.calHide[group.key])
       return html`<button

@@ -32,7 +32,7 @@ export function miniMonth(today: Date): TemplateResult {
 
 function body(month: Date, today: Date): TemplateResult {
   const { blanks, days } = monthGrid(month, currentPrefs.cal.week_start)
-  return html`<div class="cal-mini-head">
+  return html`<div class="apart">
       <button type="button" class="btn btn-icon" aria-label="Previous month" @click=${() => shiftMonth(-1)}>
         ${icon('chevl')}
       </button>

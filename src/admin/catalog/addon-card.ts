@@ -14,7 +14,7 @@ export function addonCard(addon: DraftAddon): TemplateResult {
     editor.draft.addons = editor.draft.addons.filter((each) => each !== addon)
     requestAnimationFrame(() => focusOn('addon-add'))
   })
-  return html`<section class="card cat-item" aria-label=${name}>
+  return html`<section class="card stack-4 cat-item" aria-label=${name}>
     <header class="cat-name">
       ${nameField(`${id}-name`, 'Add-on name', addon)}
       ${canEdit() ? deleteMenu(name, 'Delete add-on', { onDelete: remove }) : nothing}

@@ -31,7 +31,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
     const pack = addPackage(category, VEHICLE_TYPES)
     requestAnimationFrame(() => focusOn(`pkg-${pack.key}-name`))
   })
-  return html`<section class="card cat-card" aria-label="Category ${name}">
+  return html`<section class="card stack-4 cat-card" aria-label="Category ${name}">
     <header class="cat-name cat-head">
       ${nameField(`${id}-name`, 'Category name', category, 60)}
       ${
@@ -55,7 +55,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
       })}
       <p class="fld-help">${VISIBILITIES[category.visibility].help}${privateLink(category)}</p>
     </div>
-    <div class="cat-packages">
+    <div class="stack-4 cat-packages">
       ${repeat(
         packages,
         (pack) => pack.key,

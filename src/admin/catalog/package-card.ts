@@ -22,7 +22,7 @@ export function packageCard(category: DraftCategory, pack: DraftPackage): Templa
     category.packages = category.packages.filter((each) => each !== pack)
     requestAnimationFrame(() => focusOn(`cat-${category.id}-add`))
   })
-  return html`<section class="cat-item" aria-label=${name}>
+  return html`<section class="stack-4 cat-item" aria-label=${name}>
     <header class="cat-name">
       ${nameField(`${id}-name`, 'Package name', pack)}
       ${canEdit() ? deleteMenu(name, 'Delete package', { onDelete: remove }) : nothing}
@@ -75,7 +75,7 @@ function prices(pack: DraftPackage, id: string, name: string): TemplateResult {
     ],
     onPick: (pricing) => void changePricing(pack, pricing, id),
   })}
-    <div class="cat-prices" role="group" aria-label="Prices of ${name}">
+    <div class="stack-3 cat-prices" role="group" aria-label="Prices of ${name}">
       ${repeat(
         pack.rows,
         (row) => row.id,
@@ -212,7 +212,7 @@ function photo(pack: DraftPackage, id: string, name: string): TemplateResult {
   const remove = edit(() => {
     pack.photo = null
   })
-  return html`<div class="cat-photo">
+  return html`<div class="beside cat-photo">
     ${pack.photo ? html`<img src=${pack.photo} alt="Photo of ${name}" loading="lazy" />` : html`<span>No photo</span>`}
     ${
       canEdit()

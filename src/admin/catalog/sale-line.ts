@@ -20,7 +20,7 @@ export function saleLine(sale: Sale, regular: number | '', id: string, name: str
   const today = TovrenaTZ.today()
   const { show, scheduled, onSale } = saleState(sale, regular, today)
   const error = saleError(sale, regular)
-  return html`<div class="cat-sale" role="group" aria-label="Sale of ${name}">
+  return html`<div class="stack-2 cat-sale" role="group" aria-label="Sale of ${name}">
     <div class="cat-sale-price">
       ${priceField({
         id: `${id}-sale`,

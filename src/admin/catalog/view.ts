@@ -57,25 +57,25 @@ function view(): TemplateResult {
           })
         : nothing
     }
-    <p class="cat-intro">
+    <p class="muted cat-intro">
       Categories decide what customers see online: <b>Public</b> shows on your booking page, <b>Private</b> only opens
       with its own link, <b>Hidden</b> is only for you and your team.
     </p>
-    <fieldset class="cat-editor" ?disabled=${isLocked} ?inert=${isBusy}>
+    <fieldset class="stack-4 cat-editor" ?disabled=${isLocked} ?inert=${isBusy}>
       ${repeat(
         draft.categories.filter((category) => isFound(query, category)),
         (category) => category.id,
         (category) => categoryCard(category, packagesFound(query, category)),
       )}
       ${draft.categories.length ? nothing : noCategories()}
-      <header class="cat-addons-head">
+      <header class="flow apart cat-addons-head">
         <h2>Add-ons</h2>
         ${isLocked ? nothing : addButton('addon-add', 'Add add-on', newAddon)}
       </header>
       ${
         addons.length
-          ? html`<div class="cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
-          : html`<p class="cat-intro">No add-ons yet.</p>`
+          ? html`<div class="stack-4 cat-addons">${repeat(addons, (addon) => addon.id, addonCard)}</div>`
+          : html`<p class="muted cat-intro">No add-ons yet.</p>`
       }
     </fieldset>
     ${giftCardsForSale()}

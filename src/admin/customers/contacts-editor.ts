@@ -29,7 +29,7 @@ function editor(form: ContactsForm, draw: () => void): TemplateResult {
     draw()
     document.getElementById(nameId(contact))?.focus()
   }
-  return html`<div class="ce">
+  return html`<div class="stack-3 ce">
     ${
       contacts.length
         ? repeat(

@@ -39,8 +39,8 @@ export function entryRows(options: EntryRowsOptions): TemplateResult {
     redraw()
     document.getElementById(inputId(row))?.focus()
   }
-  return html`<section class="cf-part" aria-label=${title}>
-    <div class="cf-head">
+  return html`<section class="stack-3 cf-part" aria-label=${title}>
+    <div class="apart cf-head">
       <h3 class="card-title">${title}</h3>
       <button type="button" class="btn btn-text" aria-label="Add ${noun.toLowerCase()}" @click=${add}>
         ${icon('plus', 'sm')} Add
@@ -76,7 +76,7 @@ function entryRow({ kind, rows, redraw }: EntryRowsOptions, row: EntryRow, at: n
   }
   const placeId = entryOf(kind, row).place_id
   return html`<div class="fld">
-    <div class="cf-entry cf-entry-${kind}">
+    <div class="flow cf-entry cf-entry-${kind}">
       ${labelPicker(kind, row, `${name} label`)}
       <span class="cf-input">
         <input

@@ -181,7 +181,7 @@ const personFields = (form: CustomerForm) => html`<div class="es-grid2">
 
 const companyFields = (form: CustomerForm) => html`
   ${text(form, 'business', { label: 'Business Name', attrs: NAME })}
-  <section class="cf-part" aria-label="Company details">
+  <section class="stack-3 cf-part" aria-label="Company details">
     <h3 class="card-title">Company details</h3>
     <div class="es-grid2">
       ${text(form, 'ein', { label: 'EIN', optional: true, attrs: { maxlength: 20 } })}
@@ -198,7 +198,7 @@ const companyFields = (form: CustomerForm) => html`
       },
     })}
   </section>
-  <section class="cf-part" aria-label="Contacts">
+  <section class="stack-3 cf-part" aria-label="Contacts">
     <h3 class="card-title">Contacts</h3>
     <div ${ref((host) => host && TovrenaContactsEditor.mount(host as HTMLElement, form))}></div>
   </section>

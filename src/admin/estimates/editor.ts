@@ -141,7 +141,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       sheet.redraw()
     }
     return html`
-      <div class="es-part-head">
+      <div class="apart es-part-head">
         <h3 class="card-title">Customer</h3>
         ${
           screens.pickCustomer
@@ -164,7 +164,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       form.vehicleId = null
       sheet.redraw()
     }
-    return html`<div class="est-vehicle">
+    return html`<div class="stack-2">
       ${field({
         ...entry('vehicle'),
         onInput: typed,

@@ -43,7 +43,7 @@ export function lineFields(form: EstimateForm, redraw: () => void): TemplateResu
     )}
     ${typeField(form)}
     <div class="fld">
-      <div class="est-adds">
+      <div class="buttons">
         <button type="button" class="btn" id="est-add" @click=${() => addService(form, redraw)}>
           ${icon('plus', 'sm')}Add from Products & Services
         </button>

@@ -123,7 +123,7 @@ function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResu
     ${
       comments?.length === 0
         ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`
-        : html`<ol class="pp-thread" id="modal-comments-list">
+        : html`<ol class="stack-2 plain-list" id="modal-comments-list">
             ${comments?.map((comment) => jobComment(comment, isFresh(comment)))}
           </ol>`
     }`,

@@ -86,8 +86,8 @@ export class CardEditor<Form extends object> {
   draw(): TemplateResult | typeof nothing {
     const { edit } = this
     if (!edit) return nothing
-    return html`<div class="jp-editor">
-      <div class="jp-editor-fields" ?inert=${edit.isSaving}>${this.options.content(edit)}</div>
+    return html`<div class="stack-3 jp-editor">
+      <div class="stack-3" ?inert=${edit.isSaving}>${this.options.content(edit)}</div>
       <p class="fld-err" role="alert">${edit.error}</p>
       <div class="jp-editor-foot">
         <button type="button" class="btn" @click=${this.leave}>Cancel</button>

@@ -97,9 +97,9 @@ function cards(job: JobRecord): TemplateResult {
   const close = () => page?.close()
   const column = (side: boolean) =>
     jobCards.filter((card) => card.order >= SIDE === side).map((card) => card.draw(job, close))
-  return html`<div class="jp-columns">
-    <div class="jp-column">${column(false)}</div>
-    <div class="jp-column">${column(true)}</div>
+  return html`<div class="stack-4 jp-columns">
+    <div class="stack-4">${column(false)}</div>
+    <div class="stack-4">${column(true)}</div>
   </div>`
 }
 

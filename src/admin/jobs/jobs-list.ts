@@ -86,7 +86,7 @@ const requests = () => alertsOf('booking-requests')
 
 function requestCards(): TemplateResult {
   const found = requests()?.cards() ?? []
-  return found.length ? html`<div class="jl-requests">${found}</div>` : empty('No new booking requests')
+  return found.length ? html`<div class="stack-2 jl-requests">${found}</div>` : empty('No new booking requests')
 }
 
 function cards(found: readonly JobRecord[]): TemplateResult {

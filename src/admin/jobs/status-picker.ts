@@ -23,7 +23,7 @@ export function openStatusPicker(id: string): void {
   const sheet = TovrenaEditSheet.open({
     title: 'Update Status',
     className: 'status-picker',
-    body: html`<div class="status-choices">${STATUSES.map((status) => choice(status, status === from, pick))}</div>`,
+    body: html`<div class="stack-2">${STATUSES.map((status) => choice(status, status === from, pick))}</div>`,
   })
   sheet.setFooterHidden(true)
 

@@ -45,7 +45,7 @@ const input = () => document.querySelector<HTMLInputElement>('#jd-title-input')
 
 export function titleEditor(): TemplateResult {
   const { edit, isSaving } = editing!
-  return html`<form class="jp-editor jp-title-editor" @submit=${submit}>
+  return html`<form class="flow jp-editor jp-title-editor" @submit=${submit}>
     <span class="fld">
       <input
         id="jd-title-input"

@@ -30,7 +30,7 @@ function connected({ phone, enabled }: TextingStatus, note: string, pane: Accoun
     pane.take(await manageAccount('set_enabled', { enabled: on }))
     showToast(on ? 'Text messages on' : 'Text messages off', 'success')
   }
-  return html`<p class="tx-about">Texts go out from <strong>${displayPhone(phone)}</strong> in your own Twilio account.</p>
+  return html`<p class="muted tx-about">Texts go out from <strong>${displayPhone(phone)}</strong> in your own Twilio account.</p>
     <p class="status-line" role="status">${note}</p>
     ${rows(
       switchRow({
@@ -40,7 +40,7 @@ function connected({ phone, enabled }: TextingStatus, note: string, pane: Accoun
         onChange: (on) => pane.act(document.getElementById('tx-enabled')!, () => turn(on)),
       }),
     )}
-    <form class="tx-line" @submit=${(event: SubmitEvent) => submit(event, pane, sendTest)}>
+    <form class="flow tx-line" @submit=${(event: SubmitEvent) => submit(event, pane, sendTest)}>
       ${TovrenaEditSheet.field({
         id: 'tx-test',
         label: 'Send a test to',
@@ -66,7 +66,7 @@ function connectForm(isKnown: boolean, note: string, pane: AccountPane): Templat
     }
   }
   const secret = { autocomplete: 'off', spellcheck: 'false' }
-  return html`<p class="tx-about">
+  return html`<p class="muted tx-about">
       ${
         isKnown
           ? html`Texts are sent from <strong>your own</strong> Twilio number. In the
@@ -75,7 +75,7 @@ function connectForm(isKnown: boolean, note: string, pane: AccountPane): Templat
           : 'Could not check the Twilio connection. You can still connect it below.'
       }
     </p>
-    <form class="tx-connect" @submit=${(event: SubmitEvent) => submit(event, pane, connect)}>
+    <form class="stack-3 tx-connect" @submit=${(event: SubmitEvent) => submit(event, pane, connect)}>
       ${TovrenaEditSheet.field({
         id: 'tx-sid',
         label: 'Account SID',

@@ -97,7 +97,7 @@ function draw(host: HTMLElement): void {
   render(
     isChecking
       ? html`<p class="loading">Checking…</p>`
-      : html`<div class="tx-pane">
+      : html`<div class="stack-4 tx-pane">
           ${accountCard(status, state.note, account)} ${repliesCard(status?.webhookUrl ?? '')} ${choices()}
           ${status?.connected ? disconnectButton(account) : nothing}
         </div>`,
@@ -112,7 +112,7 @@ function repliesCard(address: string): TemplateResult {
   }
   return card(
     { title: 'Replies from customers' },
-    html`<ol class="tx-steps">
+    html`<ol class="muted tx-steps">
         <li>
           In Twilio open <strong>Phone Numbers → Manage → Active numbers</strong> and choose your number.
         </li>
@@ -122,7 +122,7 @@ function repliesCard(address: string): TemplateResult {
         </li>
         <li>Paste this address and save:</li>
       </ol>
-      <div class="tx-line">
+      <div class="flow tx-line">
         <code id="tx-webhook">${address}</code>
         <button type="button" class="btn" ?disabled=${!address} @click=${copy}>Copy</button>
       </div>`,

@@ -80,7 +80,7 @@ export class PaneForm<D extends object> implements PaneView {
     const draft = this.draftOf(row)
     const error = this.check(draft)['']
     const save = busyClick(() => this.save())
-    return html`<div class="pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
+    return html`<div class="stack-4 pane-fields">${this.pane.draw({ draft, set: (change) => this.set(change) })}</div>
       <div class="pane-save">
         <p id="set-${this.key}-error" class="is-error" role="alert">${error || nothing}</p>
         ${this.status.draw()}

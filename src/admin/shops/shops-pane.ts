@@ -23,7 +23,7 @@ let failure = ''
 export const shopsPane: PaneView = {
   opened: read,
   isUnsaved: isFeeUnsaved,
-  draw: (host) => render(html`<div class="sh-pane">${shops()} ${travelFee()}</div>`, host),
+  draw: (host) => render(html`<div class="stack-4 sh-pane">${shops()} ${travelFee()}</div>`, host),
 }
 
 /** Managers have no page for the business's settings. */
@@ -51,13 +51,13 @@ const shops = () => (failure ? html`<p class="fld-err">Couldn't load your shops:
 
 /** Shops are never deleted: old jobs were done there. */
 const list = () => html`
-  <p class="sh-intro">
+  <p class="muted">
     Shops are where customers can bring their vehicle. Mark services "Done at the shop" in Products & Services.
   </p>
   ${
     SHOPS.length
       ? rows([...SHOPS].sort(byImportance).map(shopRow))
-      : html`<p class="sh-none">No shops yet. Add one if customers can bring their vehicle to you.</p>`
+      : html`<p class="muted">No shops yet. Add one if customers can bring their vehicle to you.</p>`
   }
   <button type="button" class="btn btn-block" @click=${() => editShop()}>${icon('plus')}Add shop</button>
 `

@@ -22,7 +22,7 @@ export function travelFee(): TemplateResult {
   const cents = typed === undefined ? storedFee() : typed
   return card(
     { title: 'Travel fee' },
-    html`<div class="sh-fee">
+    html`<div class="stack-3 sh-fee">
       ${moneyField({
         id: 'sh-fee',
         label: 'Default travel fee ($)',

@@ -120,7 +120,7 @@ class JobPayCard {
     const job: PaidJob = { ...rows.job, assigned_employee_ids: team }
     const tips = tipShares(job, rows.tips, team, rows.jobPay)
     const isShared = team.length > 1
-    return html`<div class="jpay">
+    return html`<div class="stack-4 jpay">
       ${team.length ? nothing : html`<p class="jp-quiet">Assign someone to set their pay.</p>`}
       ${team.map((id) => this.person(id, rows, job, team, tips[id] ?? null))}
       ${isShared ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}

@@ -7,7 +7,7 @@ import type { FormView } from './event-fields.ts'
 
 /** Whom a consultation is with, and about which vehicle. */
 export function customerBox(view: FormView): TemplateResult {
-  return html`<div id="ev-cust-box" class="ev-group">
+  return html`<div id="ev-cust-box" class="stack-3">
     ${view.form.customerId ? customerAndVehicle(view) : view.disabled ? nobody : search(view)}
   </div>`
 }

@@ -40,14 +40,14 @@ export function eventFields(view: FormView): TemplateResult {
       onInput: storing(view, 'title'),
     })}
     ${tagFields(view)}
-    <div class="ev-group">${whenFields(view)}</div>
-    <div class="ev-group">${repeatFields(view)}</div>
+    <div class="stack-3">${whenFields(view)}</div>
+    <div class="stack-3">${repeatFields(view)}</div>
     <div class="fld" role="group" aria-labelledby="ev-assign-label">
       <span class="fld-label" id="ev-assign-label">Assigned</span>
       <div id="ev-assign"></div>
     </div>
     ${form.type === 'Consultation' ? customerBox(view) : nothing}
-    <div class="ev-group">${accessFields(view)}</div>
+    <div class="stack-3">${accessFields(view)}</div>
     ${field({
       id: 'ev-notes',
       label: 'Notes',

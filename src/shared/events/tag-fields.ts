@@ -11,7 +11,7 @@ export function tagFields({ form, disabled, refresh }: FormView): TemplateResult
   if (disabled) {
     return html`<div class="fld">
       <span class="fld-label">Tags</span>
-      <div class="ev-tag-list">${form.tags.length ? form.tags.map((tag) => html`<span class="chip">${tag}</span>`) : 'None'}</div>
+      <div class="flow">${form.tags.length ? form.tags.map((tag) => html`<span class="chip">${tag}</span>`) : 'None'}</div>
     </div>`
   }
   const addTyped = () => {
@@ -39,7 +39,7 @@ export function tagFields({ form, disabled, refresh }: FormView): TemplateResult
   }
   return html`<div class="fld">
     <label for="ev-tags">Tags<span class="es-opt"> (optional)</span></label>
-    <div class="ev-tag-list" id="ev-tag-list" ?hidden=${!form.tags.length}>
+    <div class="flow" id="ev-tag-list" ?hidden=${!form.tags.length}>
       ${form.tags.map(
         (tag) => html`<button type="button" class="chip" aria-label="Remove tag ${tag}" @click=${() => remove(tag)}>
           ${tag}${icon('x', 'sm')}

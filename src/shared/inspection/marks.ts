@@ -16,7 +16,7 @@ interface MarkListOptions {
 export function markList(options: MarkListOptions): TemplateResult {
   const { marks } = options
   if (!marks.length) return html`<p class="insp-quiet">No damage marked.</p>`
-  return html`<ol class="insp-marks" role="list">
+  return html`<ol class="plain-list insp-marks" role="list">
     ${marks.map((mark, at) => entry(mark, at, options))}
   </ol>`
 }

@@ -43,7 +43,7 @@ function condition({ checklist }: InspectionRecord): TemplateResult {
   const issues = CHECKLIST.filter(({ key }) => checklist[key]?.ok === false)
   const answered = CHECKLIST.filter(({ key }) => typeof checklist[key]?.ok === 'boolean').length
   const rest = answered < CHECKLIST.length ? `${answered} of ${CHECKLIST.length} answered` : 'Everything OK.'
-  return html`<ul class="insp-issues" role="list">
+  return html`<ul class="stack-2 plain-list insp-issues" role="list">
       ${issues.map(
         ({ key, label }) =>
           html`<li><span class="badge badge-warn">Issue</span> <b>${label}</b> <span>${checklist[key]?.note}</span></li>`,

@@ -140,7 +140,7 @@ function line({ state, refresh }: View, item: BuilderLine): TemplateResult {
       <p class="jb-name">${name} ${item.kind === 'addon' ? html`<small>Add-on</small>` : nothing} ${marks(item)}</p>
       <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
     </div>
-    <div class="jb-figures">
+    <div class="flow jb-figures">
       <div class="jb-qty">
         <button type="button" class="btn btn-icon" aria-label="Less" ?disabled=${item.qty <= 1} @click=${() => step(-1)}>
           ${icon('minus', 'sm')}

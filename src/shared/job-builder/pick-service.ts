@@ -41,7 +41,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
   const entry = (title: string, pick: CatalogPick, noPrice: string) =>
     row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })
   return html`
-    ${about ? html`<p class="jb-for">For ${about}</p>` : nothing}
+    ${about ? html`<p class="muted">For ${about}</p>` : nothing}
     ${categories.map(({ label, packages = new Map() }) =>
       group(
         label,

@@ -36,7 +36,7 @@ function fields(
     document.getElementById(`${idp}-date`)?.focus()
   }
   return html`<div class="do-field" @input=${keep} @change=${keep}>
-    <div class="do-field-head">
+    <div class="apart do-field-head">
       <span class="fld-label" id="${idp}-label">Drop-off</span>
       ${
         dropoffDate || dropoffTime
@@ -47,7 +47,7 @@ function fields(
       }
     </div>
     <div
-      class="sf-pair"
+      class="flow sf-pair"
       role="group"
       aria-labelledby="${idp}-label"
       aria-describedby="${idp}-help ${invalid ? `${idp}-err` : ''}"

@@ -51,7 +51,7 @@ function fields(state: ScheduleState, { idp = 'sf', fmtTime }: ScheduleFieldsOpt
       value: state.date,
       onPick: (day) => edit(day ? { date: day, scheduleError: undefined } : null),
     })
-  return html`<div class="sf">
+  return html`<div class="stack-3">
     ${segmented({
       label: 'Schedule type',
       className: 'sf-type',
@@ -122,5 +122,5 @@ function endRow(state: ScheduleState, idp: string, fmtTime: FieldsOptions['fmtTi
 
 const row = (label: string, date: TemplateResult, time?: TemplateResult) => html`<div class="sf-row">
   <span class="fld-label">${label}</span>
-  <div class="sf-pair">${date}${time ?? nothing}</div>
+  <div class="flow sf-pair">${date}${time ?? nothing}</div>
 </div>`

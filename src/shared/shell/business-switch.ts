@@ -123,7 +123,7 @@ function listView(
   busyId: string | undefined,
   onPick: (business: Business) => void,
 ): TemplateResult {
-  return html`<div class="bs-list">
+  return html`<div class="stack-2">
     ${list.map((business) => {
       const current = business.business_id === currentId
       const busy = business.business_id === busyId

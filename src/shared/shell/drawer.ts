@@ -25,7 +25,7 @@ export function drawerContent(
       .filter((entry) => options.canAccess(entry.view))
       .map((entry) => viewEntry(entry, currentView, onView, 'drawer'))
 
-  return html`<div class="shell-drawer-head">${logo()}${themeSwitch()}</div>
+  return html`<div class="apart shell-drawer-head">${logo()}${themeSwitch()}</div>
     <div class="shell-card">
       ${businessCard(identity, options.onBusiness && (() => leaveFor(options.onBusiness!)))}
       <div id="shell-bizswitch" hidden></div>

@@ -294,7 +294,7 @@ function createSheet(actions: NonNullable<ShellOptions['addActions']>): Template
 }
 
 const bellContent = html`${sheetHead({ title: 'Notifications', titleId: 'shell-bell-h', close: () => closeAll() })}
-  <div id="shell-bell-list" class="shell-bell-list"></div>`
+  <div id="shell-bell-list" class="stack-2"></div>`
 
 function sheet(name: Overlay, label: string, content: TemplateResult): TemplateResult {
   return html`<section

@@ -58,7 +58,7 @@ export class FindView {
         ${this.entries.map(({ name, pick }) => html`<button type="button" @click=${() => this.go(pick)}>${name}</button>`)}
       </div>
       ${this.isLoading ? html`<p class="loading" role="status">Loading…</p>` : this.entries.length ? nothing : this.nothingFound()}
-      <div class="vf-instead">
+      <div class="stack-2 vf-instead">
         <button type="button" class="btn btn-text" id="vf-type-it" @click=${onTypeIt}>Not showing up? Type it in</button>
         ${onScan ? html`<button type="button" class="btn" @click=${onScan}>${icon('scan')} Scan VIN instead</button>` : nothing}
       </div>

@@ -99,7 +99,7 @@ export function vehicleForm(form: VehicleForm): TemplateResult {
     ${cls === 'marine' || cls === 'aviation' ? text('storedAt', EXAMPLES[cls].storedAt) : plates(form)}
     ${colors(form)}
     ${state.color === OTHER_COLOR ? text('colorOther') : nothing}
-    <div class="vf-more">
+    <div class="stack-3 vf-more">
       <button type="button" class="btn btn-text" aria-expanded=${String(form.isMoreOpen)} @click=${form.onMore}>
         More details (stock #, notes) ${icon(form.isMoreOpen ? 'chevu' : 'chev', 'sm')}
       </button>
@@ -121,8 +121,8 @@ export function vehicleForm(form: VehicleForm): TemplateResult {
 
 function identity({ state, set, onFind }: VehicleForm): TemplateResult {
   const isTyped = state.mode === 'typed'
-  return html`<div class="vf-group">
-    <div class="vf-head">
+  return html`<div class="stack-2">
+    <div class="apart vf-head">
       ${isTyped ? html`<label class="fld-label" for="vf-typed">Vehicle</label>` : html`<span class="fld-label">Vehicle</span>`}
       ${segmented({
         label: 'How to name it',
@@ -170,7 +170,7 @@ function picked(state: VehicleFormState, onFind: () => void): TemplateResult {
 function sizes({ state, sizes, set }: VehicleForm): TemplateResult | typeof nothing {
   if (!sizes.length) return nothing
   const suggested = suggestedSize(state, sizes)
-  return html`<div class="vf-group">
+  return html`<div class="stack-2">
     <span class="fld-label">Size for pricing</span>
     <div class="chips vf-sizes" role="group" aria-label="Size for pricing">
       ${sizes.map(
@@ -193,7 +193,7 @@ function vinField({ state, onVin, onScan, ownerWarning }: VehicleForm): Template
     <label for="vf-vin"
       >${state.cls === 'rv' ? 'VIN (optional)' : 'VIN'} ${check === 'verified' ? badge('Verified', 'ok') : nothing}</label
     >
-    <div class="vf-vin">
+    <div class="flow vf-vin">
       <input
         id="vf-vin"
         class="control vf-capitals"
@@ -233,8 +233,8 @@ function plates({ state, set }: VehicleForm): TemplateResult {
     set({ plates: [...plates, ''] })
     document.getElementById(`vf-plate-${plates.length + 1}`)?.focus()
   }
-  return html`<div class="vf-group">
-    <div class="vf-head">
+  return html`<div class="stack-2">
+    <div class="apart vf-head">
       <span class="fld-label">License plate</span>
       ${
         plates.length < MOST_PLATES
@@ -259,7 +259,7 @@ function plates({ state, set }: VehicleForm): TemplateResult {
 }
 
 function colors({ state, set }: VehicleForm): TemplateResult {
-  return html`<div class="vf-group" role="group" aria-labelledby="vf-colors">
+  return html`<div class="stack-2" role="group" aria-labelledby="vf-colors">
     <span class="fld-label" id="vf-colors">Color</span>
     <div class="vf-colors">
       ${[...COLORS, OTHER_COLOR].map(

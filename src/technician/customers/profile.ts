@@ -50,7 +50,7 @@ export function openCustomerProfile(email: string): void {
     back: true,
     draw: (): FullPageContent => ({
       head: html`<h2 class="fp-title" id="cust-profile-name">${profile.name || profile.email}</h2>`,
-      body: html`<div class="cb-page">
+      body: html`<div class="phone-width">
         ${tabs({
           id: 'cust-profile-tabs',
           label: 'About this customer',
@@ -62,7 +62,7 @@ export function openCustomerProfile(email: string): void {
             page.redraw()
           },
         })}
-        <div id="cust-panel" class="cb-list">${PANELS[tab](profile, page)}</div>
+        <div id="cust-panel" class="stack-3 cb-list">${PANELS[tab](profile, page)}</div>
       </div>`,
     }),
     onClose: () => undefined,

@@ -42,7 +42,7 @@ export const customersView: View = {
             + Add Customer
           </button>
         </div>
-        <div id="customers-list" class="cb-list">
+        <div id="customers-list" class="stack-3 cb-list">
           ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: 'No customers found.' })}
         </div>`,
       host,

@@ -114,7 +114,7 @@ function editor(form: Form, mark: DamageMark): TemplateResult {
         change()
       },
     })}
-    <div class="insp-photo">
+    <div class="beside insp-photo">
       ${mark.photo ? html`<span class="insp-thumb">${photoTile({ ...shownPhoto(mark.photo), name: 'Photo' }, 0, tile)}</span>` : nothing}
       <label class="btn">
         ${icon('camera')}${mark.photo ? 'Retake photo' : 'Take photo'}
@@ -130,7 +130,7 @@ function editor(form: Form, mark: DamageMark): TemplateResult {
         mark.note = note
       },
     })}
-    <div class="insp-editor-foot">
+    <div class="buttons insp-editor-foot">
       <button type="button" class="btn ${isKnown(form, mark) ? 'btn-danger-text' : ''}" @click=${remove}>
         ${isKnown(form, mark) ? 'Remove mark' : 'Cancel'}
       </button>

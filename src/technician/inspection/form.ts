@@ -39,7 +39,7 @@ const NAME_LENGTH = 80
 const conditionCard = (form: Form) =>
   card(
     { title: 'Condition', level: 3 },
-    html`<div class="insp-checks">${CHECKLIST.map((item) => check(form, item))}</div>`,
+    html`<div class="stack-3 insp-checks">${CHECKLIST.map((item) => check(form, item))}</div>`,
   )
 
 function check({ record, change }: Form, { key, label }: { key: ChecklistKey; label: string }): TemplateResult {

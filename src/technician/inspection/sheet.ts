@@ -184,8 +184,8 @@ class Sheet {
     if (!form) return { head, body: this.done(draft) }
     return {
       head,
-      body: html`<div class="insp-cards" ?inert=${this.isCompleting}>${inspectionForm(form)}</div>`,
-      foot: html`<div class="insp-foot">
+      body: html`<div class="stack-4 phone-width insp-cards" ?inert=${this.isCompleting}>${inspectionForm(form)}</div>`,
+      foot: html`<div class="phone-width insp-foot">
         <p role="status">${this.message || (this.wasTried && !form.edited ? Object.values(this.missing(form)).join(' ') : '')}</p>
         <button type="button" class="btn btn-primary btn-block" @click=${(event: Event) => this.complete(event)}>
           Complete inspection
@@ -197,7 +197,7 @@ class Sheet {
   private done({ record }: Draft): TemplateResult {
     const by = record.completed_by ? ` by ${record.completed_by}` : ''
     const when = new Date(record.completed_at!).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' })
-    return html`<div class="insp-cards">
+    return html`<div class="stack-4 phone-width insp-cards">
       ${noticeBar({ tone: 'ok', text: `Completed ${when}${by}. View only.` })}
       ${card({ label: TITLES[this.phase] }, recorded(record, this.prevMarks()))}
     </div>`

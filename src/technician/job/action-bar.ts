@@ -28,7 +28,7 @@ export function actionBar(job: JobRecord): TemplateResult {
   const { openCollectPayment, openInspection } = screens
   const { start: before, complete: after } = inspectionGate(job)
   const collects = can.collect && openCollectPayment !== undefined
-  return html`<div class="dj-actions" id="detail-actions-bar">
+  return html`<div class="flow phone-width dj-actions" id="detail-actions-bar">
     ${navigate(job)} ${call(job)} ${can.onMyWay ? onMyWay(job) : nothing}
     ${can.droppedOff || can.pickedUp ? shopSteps(job, collects) : nothing}
     ${can.start && (before === 'ok' || openInspection) ? step('dj-start-btn', 'Start Job', () => start(job)) : nothing}

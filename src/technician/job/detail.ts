@@ -52,7 +52,7 @@ function content(job: JobRecord | undefined): FullPageContent {
   if (!job) return { head: title('Job'), body: gone }
   return {
     head: title([`Job #${job.jobNumber}`, job.title].filter(Boolean).join(' · ')),
-    body: html`<div class="dj-cards">
+    body: html`<div class="stack-4 phone-width">
       ${head(job)} ${customerCard(job)} ${shopCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${payLinkCard(job)}
       ${actionsOf(job).edit ? editCard(job) : requestButton(job)} ${notesCard(job)} ${inspectionsCard(job)}
       ${photoBoxes(job)}

@@ -17,7 +17,7 @@ const BOXES = {
 export function photoBoxes(job: JobRecord): TemplateResult | typeof nothing {
   const hasPhotos = photosOf(job.id, 'before').length + photosOf(job.id, 'after').length > 0
   if (!hasPhotos && !needsPhotos(job)) return nothing
-  return html`<div class="dj-cards" id="dj-legacy-photos">${box(job, 'before')} ${box(job, 'after')}</div>`
+  return html`<div class="stack-4 phone-width" id="dj-legacy-photos">${box(job, 'before')} ${box(job, 'after')}</div>`
 }
 
 function box(job: JobRecord, phase: Phase): TemplateResult {

@@ -25,7 +25,7 @@ export function serviceCard(job: JobRecord): TemplateResult {
       ${
         included.length
           ? html`<h3 class="dj-sub">What's Included</h3>
-              <ul class="dj-included" id="dj-included-list">
+              <ul class="plain-list dj-included" id="dj-included-list">
                 ${included.map((text) => html`<li>${icon('check', 'sm')}<span>${text}</span></li>`)}
               </ul>`
           : nothing
@@ -60,7 +60,7 @@ function byLines(job: JobRecord): Work {
     lines: groups.map(
       ({ vehicle, items }) =>
         html`<h3 class="dj-vehicle">${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}</span></h3>
-          <ul class="dj-lines">
+          <ul class="plain-list dj-lines">
             ${items.map(line)}
           </ul>`,
     ),
@@ -91,7 +91,7 @@ function byCategory(job: JobRecord): Work {
     included,
     duration,
     lines: job.addons.length
-      ? html`<ul class="dj-lines">
+      ? html`<ul class="plain-list dj-lines">
           ${job.addons.map(
             ({ name, price }) => html`<li>
               <span>${name}</span>

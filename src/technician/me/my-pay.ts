@@ -83,7 +83,7 @@ class MyPay {
 
   private draw(): void {
     this.show(
-      html`<p class="mp-intro">Your pay for each week (Monday–Sunday) shows here once your manager reports it.</p>
+      html`<p class="muted mp-intro">Your pay for each week (Monday–Sunday) shows here once your manager reports it.</p>
         <div class="lists-grid">${payWeeks(this.reports, this.context.today()).map((week) => this.week(week))}</div>`,
     )
   }
@@ -92,7 +92,7 @@ class MyPay {
     const title = html`<span class="row-main">
       <span class="row-title">${range}</span> ${name ? html`<span class="row-sub">${name}</span>` : nothing}
     </span>`
-    if (!report) return html`<div class="row">${title}<span class="row-tail mp-none">Not reported yet</span></div>`
+    if (!report) return html`<div class="row">${title}<span class="row-tail muted">Not reported yet</span></div>`
     const isOpen = this.open === start
     const toggle = () => {
       this.open = isOpen ? '' : start

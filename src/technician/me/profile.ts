@@ -34,8 +34,8 @@ export const profileView: View = {
     const name = employeeFullName(me)
     render(
       html`<h1 class="sr-only">My profile</h1>
-        <div class="pf">
-          <header class="pf-head">
+        <div class="stack-4">
+          <header class="beside pf-head">
             ${avatar({ name, letters: employeeInitials(me), photo: me.photo, size: 'lg' })}
             <div>
               <p class="pf-name" id="profile-name">${name}</p>

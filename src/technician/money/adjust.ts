@@ -40,7 +40,7 @@ export class Adjustments {
   draw(job: JobRecord): TemplateResult {
     return collapsible(
       { label: 'Adjust Service & Total' },
-      html`<div class="cp-part">
+      html`<div class="stack-3">
         ${field({
           id: 'cp-service',
           label: 'Service Performed',

@@ -259,8 +259,8 @@ class CollectSheet extends CollectingSheet {
     if (!job) return html`<p>You are no longer on this job.</p>`
     const isMain = step.at === 'methods' || step.at === 'signing'
     return html`
-      <div class="cp-part" ?hidden=${!isMain} ?inert=${this.busy}>${this.mainPanel(job)}</div>
-      <div class="cp-part" ?hidden=${step.at !== 'square'} ?inert=${this.busy}>
+      <div class="stack-3" ?hidden=${!isMain} ?inert=${this.busy}>${this.mainPanel(job)}</div>
+      <div class="stack-3" ?hidden=${step.at !== 'square'} ?inert=${this.busy}>
         ${squareTiles({
           isReading: this.card !== null,
           onRead: () => this.readCard(),
@@ -291,7 +291,7 @@ class CollectSheet extends CollectingSheet {
     const typesAmount = this.method === 'Other' || this.method === 'Gift card'
     return html`<h3 class="fld-label">Payment Method</h3>
       ${methodGrid({ chosen: this.method, onPick: (method) => this.pickMethod(method), onPrefer: this.redraw })}
-      <div class="cp-part cp-form">${this.byMethod.draw()} ${typesAmount ? this.amount() : nothing}</div>`
+      <div class="stack-3 cp-form">${this.byMethod.draw()} ${typesAmount ? this.amount() : nothing}</div>`
   }
 
   private amount(): TemplateResult {

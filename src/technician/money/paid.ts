@@ -45,7 +45,7 @@ export class Paid {
   }
 
   draw(job: JobRecord | undefined): TemplateResult {
-    return html`<div class="cp-paid">
+    return html`<div class="stack-3 cp-paid">
       <div class="cp-check">${icon('check')}</div>
       <p class="cp-sum">${formatCurrency(this.payment.amount)}</p>
       ${
@@ -71,7 +71,7 @@ export class Paid {
     const button = (label: string, isChosen: boolean, press: () => void) =>
       html`<button type="button" class="btn" aria-pressed=${String(isChosen)} @click=${press}>${label}</button>`
     const total = takenHere(this.jobId).reduce((sum, { amount }) => sum + Number(amount), 0)
-    return html`<section class="cp-tips" aria-labelledby="cp-tips">
+    return html`<section class="stack-3 cp-tips" aria-labelledby="cp-tips">
       <h3 id="cp-tips">Add a Tip?</h3>
       <div>
         ${TIPS.map((amount) => button(`$${amount}`, !isCustom && tip?.amount === amount, () => this.preset(amount)))}

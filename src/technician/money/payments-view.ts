@@ -1,4 +1,3 @@
-import './payments-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { JOBS } from '../../shared/business/store.ts'
@@ -23,7 +22,7 @@ export const paymentsView: View = {
       formatCurrency(round2(jobs.reduce((sum, job) => sum + amount(job), 0)))
     const history = paymentHistory(JOBS)
     render(
-      html`<div class="pay-day"><h1 class="sr-only">Payments</h1>
+      html`<div class="stack-3"><h1 class="sr-only">Payments</h1>
         ${stats([
           { label: "Today's Revenue", value: html`<span id="pay-today-revenue">${sumOf(totalPaid)}</span>` },
           { label: 'Outstanding', value: html`<span id="pay-outstanding">${sumOf(balanceDue)}</span>` },

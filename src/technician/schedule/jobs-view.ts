@@ -22,7 +22,7 @@ export const jobsView: View = {
     render(
       html`<h1 class="sr-only">Jobs</h1>
         ${tabs({ id: 'alljobs-subtabs', label: 'Jobs', tabs: TABS, value: tab, panel: 'alljobs-list', onPick: show })}
-        <div id="alljobs-list" class="sc-list">
+        <div id="alljobs-list" class="stack-3">
           ${
             entries.length
               ? byDay(entries, today()).map(

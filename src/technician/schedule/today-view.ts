@@ -29,7 +29,7 @@ export const todayView: View = {
           ${count('sum-remaining', 'Remaining', day.remaining)}
         </dl>
         <h2 class="td-title">Today's schedule</h2>
-        <div id="today-jobs-list" class="sc-list">
+        <div id="today-jobs-list" class="stack-3">
           ${
             day.entries.length
               ? scheduleCards(day.entries)
@@ -56,7 +56,7 @@ function clockChip(): TemplateResult | typeof nothing {
       ? `On the clock since ${formatTime(since)}`
       : 'Off the clock — tap to clock in'
   const look = lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
-  return html`<div class="td-clock">
+  return html`<div class="flow td-clock">
     <button
       type="button"
       id="clock-chip"

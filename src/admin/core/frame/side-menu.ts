@@ -12,7 +12,7 @@ import { businessInfoOpener, canGoTo, FOOT, goToView, isCurrent, MANAGE } from '
 
 /** The desktop's side menu: the business, the person, and the sections that run the business. */
 export function sideMenu(own: { clock: ShellClock; unreadMessages: number }): TemplateResult {
-  return html`<div class="fr-cards">
+  return html`<div class="stack-2">
       <div class="fr-card">${business()}<div id="side-bizswitch" hidden></div></div>
       <div class="fr-card">${person()}${clockBlock(own.clock, 'side')}</div>
       ${screens.openMessageCenter ? messageCenter(own.unreadMessages) : nothing}

@@ -25,7 +25,7 @@ interface EntriesOptions {
 /** What a customer has several of, one of them the default; each opens its editor. */
 export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptions): TemplateResult {
   const line = (text: Entry['lines'][number]) => (text ? html`<span class="pf-line">${text}</span>` : nothing)
-  return html`<div class="pf-cards">
+  return html`<div class="stack-4">
     ${
       entries.length
         ? rows(

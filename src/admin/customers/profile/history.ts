@@ -33,7 +33,7 @@ export function history({ jobs, leave }: Profile): TemplateResult {
     KEYS.every((key) => !choice[key] || FILTERS[key].textsOf(job).includes(choice[key])),
   )
   const shown = found.slice(0, choice.length)
-  return html`<div class="pf-cards">
+  return html`<div class="stack-4">
     <div class="pf-filters">${KEYS.map((key) => filter(key, jobs))}</div>
     ${missingNotice('jobs')}
     ${shown.length ? jobCards(shown, leave) : noJobs(jobs.length ? 'No jobs match these filters.' : undefined)}

@@ -24,7 +24,7 @@ const RECENT = 3
 
 export function overview(profile: Profile): TemplateResult {
   const { customer } = profile
-  return html`<div class="pf-cards">
+  return html`<div class="stack-4">
     ${stageBar(profile)} ${missingNotice('jobs')} ${ownJobsNotice()} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
     ${glance(profile)} ${profileCards.map((draw) => draw(customer))} ${recentJobs(profile)}
   </div>`

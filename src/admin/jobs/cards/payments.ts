@@ -84,7 +84,7 @@ function buttons(job: JobRecord): TemplateResult | typeof nothing {
     openInvoice && button('View Invoice', () => openInvoice(job.id)),
     mayResendReceipt(job) && button('Resend Receipt', () => openReceipt?.(job.id)),
   ].filter(Boolean)
-  return offered.length ? html`<div class="jp-buttons">${offered}</div>` : nothing
+  return offered.length ? html`<div class="buttons jp-buttons">${offered}</div>` : nothing
 }
 
 /** Where the dialog takes its time to load, a second press opens no second one. */

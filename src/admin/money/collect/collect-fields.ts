@@ -20,7 +20,7 @@ export function amountFields({ options, chosen, onPick, onInput }: AmountFieldsO
     label,
     sub: amount === null ? undefined : formatMoney(amount),
   }))
-  return html`<div class="rp-part">
+  return html`<div class="stack-3">
     ${segmented({ label: 'Payment Amount', className: 'rp-amounts', value: chosen.option, segments, onPick })}
     ${moneyField({ id: 'rp-amount', label: 'Amount', cents: chosen.cents, onInput })}
   </div>`
@@ -28,7 +28,7 @@ export function amountFields({ options, chosen, onPick, onInput }: AmountFieldsO
 
 export function methodButtons(panels: Panel[], method: string | null, onPick: (key: string) => void): TemplateResult {
   const segments = panels.map(({ key, label, icon }) => ({ value: key, label, icon }))
-  return html`<div class="rp-part">
+  return html`<div class="stack-3">
     <h3 class="fld-label">Payment Method</h3>
     ${segmented({ label: 'Payment Method', className: 'rp-methods', value: method, segments, onPick })}
   </div>`

@@ -173,7 +173,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
         },
       })}
       ${methodButtons(this.offered, this.method, (key) => this.pickMethod(key))}
-      ${this.form ? html`<div class="rp-part rp-panel">${this.form.draw()}</div>` : nothing}
+      ${this.form ? html`<div class="stack-3 rp-panel">${this.form.draw()}</div>` : nothing}
     `
   }
 

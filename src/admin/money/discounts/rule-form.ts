@@ -79,7 +79,7 @@ export function openRuleForm(stored?: Discount): void {
         change({ customers: [...customers.filter((other) => other.id !== customer.id), customer] })
       },
     })}
-      <div class="dc-chosen" role="group" aria-label="Chosen customers" ?hidden=${!customers.length}>
+      <div class="flow" role="group" aria-label="Chosen customers" ?hidden=${!customers.length}>
         ${customers.map(
           (customer) => html`<button
             type="button"

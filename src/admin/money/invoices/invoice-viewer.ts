@@ -50,7 +50,7 @@ export function openInvoice(jobId: string): void {
 function paper(job: JobRecord): TemplateResult {
   const page = pageOf(job)
   const title = job.invoice.number || `Job #${job.jobNumber}`
-  return html`<div class="inv-tools">${isNative ? shareButton(title, page) : printButtons}</div>
+  return html`<div class="buttons inv-tools">${isNative ? shareButton(title, page) : printButtons}</div>
     ${documentPreview({ id: PAGE, title: `Invoice ${title}`, markup: page, paper: !isNarrow.matches, onLoad: wire })}`
 }
 

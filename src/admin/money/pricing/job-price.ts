@@ -27,13 +27,13 @@ export const adjustments = onDemand(() => import('./adjustments.ts'))
 export function drawJobPrice(job: JobRecord): TemplateResult {
   const seesPayments = canDo('payments', 'view')
   const rows = staffTotals(job).filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind))
-  return html`<div class="jpr">${discountNotice(job)} ${price(job, rows, (amount, kind) => amountOf(job, amount, kind))}</div>`
+  return html`<div class="stack-3">${discountNotice(job)} ${price(job, rows, (amount, kind) => amountOf(job, amount, kind))}</div>`
 }
 
 const SUMS = ['total', 'paid', 'due']
 
 /** In Collect Payment: whoever collects has to know how much, also where amounts are hidden. */
-export const collectedPrice = (job: JobRecord) => html`<div class="jpr">
+export const collectedPrice = (job: JobRecord) => html`<div class="stack-3">
   ${price(job, staffTotals(job), (amount, kind) => (SUMS.includes(kind) ? formatMoney(amount) : amountOf(job, amount, kind)))}
 </div>`
 

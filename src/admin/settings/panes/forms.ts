@@ -68,7 +68,7 @@ function draw(form: Form<FormsDraft>): TemplateResult {
             actions: (question, at) => deleteButton(form, question, at),
             onMove: (questions) => set({ questions }),
           })
-        : html`<p id="forms-empty" class="pane-none">No questions yet.</p>`
+        : html`<p id="forms-empty" class="muted">No questions yet.</p>`
     }
     ${
       questions.length < MAX_QUESTIONS
@@ -76,7 +76,7 @@ function draw(form: Form<FormsDraft>): TemplateResult {
         : nothing
     }`,
   )}
-  <p class="pane-none">Lead forms and consultation forms with their own link: ${badge('Soon')}</p>`
+  <p class="muted">Lead forms and consultation forms with their own link: ${badge('Soon')}</p>`
 }
 
 function questionFields({ draft, set }: Form<FormsDraft>, question: BookingQuestion, at: number): TemplateResult {

@@ -17,7 +17,7 @@ import { StatusLine } from '../status-line.ts'
 export const paymentsPane: View = {
   opened: () => void check(),
   left: forgetTyped,
-  draw: (host) => render(html`<div class="pane-fields">${squareCard()} ${stripeCard()}</div>`, host),
+  draw: (host) => render(html`<div class="stack-4 pane-fields">${squareCard()} ${stripeCard()}</div>`, host),
 }
 
 interface State {

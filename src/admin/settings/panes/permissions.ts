@@ -19,7 +19,7 @@ export const permissionsPane: Pane<TovrenaPerms.PermissionMatrix> = {
 let shownRole: TovrenaPerms.EditableRole = 'Manager'
 
 function draw(form: Form<TovrenaPerms.PermissionMatrix>): TemplateResult {
-  return html`<p class="pane-none">
+  return html`<p class="muted">
       Choose what Managers, Technicians and Contractors can see and do. The Owner can always do everything. Technicians
       and Contractors use the Team app; Managers use this admin.
     </p>
@@ -43,7 +43,7 @@ function draw(form: Form<TovrenaPerms.PermissionMatrix>): TemplateResult {
       </thead>
       ${TovrenaPerms.GROUPS.map((group) => groupRows(form, group))}
     </table>
-    <p class="pane-none">Turning off "Can view" in a group turns off the rest of that group.</p>`
+    <p class="muted">Turning off "Can view" in a group turns off the rest of that group.</p>`
 }
 
 function groupRows(

@@ -34,7 +34,7 @@ const typed = () => change({ locations: [], error: '', isTokenWrong: false })
 
 export function connectForm(onConnected: (status: SquareStatus) => void): TemplateResult {
   const { locations } = state
-  return html`<form id="sq-form" class="pane-form" @submit=${(event: SubmitEvent) => connect(event, onConnected)}>
+  return html`<form id="sq-form" class="stack-4 pane-form" @submit=${(event: SubmitEvent) => connect(event, onConnected)}>
     <p class="fld-help">
       Card payments go straight to your own Square account. In the
       <a href=${DASHBOARD} target="_blank" rel="noopener">Square Developer Dashboard</a> open your app, then Credentials,
@@ -74,7 +74,7 @@ function tokenField(): TemplateResult {
   const { isTokenWrong, isTokenShown } = state
   return html`<div class="fld">
     <label for="sq-token">Access token</label>
-    <div class="link-field-line">
+    <div class="flow link-field-line">
       <input
         id="sq-token"
         type=${isTokenShown ? 'text' : 'password'}

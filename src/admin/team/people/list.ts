@@ -62,10 +62,10 @@ function view(): TemplateResult {
       },
     }),
   })}
-    <div class="pp">
+    <div class="stack-4">
       ${someFiguresMissing() ? missing() : nothing} ${counters(hours)}
       ${byRole(people).map(
-        ([role, members]) => html`<section class="pp-group" aria-label=${GROUPS[role] ?? role}>
+        ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
           <div class="pp-cards">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
         </section>`,
@@ -114,7 +114,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
       ${figure('Commission', percent === null ? unknown : `${percentText(percent)}%`)}
       ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours ? hm(hours.week) : '—')}
     </dl>
-    <footer>
+    <footer class="buttons">
       <button type="button" class="btn" @click=${() => openPerson(person.id)}>View profile</button>
       ${isOwnerRole() ? ownerButtons(person) : nothing}
     </footer>

@@ -107,7 +107,7 @@ function photoField(entry: Entry, redraw: () => void): TemplateResult {
   }
   return html`<div class="fld">
     <span class="fld-label">Photo</span>
-    <div class="pp-photo">
+    <div class="beside">
       ${avatar({ ...face, photo: form.photo, size: 'lg' })}
       <label class="btn">
         ${icon('camera')}${form.photo ? 'Change photo' : 'Choose photo'}

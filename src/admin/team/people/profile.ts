@@ -90,7 +90,7 @@ function draw(): FullPageContent {
           },
         })}
       </div>`,
-    body: html`<div id="pp-panel" class="pp-panel" role="tabpanel">${DRAW[shown.tab](person, jobs)}</div>`,
+    body: html`<div id="pp-panel" class="stack-4 pp-panel" role="tabpanel">${DRAW[shown.tab](person, jobs)}</div>`,
   }
 }
 

@@ -61,7 +61,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
   ) {
     this.idp = options.idp ?? 'ap'
     this.selection = [...(options.selected ?? [])]
-    element.classList.add('ap')
+    element.classList.add('ap', 'stack-2')
     this.draw()
   }
 
@@ -140,7 +140,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
     render(
       html`
         ${chosen.map((person) => this.chosenRow(person))}
-        ${disabled && !chosen.length ? html`<p class="ap-nobody">Nobody assigned</p>` : nothing}
+        ${disabled && !chosen.length ? html`<p class="muted">Nobody assigned</p>` : nothing}
         ${disabled ? nothing : this.trigger(chosen.length > 0)}
         ${!disabled && openPicker === this ? this.list() : nothing}
       `,
@@ -201,7 +201,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
               ${nameAndRole(person)}
             </button>`,
         )}
-        ${people.length ? nothing : html`<p class="ap-nobody">No active team members yet. Add them in Team.</p>`}
+        ${people.length ? nothing : html`<p class="muted ap-nobody">No active team members yet. Add them in Team.</p>`}
       </div>
       <div class="ap-foot">
         <button type="button" class="btn btn-text" id="${this.idp}-done" @click=${() => this.close(true)}>Done</button>

@@ -18,7 +18,7 @@ export interface LinkFieldOptions {
 export function linkField({ id, label, link, copied, shareAs }: LinkFieldOptions): TemplateResult {
   return html`<div class="fld link-field">
     <label for=${id}>${label}</label>
-    <div class="link-field-line">
+    <div class="flow link-field-line">
       <input id=${id} readonly .value=${link} @focus=${selectAll} />
       <button type="button" class="btn" @click=${() => copyLink(id, copied)}>Copy Link</button>
       ${

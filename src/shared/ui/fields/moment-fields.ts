@@ -23,7 +23,7 @@ export function momentField(options: MomentFieldOptions): TemplateResult {
   const shared = { disabled, invalid: Boolean(error), describedBy: error ? `${id}-err` : help && `${id}-help` }
   return html`<div class="fld" role="group" aria-labelledby="${id}-label">
     <span class="fld-label" id="${id}-label">${label}</span>
-    <div class="mom-pair">
+    <div class="flow mom-pair">
       ${datePicker({
         ...shared,
         id,
@@ -60,7 +60,7 @@ export interface MomentRangeOptions {
 /** From one moment to another. Another start takes the end along. */
 export function momentRange(options: MomentRangeOptions): TemplateResult {
   const { id, startLabel = 'Start', endLabel = 'End', value, disabled, onPick } = options
-  return html`<div class="mom">
+  return html`<div class="stack-3">
     ${momentField({
       id: `${id}-start`,
       label: startLabel,

@@ -29,7 +29,7 @@ export function signatureField({ id, label, value, onChange }: SignatureFieldOpt
     onChange?.(null)
   }
   return html`<div class="fld">
-    <div class="sig-head">
+    <div class="apart sig-head">
       <span class="fld-label" id="${id}-label">${label}</span>
       <button type="button" class="btn btn-text" aria-describedby="${id}-label" @click=${clear}>Clear</button>
     </div>

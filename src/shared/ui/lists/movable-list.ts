@@ -36,7 +36,7 @@ export function movableList<Item>(options: MovableListOptions<Item>): TemplateRe
       ${icon(by < 0 ? 'chevu' : 'chev')}
     </button>`
   }
-  return html`<ul id=${id ?? nothing} class="mvl lists-grid" role="list" aria-label=${label}>
+  return html`<ul id=${id ?? nothing} class="plain-list mvl lists-grid" role="list" aria-label=${label}>
     ${repeat(
       items,
       keyOf,

@@ -12,7 +12,7 @@ export interface TimelineEntry {
 
 /** What happened, in the order given. */
 export function timeline(label: string, entries: readonly TimelineEntry[]): TemplateResult {
-  return html`<ol class="tl" role="list" aria-label=${label}>
+  return html`<ol class="plain-list tl" role="list" aria-label=${label}>
     ${entries.map(
       ({ icon: name = 'activity', tone, content, note }) => html`<li class=${tone ? `tl-${tone}` : ''}>
         <span class="tl-mark" aria-hidden="true">${icon(name, 'sm')}</span>

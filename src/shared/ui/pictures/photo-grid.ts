@@ -34,7 +34,7 @@ export const photoName = ({ name }: Photo, at: number) => name || `Photo ${at + 
 /** Photos as tiles, with how far their upload got. */
 export function photoGrid<P extends Photo>(options: PhotoGridOptions<P>): TemplateResult {
   const { label, photos, onAdd } = options
-  return html`<ul class="photos" role="list" aria-label=${label}>
+  return html`<ul class="plain-list photos" role="list" aria-label=${label}>
     ${repeat(
       photos,
       ({ id }) => id,

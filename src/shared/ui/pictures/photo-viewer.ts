@@ -48,7 +48,7 @@ export function openPhotoViewer(photos: readonly Photo[], start = 0): void {
   </button>`
   const draw = () =>
     render(
-      html`<header class="pv-head">
+      html`<header class="apart pv-head">
           <p role="status">${photos.length > 1 ? `${at + 1} of ${photos.length}` : nothing}</p>
           <button type="button" class="btn btn-icon" aria-label="Close photo" @click=${close}>${icon('x')}</button>
         </header>

@@ -20,7 +20,7 @@ export interface StepListOptions {
 /** What has been done and what is left to do. */
 export function stepList({ label, steps, inOrder = false }: StepListOptions): TemplateResult {
   const next = inOrder ? steps.findIndex(({ isDone }) => !isDone) : -1
-  return html`<ol class="steps" role="list" aria-label=${label}>
+  return html`<ol class="plain-list steps" role="list" aria-label=${label}>
     ${steps.map(
       ({ label, text, isDone, action }, at) => html`<li
         class=${isDone ? 'steps-done' : at === next ? 'steps-now' : ''}

@@ -15,7 +15,7 @@ const keyHints = new KeptAnswers(async () => String((await callManageEmailDomain
 export function connectAccount(): TemplateResult {
   return collapsible(
     { label: 'Already use Resend?' },
-    html`<form id="set-own-key-connect" class="pane-form" novalidate @submit=${submitted(connect)}>
+    html`<form id="set-own-key-connect" class="stack-4 pane-form" novalidate @submit=${submitted(connect)}>
       <p class="fld-help">
         Connect your own Resend account and your emails go out with it, from a domain you already verified there. We send
         you a test email first; nothing is saved unless it arrives.

@@ -9,7 +9,7 @@ import { act, type Fields, leaveButton, PLAIN, submitted } from './actions.ts'
 import { type DnsRecord, manageSender } from './calls.ts'
 
 export function connectDomain(): TemplateResult {
-  return html`<form id="set-domain-connect" class="pane-form" novalidate @submit=${submitted(connect)}>
+  return html`<form id="set-domain-connect" class="stack-4 pane-form" novalidate @submit=${submitted(connect)}>
     <div class="pane-pair">
       ${field({
         id: 'set-domain-local',
@@ -58,7 +58,7 @@ export function domainRecords({ email_domain_records }: Settings): TemplateResul
         { label: 'Status', cell: recordBadge },
       ],
     })}
-    <div class="sender-buttons">
+    <div class="flow">
       <button type="button" id="set-domain-verify" class="btn" @click=${verify}>Check DNS</button>
       ${leaveButton({
         id: 'set-domain-remove',
