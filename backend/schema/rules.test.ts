@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { DEFAULTS, ROLES, type RoleGroups } from '../../src/shared/rules/settings/permissions.ts'
 import { openDatabase } from '../database.ts'
 import { as, type Identity, SERVICE } from '../identity.ts'
 
@@ -184,6 +185,15 @@ test.each([
   expect(await ask(stranger, `select app.tz('beta') as zone, app.today('beta') is not null as today`)).toEqual([
     { zone, today: true },
   ])
+})
+
+test.each(ROLES)('a %s starts with the same rights here and in the apps', async (role) => {
+  const { rights } = (await stored(`select app.default_rights('${role}') as rights`)) as { rights: RoleGroups }
+  const granted = (groups: RoleGroups) =>
+    Object.entries(groups).flatMap(([group, actions]) =>
+      Object.keys(actions).flatMap((action) => (actions[action] ? `${group}.${action}` : [])),
+    )
+  expect(granted(rights).sort()).toEqual(granted(DEFAULTS[role]).sort())
 })
 
 describe('jobs', () => {

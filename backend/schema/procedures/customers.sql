@@ -1,4 +1,5 @@
 -- Customers: changes that wait for each other, contacts of a company, who already has a vehicle with a VIN.
+-- Vehicles are named in the apps, too: src/shared/rules/vehicles/vehicle-info.ts.
 
 -- Two changes at once wait for each other, so that the same credit isn't used twice.
 create function app.lock_customer(p_customer uuid) returns void

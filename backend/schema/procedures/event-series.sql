@@ -1,4 +1,5 @@
 -- Repeating events: one row per date. The rows share a series and its rule, and single ones may differ.
+-- The form that a rule comes from: src/shared/rules/calendar/event-form.ts.
 
 -- Events of a business change one after the other, because a change may reach a whole series.
 create function app.lock_events(p_business text) returns void

@@ -1,4 +1,5 @@
 -- Events of the calendar, and what a change of one does to the others of its series (event-series.sql).
+-- Checked in the apps, too: src/shared/rules/calendar/event-form.ts.
 
 -- The rule in the one form it is stored in, so that two rules can be compared; null for no repeat.
 create function app.checked_repeat_rule(p_rule jsonb, p_first date) returns jsonb

@@ -1,5 +1,6 @@
 -- Money on gift cards. Every change of a balance has its row in the ledger; a client's `p_id` becomes the id of that
 -- row and of the payment beside it.
+-- Expiry is decided in the apps, too: src/shared/rules/money/gift.ts.
 
 create function app.gift_card_to_change(p_card uuid) returns gift_cards
 language plpgsql security definer set search_path = public, pg_temp

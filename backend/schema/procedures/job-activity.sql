@@ -1,4 +1,5 @@
 -- The activity lines that the server itself writes on a job, in the form the apps write theirs.
+-- Old packages are named in the apps, too: src/shared/rules/catalog/catalog-names.ts.
 
 create function app.dollars(p_amount numeric) returns text
 language sql immutable

@@ -3,6 +3,7 @@
 -- Procedures that add a row take its id as `p_id`, here and wherever money moves: a call repeated after a lost answer
 -- changes nothing and answers as the first; only a fee or a discount by hand becomes what the last call says. What is gone
 -- already can be removed again.
+-- Checked in the apps, too: src/shared/rules/money/tax.ts and fees.ts beside it.
 
 create function public.job_tax_set(p_job uuid, p_rate numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp

@@ -1,4 +1,5 @@
 -- Discounts on a job: automatic rules, codes and lines typed by hand.
+-- Which rules and codes count is decided in the apps, too: src/shared/rules/money/discount.ts.
 
 create function app.today_within(p_business text, p_from date, p_until date) returns boolean
 language sql stable security definer set search_path = public, pg_temp

@@ -1,6 +1,6 @@
 -- Texts with customers and chats between colleagues.
 
--- The form a phone is texted in; null when it can't be. The same rule as the apps' own.
+-- The form a phone is texted in; null when it can't be. The same as `toE164` in src/shared/rules/messages/sms.ts.
 create function app.e164(p_phone text) returns text
 language sql immutable
 as $$

@@ -1,4 +1,5 @@
 -- The clock, lunches, corrections of shifts and the weekly pay sheets.
+-- Hours and pay are worked out in the apps alone: src/shared/rules/pay/pay.ts.
 
 -- A new shift keeps the rate the person has today; a raise next month doesn't change it.
 create function app.rate_of(p_employee uuid, p_business text) returns numeric

@@ -35,7 +35,8 @@ end $$;
 create function app.by_client() returns boolean
 language sql stable as $$ select current_user in ('anon', 'authenticated') $$;
 
--- Codes that people read aloud and type: no I, O, 0 or 1.
+-- Codes that people read aloud and type: no I, O, 0 or 1. The apps know the letters from
+-- src/shared/rules/values/text.ts.
 create function app.random_code(length int) returns text
 language sql volatile as $$
   select string_agg(

@@ -1,4 +1,5 @@
 -- Who asks, for which business, and what the person may do there. Row rules and procedures use nothing else.
+-- Decided in the apps, too: src/shared/rules/settings/permissions.ts, and the business's day in src/shared/rules/time/tz.ts.
 
 -- The functions name tables that the next files make.
 set check_function_bodies = off;

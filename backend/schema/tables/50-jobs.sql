@@ -114,7 +114,8 @@ end $$;
 create trigger b_guard before insert or update on public.jobs for each row execute function app.guard_jobs();
 create trigger c_version before update on public.jobs for each row execute function app.next_version();
 
--- A step is taken from the status that it starts from, so that there is one word for each.
+-- A step is taken from the status that it starts from, so that there is one word for each. The apps have
+-- the words from src/shared/rules/jobs/job-status.ts.
 create function app.name_status() returns trigger
 language plpgsql as $$
 begin

@@ -2,7 +2,10 @@ import { labelOf, minutesOf } from '../time/clock.ts'
 import { type Day, dayOfDate, daysBetween, isDay, weekdayOf } from '../time/days.ts'
 import { defaultBlocks, type EventType, eventType } from './event-types.ts'
 
-/** A calendar event while it is edited: its form, the checks, and what is sent to be stored. */
+/**
+ * A calendar event while it is edited: its form, the checks, and what is sent to be stored.
+ * The database lays out the dates of a repeat: backend/schema/procedures/event-series.sql.
+ */
 
 export type Frequency = 'daily' | 'weekly' | 'monthly'
 

@@ -1,6 +1,9 @@
 import { listOf } from '../values/stored.ts'
 
-/** How categories, packages and vehicle types are named. */
+/**
+ * How categories, packages and vehicle types are named.
+ * Old packages are named in the database, too: `app.package_label` in backend/schema/procedures/job-activity.sql.
+ */
 
 export const VIS = ['public', 'private', 'hidden'] as const
 export type Visibility = (typeof VIS)[number]

@@ -2,7 +2,10 @@ import { type Day, daysBetween } from '../time/days.ts'
 import * as TovrenaTZ from '../time/tz.ts'
 import { toCents } from '../values/cents.ts'
 
-/** The state of one invoice. "Past due" is worked out whenever it is asked for and never stored. */
+/**
+ * The state of one invoice. "Past due" is worked out whenever it is asked for and never stored.
+ * Decided in the database, too: `past_due_backlog_count` in backend/schema/procedures/preferences.sql.
+ */
 
 export type InvoiceState = 'draft' | 'sent' | 'past_due' | 'paid' | 'refunded'
 

@@ -1,6 +1,9 @@
 import { compareText } from '../values/text.ts'
 
-/** Past-due reminders: the business's preferences and the one-line history of an invoice's reminders. */
+/**
+ * Past-due reminders: the business's preferences and the one-line history of an invoice's reminders.
+ * Decided in the database, too: `set_past_due_prefs` in backend/schema/procedures/preferences.sql.
+ */
 
 export type ReminderChannel = 'email' | 'sms' | 'both'
 

@@ -1,4 +1,7 @@
-/** The words for where a job stands: what is stored, what is shown, and the slug that styles key on. */
+/**
+ * The words for where a job stands: what is stored, what is shown, and the slug that styles key on.
+ * Decided in the database, too: `app.name_status` in backend/schema/tables/50-jobs.sql.
+ */
 
 export const STATUSES = ['Quote', 'Confirmed', 'In Progress', 'Completed', 'Cancelled'] as const
 export type JobStatus = (typeof STATUSES)[number]

@@ -1,7 +1,10 @@
 import { num } from '../values/cents.ts'
 import { digits } from '../values/text.ts'
 
-/** Text messages: the one phone format that texts go to, how they are counted, and the wording of consent. */
+/**
+ * Text messages: the one phone format that texts go to, how they are counted, and the wording of consent.
+ * The format is decided in the database, too: `app.e164` in backend/schema/procedures/messages.sql.
+ */
 
 /** The number as texts need it, or null when it cannot be texted (only country code 1 can). */
 export function toE164(raw: unknown): string | null {

@@ -3,7 +3,10 @@ import { num } from '../values/cents.ts'
 
 export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
 
-/** Discount rules and codes. What a discount takes off a job is computed by the back end alone. */
+/**
+ * Discount rules and codes. What a discount takes off a job is computed by the back end alone.
+ * Which codes and rules count is decided in the database, too: backend/schema/procedures/job-discounts.sql.
+ */
 
 /** One-tap names of a discount given by hand. */
 export const MANUAL_PICKS = ['Loyalty', 'Promotion', 'Service recovery', 'Management approval'] as const

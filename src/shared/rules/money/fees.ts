@@ -1,6 +1,9 @@
 import { formatMoney } from '../values/locale.ts'
 
-/** Fees and other values that are either dollars or a percentage. */
+/**
+ * Fees and other values that are either dollars or a percentage.
+ * Decided in the database, too: `job_charge_add` in backend/schema/procedures/job-charges.sql.
+ */
 
 export type ValueKind = 'fixed' | 'percent'
 

@@ -4,7 +4,10 @@ import { CODE_ALPHABET } from '../values/text.ts'
 
 export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
 
-/** Gift cards: their codes, what a card is worth on a day, and what may be bought. */
+/**
+ * Gift cards: their codes, what a card is worth on a day, and what may be bought.
+ * Expiry is decided in the database, too: `app.redeem_gift_card` in backend/schema/procedures/gift-cards.sql.
+ */
 
 export const THEMES = [
   { key: 'birthday', label: 'Birthday' },

@@ -1,6 +1,9 @@
 import { num, round2, roundDecimal } from '../values/cents.ts'
 
-/** What a job's customer has paid and still owes. */
+/**
+ * What a job's customer has paid and still owes.
+ * Decided in the database, too: `app.settle` in backend/schema/procedures/job-pricing.sql.
+ */
 
 export interface JobPayment {
   label?: string | null

@@ -3,7 +3,10 @@ import { compareText } from '../values/text.ts'
 import { lineLabel } from './discount.ts'
 import { amountOwed, balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 
-/** The lines from a job's subtotal to what is due, as every screen, mail and document shows them. */
+/**
+ * The lines from a job's subtotal to what is due, as every screen, mail and document shows them.
+ * The database works out their amounts: `app.reprice` in backend/schema/procedures/job-pricing.sql.
+ */
 
 type Text = string | null | undefined
 type Amount = number | string | null | undefined

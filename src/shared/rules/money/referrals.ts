@@ -1,6 +1,9 @@
 import { counted } from '../values/text.ts'
 
-/** Who sent whom to the business. */
+/**
+ * Who sent whom to the business.
+ * The database gives the rewards: backend/schema/procedures/referrals.sql.
+ */
 
 export interface Referral {
   status: string

@@ -2,7 +2,10 @@ import { toCents } from '../values/cents.ts'
 import { compareText } from '../values/text.ts'
 import { type JobPayment, totalPaid } from './job-balance.ts'
 
-/** What can still go back of a job's money: to the card that paid, and to gift cards. */
+/**
+ * What can still go back of a job's money: to the card that paid, and to gift cards.
+ * Decided in the database, too: `app.begin_card_refund` in backend/schema/procedures/card-refunds.sql.
+ */
 
 type Text = string | null | undefined
 type Amount = number | string | null | undefined

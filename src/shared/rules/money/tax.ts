@@ -1,6 +1,9 @@
 import { num, roundDecimal } from '../values/cents.ts'
 
-/** A job's tax: charged on the total after discounts and fees, for the taxable part of its lines. */
+/**
+ * A job's tax: charged on the total after discounts and fees, for the taxable part of its lines.
+ * Decided in the database, too: `app.taxed` in backend/schema/procedures/job-pricing.sql.
+ */
 
 /** In percent. */
 const MOST = 30

@@ -8,7 +8,10 @@ export { current as TZ } from '../time/tz.ts'
 
 /** The calendar of timesheets and pay: business days, Monday-to-Sunday weeks, and the hours of a week's shifts. */
 
-/** A longer shift still counts, but somebody should check it. */
+/**
+ * A longer shift still counts, but somebody should check it.
+ * The database ends a shift left open for longer: `clock_toggle` in backend/schema/procedures/time.sql.
+ */
 export const LONG_SHIFT_HOURS = 16
 
 export interface BusinessWeek {

@@ -1,4 +1,7 @@
-/** Everything that decides what a team member worked and earned in a week, under one name. */
+/**
+ * Everything that decides what a team member worked and earned in a week, under one name.
+ * The database works out no pay: it keeps rates, percents and the reported sheets (backend/schema/procedures/time.sql).
+ */
 
 export { addDays, dayOf, weekOf } from './hours.ts'
 export { type HourlyPart, type HourlyPay, hourlyPay } from './pay-hourly.ts'

@@ -1,8 +1,8 @@
 import { objectOf } from '../values/stored.ts'
 
 /**
- * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by these
- * answers, and the back end enforces the same rules.
+ * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by this.
+ * Decided in the database, too: backend/schema/tables/02-rights.sql.
  */
 
 export const ROLES = ['Manager', 'Technician', 'Contractor'] as const

@@ -1,7 +1,10 @@
 import type { Day } from './days.ts'
 import { isZone, type WallTime, wallTime } from './zones.ts'
 
-/** The business's time zone: it decides what "today" is for sale prices, past-due invoices, gift cards and pay. */
+/**
+ * The business's time zone: it decides what "today" is for sale prices, past-due invoices, gift cards and pay.
+ * Decided in the database, too: `app.tz` in backend/schema/tables/02-rights.sql.
+ */
 
 export const DEFAULT = 'America/New_York'
 

@@ -1,6 +1,7 @@
 /**
  * What to store when somebody typed notes over `known` texts and `stored` is what stands there now. When others wrote
  * meanwhile, theirs stays whole and what was typed here follows it. Joining the same notes again changes nothing.
+ * Decided in the database, too: `app.joined_notes` in backend/schema/procedures/notes.sql.
  */
 export function joinNotes(known: readonly string[], typed: string, stored: string): string {
   if (known.includes(stored)) return typed

@@ -36,7 +36,10 @@ export function csvCell(value: unknown): string {
   return /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe
 }
 
-/** Codes that people read aloud and type: no 0/O and no 1/I. */
+/**
+ * Codes that people read aloud and type: no 0/O and no 1/I.
+ * The database makes them: `app.random_code` in backend/schema/tables/00-base.sql.
+ */
 export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 /**

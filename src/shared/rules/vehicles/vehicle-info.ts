@@ -1,4 +1,7 @@
-/** A customer's vehicle: its classes, how it reads everywhere, its VIN, its size for pricing and its stored row. */
+/**
+ * A customer's vehicle: its classes, how it reads everywhere, its VIN, its size for pricing and its stored row.
+ * How it reads is decided in the database, too: `app.vehicle_label` in backend/schema/procedures/customers.sql.
+ */
 
 export const CLASSES = ['auto', 'moto', 'rv', 'marine', 'aviation'] as const
 export type VehicleClass = (typeof CLASSES)[number]

@@ -1,6 +1,9 @@
 import { vehicleTypes } from '../catalog/catalog-names.ts'
 
-/** The business's list of vehicle types while somebody edits it, and what becomes of the prices that use them. */
+/**
+ * The business's list of vehicle types while somebody edits it, and what becomes of the prices that use them.
+ * Decided in the database, too: `vehicle_types_save` in backend/schema/procedures/preferences.sql.
+ */
 
 export interface VehicleType {
   /** Stays while the name is typed. */
