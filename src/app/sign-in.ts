@@ -126,7 +126,7 @@ export class SignIn {
     return html`<div class="si-form" ?inert=${this.panel !== 'form'} ?hidden=${this.panel === 'chooser'}>
       <form id="app-login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
         <h1>Sign in</h1>
-        <p class="si-lead">One sign-in for owners, managers and technicians.</p>
+        <p class="muted small si-lead">One sign-in for owners, managers and technicians.</p>
         ${credentialFields({
           id: 'app',
           form: 'app-login',
@@ -141,7 +141,7 @@ export class SignIn {
 
   private chooserView(): TemplateResult {
     return html`<h1 id="si-choose" tabindex="-1">Choose a business</h1>
-      <p class="si-lead">You work for more than one business. You can switch any time from the menu.</p>
+      <p class="muted small si-lead">You work for more than one business. You can switch any time from the menu.</p>
       <div class="si-businesses"></div>
       <button type="button" class="btn btn-text" @click=${() => this.useAnotherAccount()}>
         Sign in with another account

@@ -11,7 +11,7 @@ export function barChart(title: string, rows: readonly DataRow[], isMoney: boole
   return html`<div class="an-bars" role="group" aria-label=${title}>
     ${rows.map((row, index) => {
       const share = Math.max(0, row.value / max).toFixed(4)
-      const content = html`<span class="an-bar-label">${row.label}</span>
+      const content = html`<span class="cut">${row.label}</span>
         <span class="an-track ${row.tone ?? ''}" style="--share: ${share}">
           <span class="an-bar"></span>${isMoney ? fmt(row.value) : html`<span class="num">${row.value}</span>`}
         </span>`

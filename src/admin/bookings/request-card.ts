@@ -31,10 +31,10 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
   }
   return html`<button type="button" class="bk-line" aria-expanded=${open} @click=${turn}>
     ${icon(open ? 'chevu' : 'chev', 'sm')}
-    <strong>${request.fullName}</strong>
-    <span>${service(request)}</span>
-    <span>${day(request)}</span>
-    <span>${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
+    <strong class="cut">${request.fullName}</strong>
+    <span class="cut muted small">${service(request)}</span>
+    <span class="cut muted small">${day(request)}</span>
+    <span class="cut muted small">${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
 }
 

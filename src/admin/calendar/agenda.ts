@@ -74,7 +74,7 @@ export function agendaView({ jobs, period, today, minutesOf, isWhole }: Drawing)
 
 function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf'], most: number): TemplateResult {
   return html`<section class="cal-day" data-agenda-day=${dayOfDate(day.date)}>
-      <header class="cal-day-head ${sameDay(day.date, today) ? 'is-today' : ''}">
+      <header class="apart cal-day-head ${sameDay(day.date, today) ? 'is-today' : ''}">
         <h2>${sameDay(day.date, today) ? 'Today · ' : ''}${formatAgendaDate(day.date)}</h2>
         ${day.jobs.length ? html`<span>${money(periodRevenue(day.jobs))}</span>` : nothing}
       </header>

@@ -46,7 +46,7 @@ export function dayView({ jobs, period, slots, minutesOf, isWhole }: Drawing): T
     ${
       undated.length
         ? html`<section class="cal-day">
-            <header class="cal-day-head"><h2>Not scheduled yet</h2></header>
+            <header class="apart cal-day-head"><h2>Not scheduled yet</h2></header>
             <div class="cal-cards">${cards(undated)}</div>
           </section>`
         : nothing

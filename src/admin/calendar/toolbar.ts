@@ -13,7 +13,7 @@ const LABELS: Record<CalendarView, string> = { agenda: 'Agenda', week: 'Week', m
 
 export function toolbar(view: CalendarView, today: Date): TemplateResult {
   const views = VIEWS.filter((name) => currentPrefs.cal.views.includes(name))
-  return html`<div class="cal-bar">
+  return html`<div class="apart cal-bar">
     <div class="cal-nav">
       ${miniMonth(today)}
       <button type="button" class="btn btn-icon" aria-label="Previous period" @click=${() => shiftCalendarPeriod(-1)}>
@@ -38,7 +38,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
             </button>`,
         )}
       </div>
-      <div class="cal-choices">
+      <div class="line cal-choices">
         ${calendarParts()?.chip()} ${filterChip()} ${assignedChip()} ${isPhone.matches ? amountChoices() : nothing}
       </div>
     </div>

@@ -21,7 +21,7 @@ export function saleLine(sale: Sale, regular: number | '', id: string, name: str
   const { show, scheduled, onSale } = saleState(sale, regular, today)
   const error = saleError(sale, regular)
   return html`<div class="stack-2 cat-sale" role="group" aria-label="Sale of ${name}">
-    <div class="cat-sale-price">
+    <div class="flow line cat-sale-price">
       ${priceField({
         id: `${id}-sale`,
         label: 'Sale price',
@@ -44,7 +44,7 @@ export function saleLine(sale: Sale, regular: number | '', id: string, name: str
 const when = (sale: Sale, id: string, status: string | null) => html`
   ${
     status
-      ? html`<p class="cat-sale-status">
+      ? html`<p class="flow line cat-sale-status">
           ${badge(status)}
           ${canEdit() ? html`<button type="button" class="btn btn-text" @click=${edit(() => clearDates(sale, id))}>Clear dates</button>` : nothing}
         </p>`

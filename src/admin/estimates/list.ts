@@ -76,7 +76,7 @@ function cards(found: ProposalRecord[]): TemplateResult {
     })
   }
   const sorted = sortProposals(found, list.now.direction)
-  return html`<div class="jc-grid" id="proposals-list">${list.first(sorted).map(card)}</div>
+  return html`<div class="card-grid" id="proposals-list">${list.first(sorted).map(card)}</div>
     ${list.more(sorted.length, 'proposals')}`
 }
 
@@ -91,13 +91,13 @@ function card(estimate: ProposalRecord): TemplateResult {
   ]
   return html`<article class="jc badge-${tone}">
     <div class="jc-line">
-      <button type="button" class="jc-title" @click=${() => screens.openEstimate?.(id)}>
+      <button type="button" class="cut jc-title" @click=${() => screens.openEstimate?.(id)}>
         <span class="jc-number">${proposalNumber}</span> ${serviceDescription}
       </button>
       ${badge(status, tone)}
     </div>
     <div class="jc-line">
-      <span class="jc-customer">${customer.name}</span>
+      <span class="cut jc-customer">${customer.name}</span>
       <span class="jc-amount">${fmt(price)}</span>
     </div>
     <div class="jc-line jc-facts">

@@ -32,7 +32,7 @@ function alert(job: JobRecord, comments: UnreadComment[]): TemplateResult {
     screens.openJob?.(job.id)
   }
   const count = comments.length > 1 ? ` (${comments.length})` : ''
-  return html`<button type="button" class="bell-comment" data-comment-job=${job.id} @click=${open}>
+  return html`<button type="button" class="entry bell-comment" data-comment-job=${job.id} @click=${open}>
     ${alertContent({
       icon: 'message',
       title: `${last.author_name || 'Customer'} commented${count} · Job #${job.jobNumber}`,

@@ -66,7 +66,7 @@ function shareBox(job: JobRecord): TemplateResult | typeof nothing {
   const { linkOpenedAt, linkOpenCount } = job.invoice
   const times = linkOpenCount > 1 ? `${linkOpenCount} times` : 'once'
   return html`${field}
-    <p class="la-opened" role="status">
+    <p class="line muted small la-opened" role="status">
       ${
         linkOpenedAt
           ? html`${icon('eye', 'sm')}Opened ${times} · last: ${formatEventTime(linkOpenedAt)}`

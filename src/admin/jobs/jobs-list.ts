@@ -101,7 +101,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     )
   }
   const minutesOf = minutesRule()
-  return html`<div class="jc-grid" id="jobs-list">
+  return html`<div class="card-grid" id="jobs-list">
       ${each(list.first(found), (job) => jobCard(job, { showDate: true, minutesOf }))}
     </div>
     ${list.more(found.length, 'jobs')}`

@@ -44,7 +44,7 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
     <div class="cp-list" role="group" aria-label="Recipients">
       ${shown.map((recipient) =>
         tickBox({
-          label: html`<span>${recipient.name}</span> <span class="cp-phone">${displayPhone(recipient.phone)}</span>`,
+          label: html`<span>${recipient.name}</span> <span class="muted small cp-phone">${displayPhone(recipient.phone)}</span>`,
           checked: isTicked(recipient),
           onChange: (on) => tick([recipient], on),
         }),

@@ -72,5 +72,5 @@ const hub = () => html`<div id="prefs-hub">
 
 function content({ icon: name, title, desc }: Omit<PrefsCard, 'key'>, tag?: TemplateResult): TemplateResult {
   return html`${icon(name)}
-    <span class="prefs-card-text"><strong>${title} ${tag}</strong> <span>${desc}</span></span>`
+    <span class="prefs-card-text"><strong>${title} ${tag}</strong> <span class="muted small">${desc}</span></span>`
 }

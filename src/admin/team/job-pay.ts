@@ -86,7 +86,7 @@ class JobPayCard {
         title: 'Pay',
         level: 3,
         sub: rows && !failed ? 'Only you and Managers see this.' : nothing,
-        actions: html`<span class="jp-saved" aria-live="polite">${status}</span>`,
+        actions: html`<span class="fld-help jp-saved" aria-live="polite">${status}</span>`,
       },
       failed
         ? html`<p class="jp-quiet" role="alert">Pay could not be loaded: ${failed}</p>
@@ -293,7 +293,7 @@ function nameOf(id: string): string {
 
 function person(id: string): TemplateResult {
   const employee = findEmployee(id)
-  return html`<h4 class="jpay-name">${employee ? avatar(employeeFace(employee)) : nothing}${nameOf(id)}</h4>`
+  return html`<h4 class="line jpay-name">${employee ? avatar(employeeFace(employee)) : nothing}${nameOf(id)}</h4>`
 }
 
 function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {

@@ -66,7 +66,7 @@ function view(): TemplateResult {
     })}
     <strong id="mi-total" aria-live="polite">${log && state === 'ready' ? totalText(log) : nothing}</strong>`,
   })}
-    <p class="mi-help">Your company's business miles for taxes: every trip once, even when two detailers rode together.</p>
+    <p class="muted small mi-help">Your company's business miles for taxes: every trip once, even when two detailers rode together.</p>
     <div id="mi-body">${body()}</div>`
 }
 
@@ -122,7 +122,7 @@ function trips({ trips, lacksJobs }: MileageLog): TemplateResult {
         ],
       })}
     </div>
-    <p class="mi-help">
+    <p class="muted small mi-help">
       Miles are Google's driving distance from where On my way was sent, and from the last job back to your main shop.
       "—" = sent without location.
     </p>`

@@ -136,7 +136,7 @@ function line({ state, refresh }: View, item: BuilderLine): TemplateResult {
     refresh('jb-add-service')
   }
   return html`<div class="jb-line" role="group" aria-label=${name}>
-    <div class="jb-line-head">
+    <div class="line jb-line-head">
       <p class="jb-name">${name} ${item.kind === 'addon' ? html`<small>Add-on</small>` : nothing} ${marks(item)}</p>
       <button type="button" class="btn btn-icon" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
     </div>

@@ -288,9 +288,9 @@ class Center {
     return html`<div class="mc-entry ${isUnread ? 'mc-unread' : ''}" data-key=${key}>
       ${row({
         lead: face(channel, conversation),
-        title: html`<span class="mc-name"><span>${channel.nameOf(conversation)}</span>${customerMark(channel, conversation)}</span>
+        title: html`<span class="mc-name"><span class="cut">${channel.nameOf(conversation)}</span>${customerMark(channel, conversation)}</span>
           <time>${last ? messageTime(last.at) : nothing}</time>`,
-        sub: html`<span>${last?.text ?? 'New conversation'}</span>${
+        sub: html`<span class="cut">${last?.text ?? 'New conversation'}</span>${
           isUnread ? html`<i class="mc-dot" role="img" aria-label="Unread"></i>` : nothing
         }`,
         current: key === this.key,

@@ -42,7 +42,7 @@ export function composer(options: ComposerOptions): TemplateResult {
       .value=${live(text)}
       @input=${({ target }: Event) => options.onText((target as HTMLTextAreaElement).value)}
     ></textarea>
-    <div class="cm-foot">
+    <div class="flow line cm-foot">
       <button
         type="button"
         class="btn btn-icon"
@@ -54,7 +54,7 @@ export function composer(options: ComposerOptions): TemplateResult {
         ${icon('camera')}
       </button>
       ${picker('cm-camera', options)}${picker('cm-library', options)}
-      <p class="cm-line" id="${id}-line">${line}</p>
+      <p class="muted small cm-line" id="${id}-line">${line}</p>
       <button
         type="button"
         class="btn btn-primary"
@@ -73,7 +73,7 @@ function attached({ url, note }: NonNullable<ComposerOptions['photo']>, { id, on
     onRemovePhoto()
     document.getElementById(id)?.focus()
   }
-  return html`<div class="cm-photo">
+  return html`<div class="line muted small cm-photo">
     <img src=${url} alt="Photo to send" />
     <button type="button" class="btn btn-icon" aria-label="Remove photo" @click=${remove}>${icon('x')}</button>
     ${note ? html`<p>${note}</p>` : nothing}

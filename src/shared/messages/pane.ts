@@ -52,7 +52,7 @@ function head({ channel, conversation, back }: PaneOptions): TemplateResult {
     ${backButton(back)} ${face(channel, conversation)}
     <div class="mc-who">
       <h3>${channel.nameOf(conversation)}${customerMark(channel, conversation)}</h3>
-      <p>${channel.about(conversation)}</p>
+      <p class="muted small">${channel.about(conversation)}</p>
     </div>
     ${
       items.length

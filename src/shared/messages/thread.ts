@@ -77,7 +77,7 @@ function entry(message: ThreadMessage, options: PhotoOptions): TemplateResult {
 }
 
 function picture(photo: Photo, at: number, all: readonly Photo[], options: PhotoOptions): TemplateResult {
-  if (photo.url === null) return html`<p class="th-gone">${icon('image')}Photo unavailable</p>`
+  if (photo.url === null) return html`<p class="line muted small th-gone">${icon('image')}Photo unavailable</p>`
   const { url } = photo
   return html`<button
     type="button"

@@ -1,4 +1,3 @@
-import './push-card.css'
 import { html, type TemplateResult } from 'lit-html'
 import { switchButton } from '../ui/fields/switch.ts'
 
@@ -29,7 +28,7 @@ export function pushCard(device: DeviceNotices, onPress: () => void): TemplateRe
         onChange: onPress,
       })}
     </div>
-    <p class="push-status" id="push-status" role="status">${statusText(device)}</p>
+    <p class="muted small" id="push-status" role="status">${statusText(device)}</p>
   </section>`
 }
 

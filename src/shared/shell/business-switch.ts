@@ -110,9 +110,9 @@ function rowView(list: Business[], options: MountOptions): TemplateResult {
     options.onOpen?.()
     openSheet(list, options, event.currentTarget as HTMLElement)
   }
-  return html`<button type="button" class="bs-row" aria-haspopup="dialog" aria-label=${label} @click=${open}>
+  return html`<button type="button" class="entry bs-row" aria-haspopup="dialog" aria-label=${label} @click=${open}>
     <span class="bs-stack">${first ? seal(nameOf(first), first.logo_url) : nothing}</span>
-    <span class="bs-text"><span class="bs-name">Switch business</span><span class="bs-sub">${more}</span></span>
+    <span class="bs-text"><span class="cut bs-name">Switch business</span><span class="cut muted small">${more}</span></span>
     ${icon('chevr')}
   </button>`
 }
@@ -129,7 +129,7 @@ function listView(
       const busy = business.business_id === busyId
       return html`<button
         type="button"
-        class="bs-item"
+        class="entry bs-item"
         aria-current=${current ? 'true' : nothing}
         aria-busy=${busy ? 'true' : nothing}
         ?disabled=${busyId !== undefined && !busy}
@@ -137,7 +137,7 @@ function listView(
       >
         ${seal(nameOf(business), business.logo_url)}
         <span class="bs-text"
-          ><span class="bs-name">${nameOf(business)}</span><span class="bs-sub">${business.role}</span></span
+          ><span class="cut bs-name">${nameOf(business)}</span><span class="cut muted small">${business.role}</span></span
         >
         ${trailing(current, busy)}
       </button>`
@@ -160,7 +160,7 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
       html`<div class="sheet-scrim bs-scrim" @click=${close}></div>
         <div class="sheet bs-sheet" role="dialog" aria-modal="true" aria-labelledby="bs-title">
           ${sheetHead({ title: 'Switch business', titleId: 'bs-title', close })}
-          <p class="bs-note">
+          <p class="muted small bs-note">
             You work for ${list.length} businesses. Jobs, messages and your clock follow the one you pick.
           </p>
           ${listView(list, options.currentId, busyId, (business) => {

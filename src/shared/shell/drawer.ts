@@ -43,7 +43,7 @@ export function drawerContent(
         ? html`<button
             type="button"
             id="shell-msgcenter"
-            class="shell-card shell-msgcenter"
+            class="entry shell-card shell-msgcenter"
             @click=${() => leaveFor(messageCenter.onOpen)}
           >
             ${icon('message')}<span>Message Center</span>
@@ -62,7 +62,7 @@ export function drawerContent(
     <div class="shell-foot">
       ${entries(options.foot)}
       <div class="shell-foot-row">
-        <button type="button" id="shell-logout" class="shell-item" @click=${() => leaveFor(options.onLogout)}>
+        <button type="button" id="shell-logout" class="entry shell-item" @click=${() => leaveFor(options.onLogout)}>
           ${icon('out')}<span>Log out</span>
         </button>
         <span class="shell-version">${options.version}</span>
@@ -93,5 +93,5 @@ function businessCard(identity: ShellIdentity, onOpen: (() => void) | undefined)
 }
 
 function who(kind: string, name: string): TemplateResult {
-  return html`<span class="who-text"><small>${kind}</small><strong>${name}</strong></span>`
+  return html`<span class="who-text"><small>${kind}</small><strong class="cut">${name}</strong></span>`
 }

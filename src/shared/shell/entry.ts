@@ -11,7 +11,7 @@ export function viewEntry(
 ): TemplateResult {
   return html`<button
     type="button"
-    class="shell-item"
+    class="entry shell-item"
     role=${place === 'menu' ? 'menuitem' : nothing}
     data-shell-view=${entry.view}
     aria-current=${entry.view === currentView ? 'page' : nothing}

@@ -68,10 +68,10 @@ export function searchContent(actions: SearchActions): TemplateResult {
       ${asked ? missingNotice('customers and jobs') : nothing}
       ${results.map(
         (result) =>
-          html`<button type="button" class="shell-item" @click=${() => actions.leaveFor(result.open)}>
+          html`<button type="button" class="entry shell-item" @click=${() => actions.leaveFor(result.open)}>
             ${icon(result.kind === 'customer' ? 'users' : 'jobs')}
             <span class="shell-result"
-              ><strong>${result.title}</strong>${result.subtitle ? html`<small>${result.subtitle}</small>` : nothing}</span
+              ><strong class="cut">${result.title}</strong>${result.subtitle ? html`<small class="cut muted small">${result.subtitle}</small>` : nothing}</span
             >
           </button>`,
       )}

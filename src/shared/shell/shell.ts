@@ -273,7 +273,7 @@ function createSheet(actions: NonNullable<ShellOptions['addActions']>): Template
         ({ action, label, icon: name }) =>
           html`<button
             type="button"
-            class="shell-item"
+            class="entry shell-item"
             data-shell-action=${action}
             @click=${() => leaveFor(() => options.onAdd?.(action))}
           >

@@ -22,7 +22,7 @@ export function addForgotPassword(form: HTMLFormElement, signInEmail: HTMLInputE
           Forgot password?
         </button>
         <div class="stack-3 forgot-panel" data-forgot-panel ?hidden=${!open}>
-          <p>Enter your account email. We will send you a link to set a new password.</p>
+          <p class="muted small">Enter your account email. We will send you a link to set a new password.</p>
           <div class="fld">
             <label for="fp-email">Email</label>
             <input id="fp-email" type="email" autocomplete="email" placeholder="Email address" @keydown=${sendOnEnter} />

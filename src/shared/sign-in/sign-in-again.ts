@@ -26,7 +26,7 @@ export function askAgain({ email, signIn, leave }: Question): () => void {
           ${logo()}
           <form novalidate @submit=${submit}>
             <h1 id="again-title">Sign in to go on</h1>
-            <p class="si-lead">You were signed out. Nothing here is lost.</p>
+            <p class="muted small si-lead">You were signed out. Nothing here is lost.</p>
             ${credentialFields({ id: 'again', form: 'again', button: 'Sign in', busyButton: 'Signing in…', busy, error, email })}
           </form>
           <button type="button" class="btn btn-text" @click=${leave}>Sign in with another account</button>

@@ -26,7 +26,7 @@ export function serviceCard(job: JobRecord): TemplateResult {
         included.length
           ? html`<h3 class="dj-sub">What's Included</h3>
               <ul class="plain-list dj-included" id="dj-included-list">
-                ${included.map((text) => html`<li>${icon('check', 'sm')}<span>${text}</span></li>`)}
+                ${included.map((text) => html`<li class="line">${icon('check', 'sm')}<span>${text}</span></li>`)}
               </ul>`
           : nothing
       }`,
@@ -59,7 +59,7 @@ function byLines(job: JobRecord): Work {
     duration: formatDuration(jobMinutes(job)),
     lines: groups.map(
       ({ vehicle, items }) =>
-        html`<h3 class="dj-vehicle">${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}</span></h3>
+        html`<h3 class="line dj-vehicle">${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}</span></h3>
           <ul class="plain-list dj-lines">
             ${items.map(line)}
           </ul>`,
@@ -68,7 +68,7 @@ function byLines(job: JobRecord): Work {
 }
 
 function line(item: JobLine): TemplateResult {
-  return html`<li>
+  return html`<li class="sum-line">
     <span>${item.name}${item.qty > 1 ? ` × ${item.qty}` : ''} ${item.kind === 'addon' ? html`<small class="badge">Add-on</small>` : nothing}</span>
     ${rights().viewFinancials ? html`<span class="dj-amount">${amount(item)}</span>` : nothing}
   </li>`
@@ -93,7 +93,7 @@ function byCategory(job: JobRecord): Work {
     lines: job.addons.length
       ? html`<ul class="plain-list dj-lines">
           ${job.addons.map(
-            ({ name, price }) => html`<li>
+            ({ name, price }) => html`<li class="sum-line">
               <span>${name}</span>
               ${rights().viewFinancials ? html`<span class="dj-amount">${formatCurrency(price)}</span>` : nothing}
             </li>`,

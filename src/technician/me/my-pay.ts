@@ -142,7 +142,7 @@ const group = (title: string, lines: readonly SheetLine[]) =>
     <dl class="mp-lines">${lines.map(line)}</dl>`
 
 const line = ({ label, value, note }: SheetLine) =>
-  html`<div>
+  html`<div class="sum-line">
     <dt>${label}${note ? html` <small>${note}</small>` : nothing}</dt>
     <dd class="mp-amount">${value}</dd>
   </div>`

@@ -55,7 +55,7 @@ export function byHand(method: HandMethod, collecting: Collecting, record: (paym
           collecting.redraw()
         },
       })}
-        <p class="cp-line" role="status"><span>Change Due</span><strong>${formatCurrency(change / 100)}</strong></p>`
+        <p class="sum-line cp-line" role="status"><span>Change Due</span><strong>${formatCurrency(change / 100)}</strong></p>`
     },
     Zelle: () => html`${zelleBox()} ${reference('Reference # (optional)')}`,
     Check: () => reference('Check #'),

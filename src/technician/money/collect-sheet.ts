@@ -275,11 +275,11 @@ class CollectSheet extends CollectingSheet {
   private mainPanel(job: JobRecord): TemplateResult {
     return html`
       ${job.status === 'Cancelled' ? noticeBar({ tone: 'warn', text: 'This job is cancelled.' }) : nothing}
-      <p class="cp-due"><span>Balance Due</span><strong>${formatCurrency(balanceDue(job))}</strong></p>
+      <p class="sum-line cp-due"><span>Balance Due</span><strong>${formatCurrency(balanceDue(job))}</strong></p>
       <div>
         ${job.discounts.map(
           (line) =>
-            html`<p class="cp-line"><span>${lineLabel(line)}</span><span>−${formatCurrency(line.amount)}</span></p>`,
+            html`<p class="sum-line cp-line"><span>${lineLabel(line)}</span><span>−${formatCurrency(line.amount)}</span></p>`,
         )}
         <button type="button" class="btn btn-text cp-code" @click=${() => openCode(this.jobId)}>${icon('discount')}Apply code</button>
       </div>

@@ -14,5 +14,5 @@ interface AlertContent {
 export const alertContent = ({ icon: name, title, text, at, when }: AlertContent): TemplateResult =>
   html`${icon(name, 'sm')}
     <strong>${title}</strong>
-    <span class="al-text">${text}</span>
+    <span class="cut al-text">${text}</span>
     <time class="row-sub" datetime=${at}>${when}</time>`

@@ -70,7 +70,7 @@ function content({ jobId, rows, token }: Found): TemplateResult {
 
 function inspection(title: string, row: InspectionRow | undefined): TemplateResult {
   return html`<section class="ji-phase" aria-label=${title}>
-    <header><h4>${title}</h4>${stateOf(row)}</header>
+    <header class="apart"><h4>${title}</h4>${stateOf(row)}</header>
     ${row ? recorded(inspectionFromRow(row)) : ''}
   </section>`
 }
@@ -79,7 +79,7 @@ function stateOf(row: InspectionRow | undefined): TemplateResult {
   if (!row) return badge('Not started')
   if (!row.completed_at) return badge('Draft — not finished', 'warn')
   const details = [momentText(row.completed_at), row.completed_by].filter(Boolean).join(' · ')
-  return html`<p><b class="ji-done">Done</b> · ${details}</p>`
+  return html`<p class="muted small"><b class="ji-done">Done</b> · ${details}</p>`
 }
 
 const momentText = (instant: string) =>

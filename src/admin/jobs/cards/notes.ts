@@ -27,7 +27,11 @@ export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
   const mayWrite = canDo('jobs', 'update')
   if (!mayWrite && !job.notes.trim()) return nothing
   return card(
-    { title: 'Notes', level: 3, actions: html`<span class="jp-saved" role="status">${notes.stateOf(job.id)}</span>` },
+    {
+      title: 'Notes',
+      level: 3,
+      actions: html`<span class="fld-help jp-saved" role="status">${notes.stateOf(job.id)}</span>`,
+    },
     html`<div class="fld">
       <textarea
         id="modal-notes"

@@ -30,7 +30,7 @@ export function pastDueReminders(job: JobRecord): TemplateResult | typeof nothin
   })
   return html`${lines.map(
     ({ number, text }) =>
-      html`<p class="jp-reminder">${icon('bell', 'sm')}<span>${lines.length > 1 && number ? `${number}: ` : ''}${text}</span></p>`,
+      html`<p class="muted small jp-reminder">${icon('bell', 'sm')}<span>${lines.length > 1 && number ? `${number}: ` : ''}${text}</span></p>`,
   )}`
 }
 

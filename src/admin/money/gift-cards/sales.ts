@@ -80,7 +80,7 @@ export const newSales = () => sales.filter((sale) => timeOf(sale) > seenUntil())
 export const saleAlerts = () => newSales().map(alert)
 
 function alert(sale: Sale): TemplateResult {
-  return html`<button type="button" class="bell-comment" data-gift-sale=${sale.id} @click=${openSales}>
+  return html`<button type="button" class="entry bell-comment" data-gift-sale=${sale.id} @click=${openSales}>
     ${alertContent({
       icon: 'gift',
       title: html`Gift card sold — ${fmt(sale.amount)}`,

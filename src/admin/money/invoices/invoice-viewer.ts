@@ -84,7 +84,7 @@ function buttons(job: JobRecord, close: () => void): TemplateResult {
     open(job.id)
   }
   return html`
-    ${sentAt ? html`<p class="inv-sent">${icon('check', 'sm')}Sent on ${formatListDate(new Date(sentAt))}</p>` : nothing}
+    ${sentAt ? html`<p class="line muted small inv-sent">${icon('check', 'sm')}Sent on ${formatListDate(new Date(sentAt))}</p>` : nothing}
     ${id && !sentAt && canDo('payments', 'update') ? tool('Mark as Sent', 'check', () => mark(job.id, id)) : nothing}
     ${maySend && openReceipt && job.payments.length ? tool('Resend Receipt', 'receipt', lead(openReceipt)) : nothing}
     ${

@@ -143,7 +143,7 @@ function cards(found: readonly PaymentRow[]): TemplateResult {
     return emptyState({ id: 'payments-empty', icon: 'card', title })
   }
   const sorted = sortPayments(found, list.now.direction)
-  return html`<div class="jc-grid" id="payments-list">${list
+  return html`<div class="card-grid" id="payments-list">${list
     .first(sorted)
     .map((row) => paymentCard(row, { isOpen: row.job.id === openId, onToggle: toggle }))}</div>
     ${list.more(sorted.length, 'jobs')}`

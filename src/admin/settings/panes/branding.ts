@@ -140,7 +140,7 @@ function sample(draft: BrandingDraft): TemplateResult {
   }
   return html`<div
     id="branding-preview"
-    class="brand-sample"
+    class="beside apart brand-sample"
     role="img"
     aria-label="Your name and a button in these colors"
     style=${styleMap({ background: background_color, borderColor: primary_color })}

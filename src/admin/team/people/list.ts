@@ -67,7 +67,7 @@ function view(): TemplateResult {
       ${byRole(people).map(
         ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
-          <div class="pp-cards">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
+          <div class="card-grid">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
         </section>`,
       )}
       ${people.length ? nothing : emptyState({ icon: 'team', title: shown === 'active' ? 'No enabled employees.' : 'No disabled employees.' })}
@@ -109,7 +109,7 @@ function personCard(person: EmployeeRecord, hours: Hours | undefined, jobs: numb
         <p class="row-sub">${contactLine(person)}</p>
       </div>
     </header>
-    <dl>
+    <dl class="figures">
       ${figure('Hourly Rate', rate === null ? unknown : html`${fmtPay(rate)}/hr`)}
       ${figure('Commission', percent === null ? unknown : `${percentText(percent)}%`)}
       ${figure('Jobs This Week', jobs)} ${figure('Hours This Week', hours ? hm(hours.week) : '—')}

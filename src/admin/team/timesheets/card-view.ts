@@ -92,16 +92,16 @@ function figures(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
   const figure = (label: string, value: unknown, note: unknown = nothing) =>
     html`<div><dt>${label}</dt><dd>${value}${note}</dd></div>`
   return html`<div class="ts-sums">
-    <dl class="ts-figures">
+    <dl class="figures ts-figures">
       ${figure('Shift', hm(card.shiftMin))} ${figure('Lunch', hm(card.lunchMin))}
       ${figure('Driving', hm(card.driving))} ${figure('Job time', hm(card.jobMin))} ${figure('Jobs', card.jobs)}
       ${showsRevenue ? figure('Revenue', fmtPay(card.revenue)) : nothing}
     </dl>
-    <dl class="ts-figures ts-pay">
+    <dl class="figures ts-figures ts-pay">
       ${figure('Hourly pay', amountOf(card.hourly), rateLine(card))}
       ${card.commOn ? [figure('Commission', amountOf(card.commission)), figure('Sale commission', amountOf(card.sale))] : nothing}
       ${figure('Tips', amountOf(card.tips))}
-      <div class="ts-total"><dt>Total</dt><dd>${amountOf(card.total)}</dd></div>
+      <div class="sum-line ts-total"><dt>Total</dt><dd>${amountOf(card.total)}</dd></div>
     </dl>
   </div>`
 }
@@ -127,7 +127,7 @@ function detail(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
     </button>
     ${
       card.jobsOut.length
-        ? html`<h3>Jobs</h3>
+        ? html`<h3 class="sum-line">Jobs</h3>
             ${rows(card.jobsOut.map((job) => jobLine(job, showsRevenue)))}`
         : nothing
     }`
@@ -135,7 +135,7 @@ function detail(card: TimesheetCard, showsRevenue: boolean): TemplateResult {
 
 function dayOfWork(card: TimesheetCard, day: Day, shifts: readonly WeekShift[], estimate?: DayEstimate) {
   const worked = shifts.reduce((sum, { id }) => sum + (card.perEntry[id]?.worked ?? 0), 0)
-  return html`<h3>${shortDayLabel(day)} <span class="row-sub">${hm(worked)} worked</span></h3>
+  return html`<h3 class="sum-line">${shortDayLabel(day)} <span class="row-sub">${hm(worked)} worked</span></h3>
     ${rows([shifts.map((shift) => shiftRow(card, shift)), estimate ? estimateRow(card, estimate) : nothing])}`
 }
 

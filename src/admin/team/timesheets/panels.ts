@@ -70,7 +70,7 @@ export function company({ week, jobs, tips }: LoadedWeek, showsRevenue: boolean)
   const tile = (label: string, value: number) => html`<div><dt>${label}</dt><dd>${fmtPay(value)}</dd></div>`
   return card(
     { id: 'ts-company', title: 'Revenue without tips' },
-    html`<dl class="ts-figures ts-days">
+    html`<dl class="figures ts-figures ts-days">
         ${week.days.map((day) => tile(`${shortDayLabel(day).slice(0, 3)} ${Number(day.slice(8))}`, sum(on(day))))}
         ${tile('Week', sum(done))}
       </dl>

@@ -42,7 +42,7 @@ export function reportArea(card: TimesheetCard): TemplateResult {
     changed: html`Changed since reported · ${firstName(card)} still sees the ${at} version`,
   }
   const report = busyClick(() => reportPay(loaded, [card.e.id]))
-  return html`<footer class="ts-report">
+  return html`<footer class="apart ts-report">
     <p class="ts-report-${now}">${notes[now]}</p>
     ${
       seesAllJobs()

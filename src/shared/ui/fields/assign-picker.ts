@@ -211,4 +211,4 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
 }
 
 const nameAndRole = ({ name, role }: Person) =>
-  html`<span class="ap-name"><b>${name}</b>${role ? html`<small>${role}</small>` : nothing}</span>`
+  html`<span class="ap-name"><b>${name}</b>${role ? html`<small class="muted small">${role}</small>` : nothing}</span>`

@@ -48,7 +48,7 @@ export function datePicker({ value, onPick, ...options }: DatePickerOptions): Te
     show(input)
   }
   return html`<span class="dt ${day ? '' : 'dt-empty'}">
-    ${icon('cal')}<span class="dt-text" aria-hidden="true" .textContent=${live(dateLabel(day))}></span>
+    ${icon('cal')}<span class="cut dt-text" aria-hidden="true" .textContent=${live(dateLabel(day))}></span>
     <input
       type="date"
       id=${options.id}
@@ -83,7 +83,7 @@ export function timePicker(options: TimePickerOptions): TemplateResult {
   const value = options.value ?? ''
   const entries = choices.map((time) => [time, fmtTime(time)] as const)
   return html`<span class="dt ${value ? '' : 'dt-empty'}">
-    ${icon('clock')}<span class="dt-text" aria-hidden="true">${value ? fmtTime(value) : placeholder}</span>
+    ${icon('clock')}<span class="cut dt-text" aria-hidden="true">${value ? fmtTime(value) : placeholder}</span>
     <select
       id=${options.id}
       aria-label=${options.name ?? nothing}

@@ -34,7 +34,7 @@ export function pageHead(options: PageHeadOptions): TemplateResult {
       ${count === undefined ? nothing : html`<span class="page-count">${count.toLocaleString()}</span>`}
       ${note ? html`<span class="page-note">${note}</span>` : nothing}
     </div>
-    ${actions ? html`<div class="page-actions">${actions}</div>` : nothing}
+    ${actions ? html`<div class="flow line page-actions">${actions}</div>` : nothing}
     ${filters ? html`<div class="toolbar page-filters">${filters}</div>` : nothing}
   </header>`
 }

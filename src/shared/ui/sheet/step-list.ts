@@ -29,7 +29,7 @@ export function stepList({ label, steps, inOrder = false }: StepListOptions): Te
         <span class="steps-mark" aria-hidden="true">${isDone ? icon('check', 'sm') : inOrder ? at + 1 : nothing}</span>
         <span class="steps-text">
           <span>${isDone ? html`<span class="sr-only">Done: </span>` : nothing}${label}</span>
-          ${text ? html`<small>${text}</small>` : nothing}
+          ${text ? html`<small class="muted small">${text}</small>` : nothing}
         </span>
         ${
           action && !isDone
