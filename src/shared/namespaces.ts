@@ -2,7 +2,10 @@ import { openAddress } from './customers/address-sheet.ts'
 import { openVehicle } from './customers/vehicle-sheet.ts'
 import { parseAddressLine } from './rules/customers/address-line.ts'
 
-/** Modules that both apps publish on `window` under these names, for scripts outside the bundle. */
+/**
+ * Modules that both apps publish on `window` under these names, for scripts outside the bundle. What such a module
+ * exports stays, whether or not anything here calls it. Each app adds its own in its `globals.ts`.
+ */
 
 export * as TovrenaVehicle from './inspection/vehicle-drawing.ts'
 export * as JobBuilder from './job-builder/job-builder.ts'

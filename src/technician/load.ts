@@ -123,7 +123,7 @@ async function readHeld(id: string): Promise<void> {
   })
 }
 
-export function takeEvents(rows: EventRow[], asked: number): void {
+function takeEvents(rows: EventRow[], asked: number): void {
   takeTheirCustomers(rows, asked)
   records.events.replace(rows.filter(eventIsMine).map(eventFromRow), asked)
 }

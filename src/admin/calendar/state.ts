@@ -9,7 +9,7 @@ import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts
 
 /** What the calendar shows. The place in time lasts as long as the page; filters and totals stay on the device. */
 
-export const CAL_KEYS = {
+const CAL_KEYS = {
   filters: 'tovrena.cal.filters',
   totals: 'tovrena.cal.totals',
   assigned: 'tovrena.cal.assigned',

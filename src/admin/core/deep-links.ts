@@ -35,10 +35,10 @@ const items = {
   },
 }
 
-export const openJobBySupabaseId = (id: string, section?: 'pay') => openItem({ entity: 'job', id }, items, section)
+const openJobBySupabaseId = (id: string, section?: 'pay') => openItem({ entity: 'job', id }, items, section)
 
 /** Opens the job of an address that ends in `#job=<id>`; the address then goes on without it. */
-export async function openJobFromHash(): Promise<void> {
+async function openJobFromHash(): Promise<void> {
   const id = /^#job=([a-z\d-]+)$/i.exec(location.hash)?.[1]
   if (!id || dataState.now !== 'ready') return
   if (await openJobBySupabaseId(id)) history.replaceState(history.state, '', location.pathname + location.search)

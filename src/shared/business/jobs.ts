@@ -23,7 +23,7 @@ export function layOverJobs(lay: LayOver): void {
   known.push(lay)
 }
 
-export function layOver(job: JobRecord, asked: Tick): void {
+function layOver(job: JobRecord, asked: Tick): void {
   for (const lay of known) lay(job, asked)
 }
 

@@ -33,7 +33,7 @@ import * as edits from './form-edits.ts'
 import { askScope } from './scope-question.ts'
 
 /** Changing an event takes the right to create: roles have no switch of their own for it. */
-export const canManageEvents = (action: 'create' | 'delete') => isOwnerOrManager() && canDo('events', action)
+const canManageEvents = (action: 'create' | 'delete') => isOwnerOrManager() && canDo('events', action)
 
 export function openEvent(row: EventRow): void {
   open((stored = row) => formOf(stored, timeOptions()), row)

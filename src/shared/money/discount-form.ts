@@ -1,4 +1,4 @@
-import { type DiscountValue, isValidCode, validateRule } from '../rules/money/discount.ts'
+import { type DiscountValue, isValidCode } from '../rules/money/discount.ts'
 
 /** What is typed to give a discount on a job, and what is said when it can't be given. */
 
@@ -20,10 +20,4 @@ export const checkCode = (typed: string) => (isValidCode(typed) ? null : INVALID
 
 export interface ManualDiscount extends DiscountValue {
   name: string
-}
-
-/** Why this discount can't be given, or null. */
-export function checkManual({ name, kind, value }: ManualDiscount): string | null {
-  const { ok, errors } = validateRule({ name, kind, value })
-  return ok ? null : (errors.name ?? errors.value ?? 'Check the discount.')
 }

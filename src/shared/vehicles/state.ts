@@ -114,7 +114,7 @@ export function vehicleFrom(row: Row<'vehicles'>): VehicleFormState {
 }
 
 /** Cars and motorcycles: they are in the library and priced by size. */
-export const isFromLibrary = (cls: VehicleClass) => cls === 'auto' || cls === 'moto'
+const isFromLibrary = (cls: VehicleClass) => cls === 'auto' || cls === 'moto'
 
 export const hasVin = (cls: VehicleClass) => isFromLibrary(cls) || cls === 'rv'
 

@@ -40,7 +40,7 @@ function buttons(job: JobRecord): TemplateResult | typeof nothing {
 const button = (id: string, label: string, open: () => void) =>
   html`<button type="button" class="btn" id=${id} @click=${open}>${label}</button>`
 
-export function moneyRows(job: JobRecord): TotalRow[] {
+function moneyRows(job: JobRecord): TotalRow[] {
   const charges = rights().viewFinancials ? job.charges.filter(({ kind, amount }) => kind !== 'tax' || num(amount)) : []
   const ordered = [...charges].sort((a, b) => Number(a.kind === 'tax') - Number(b.kind === 'tax'))
   const deposits = job.payments.filter(({ label }) => label === 'Deposit')

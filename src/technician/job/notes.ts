@@ -45,7 +45,7 @@ function stateText({ jobId, state }: NonNullable<typeof typed>): string {
 }
 
 /** Also for whoever leaves the box, the job or the app before the pause is over. */
-export async function saveNotes(): Promise<void> {
+async function saveNotes(): Promise<void> {
   clearTimeout(pause)
   const draft = typed
   if (draft?.state !== 'typing') return

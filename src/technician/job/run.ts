@@ -108,7 +108,7 @@ export async function inspectionsKnown({ id, inspections }: JobRecord): Promise<
   }
 }
 
-export const isInspected = ({ inspections }: JobRecord, phase: Phase) =>
+const isInspected = ({ inspections }: JobRecord, phase: Phase) =>
   Boolean(inspections?.some((each) => each.phase === phase && each.completed_at))
 
 /** Which inspection has to come before the job's next step. */

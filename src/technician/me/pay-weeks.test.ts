@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { durationText, type PayReport, payLines, payWeeks, reportedText, timeLines } from './pay-weeks.ts'
+import { type PayReport, payLines, payWeeks, reportedText, timeLines } from './pay-weeks.ts'
 
 const money = (amount: number) => `$${amount.toFixed(2)}`
 
@@ -50,7 +50,11 @@ it('reads as the sheet was reported', () => {
     ['2', undefined],
   ])
   expect(timeLines({ revenue: null }, money).at(-1)).toMatchObject({ label: 'Revenue', value: '—' })
-  expect([480, 59.6, -5].map(durationText)).toEqual(['8h', '1h', '0m'])
+  expect([480, 59.6, -5].map((shift_minutes) => timeLines({ shift_minutes }, money)[0]?.value)).toEqual([
+    '8h',
+    '1h',
+    '0m',
+  ])
 })
 
 it('tells when it was reported, on the clock of the business', () => {

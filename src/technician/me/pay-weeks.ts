@@ -89,7 +89,7 @@ export function timeLines(sheet: Partial<PaySheet>, money: Money): SheetLine[] {
 }
 
 /** "8h 30m", "8h", "45m" */
-export function durationText(minutes: number | null | undefined): string {
+function durationText(minutes: number | null | undefined): string {
   const whole = Math.max(0, Math.round(minutes ?? 0))
   const [hours, rest] = [Math.floor(whole / 60), whole % 60]
   return [hours && `${hours}h`, (rest || !hours) && `${rest}m`].filter(Boolean).join(' ')

@@ -4,7 +4,7 @@ import { type IconName, icon } from '../../shared/ui/page/icons.ts'
 
 /** The ways to pay on site, and the one that the person begins with. */
 
-export const METHODS = ['Square', 'Cash', 'Zelle', 'Check', 'Gift card', 'Other'] as const
+const METHODS = ['Square', 'Cash', 'Zelle', 'Check', 'Gift card', 'Other'] as const
 export type Method = (typeof METHODS)[number]
 
 const ICONS: Record<Method, IconName> = {

@@ -42,11 +42,11 @@ export const paymentsView: View = {
   },
 }
 
-export const jobsOn = <Job extends Pick<JobRecord, 'date' | 'undated'>>(day: Date, jobs: readonly Job[]) =>
+const jobsOn = <Job extends Pick<JobRecord, 'date' | 'undated'>>(day: Date, jobs: readonly Job[]) =>
   jobs.filter((job) => !job.undated && job.date.getTime() === day.getTime())
 
 /** Newest first; those of one day as they came in. */
-export function paymentHistory<Job extends Pick<JobRecord, 'payments'>>(jobs: readonly Job[]) {
+function paymentHistory<Job extends Pick<JobRecord, 'payments'>>(jobs: readonly Job[]) {
   const all = jobs.flatMap((job) => job.payments.map((payment) => ({ job, payment })))
   return all.sort((a, b) => b.payment.date.getTime() - a.payment.date.getTime())
 }

@@ -31,7 +31,7 @@ export const scheduleCards = (entries: readonly Entry[], options: CardOptions = 
 export const statusBadge = (status: string) =>
   html`<span class="badge badge-${statusSlug(status)} sc-badge">${status}</span>`
 
-export const vehicleText = ({ vehicle }: JobRecord) => (vehicle === '—' ? '' : vehicle)
+const vehicleText = ({ vehicle }: JobRecord) => (vehicle === '—' ? '' : vehicle)
 
 function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)

@@ -17,7 +17,7 @@ const AFTER_ALL = 1440
 const minuteOf = (label: string) => minutesOf(label) ?? AFTER_ALL
 
 /** By day and time in one list. What began before today stands at today; of equal ones jobs come first. */
-export function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date): Entry[] {
+function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date): Entry[] {
   const entries = [
     ...jobs.map((job) => ({ entry: { job }, day: dayNumber(job.date), minute: minuteOf(startLabel(job)) })),
     ...events.map((event) => ({

@@ -28,7 +28,7 @@ export function showDashboard(): void {
   drawFrame()
 }
 
-export function drawFrame(): void {
+function drawFrame(): void {
   if (at('dashboard').hidden) return
   document.title = `${VIEW_TITLES[activeView()]} | ${shellIdentity().businessName || 'Tovrena'}`
   render(topBar(), at('top-bar'))

@@ -50,7 +50,7 @@ export const MANAGE = entriesOf('manage')
 export const FOOT = entriesOf('foot')
 
 /** Somebody without the team list still reaches the first team view that they may open. */
-export const canSeeTeam = () => firstTeamView() !== undefined
+const canSeeTeam = () => firstTeamView() !== undefined
 
 const canOpenPane = (key: PaneKey) => isOpenable('preferences') && hasPane(key)
 

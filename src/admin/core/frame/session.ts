@@ -42,7 +42,7 @@ async function findPerson(email: string): Promise<EmployeeRecord | undefined> {
   return findEmployeeByEmail(email)
 }
 
-export function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
+function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
   return activeEmployees().find((employee) => sameAddress(employee.email, email))
 }
 

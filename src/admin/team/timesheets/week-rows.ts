@@ -205,7 +205,7 @@ async function readShifts(from: string, to: string) {
 const byId = <T extends { id: string }>(rows: readonly T[]) => [...new Map(rows.map((row) => [row.id, row])).values()]
 
 /** Somebody who left in the middle of a week still has that week's hours and pay. */
-export function peopleOf(
+function peopleOf(
   employees: readonly TeamMember[],
   { entries, sessions, jobs }: Pick<WeekRows, 'entries' | 'sessions' | 'jobs'>,
 ): TeamMember[] {
@@ -233,7 +233,7 @@ function correctionsOf(entries: readonly WeekShift[], edits: readonly ShiftEdit[
 type Times = { clock_in?: string; clock_out?: string } | null
 
 /** Whether an edit changed when the shift was; approvals and new rates don't. */
-export function timeEdit(edit: Pick<ShiftEdit, 'action' | 'before' | 'after'>, shift: Pick<WeekShift, 'source'>) {
+function timeEdit(edit: Pick<ShiftEdit, 'action' | 'before' | 'after'>, shift: Pick<WeekShift, 'source'>) {
   if (edit.action === 'delete') return false
   if (edit.action === 'insert') return shift.source !== 'estimate'
   const [before, after] = [edit.before as Times, edit.after as Times]

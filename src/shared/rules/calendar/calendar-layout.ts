@@ -21,7 +21,7 @@ const UNREADABLE_LAST = 9999
 const UNDATED_LAST = 10_000
 
 /** Minutes to sort clock labels by. */
-export function timeKey(time: string | null | undefined): number {
+function timeKey(time: string | null | undefined): number {
   return minutesOf(time) ?? UNREADABLE_LAST
 }
 

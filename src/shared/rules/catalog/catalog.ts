@@ -1,10 +1,7 @@
 /** The catalog as the Products & Services editor works on it: names, one editable draft, its checks and its writes. */
 
 export {
-  type CatalogBaseline,
-  type CatalogOps,
   commissionOps,
-  type DiffOptions,
   diff,
   nothingSent,
   opCount,

@@ -1,6 +1,5 @@
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 import { formatAddressLine } from './address-line.ts'
-import type { CustomerKey } from './customer-key.ts'
 
 /**
  * A customer's addresses and vehicles as a page without the customer's record gathers them from jobs. The functions
@@ -11,8 +10,8 @@ import type { CustomerKey } from './customer-key.ts'
 type Text = string | null | undefined
 
 export interface CustomerProfile {
-  /** The customer key under which the profile was made. */
-  email: CustomerKey
+  /** Names the customer for as long as the page stays. */
+  email: string
   name: string
   phone: string
   addresses: ProfileAddress[]
@@ -55,8 +54,8 @@ export type VehicleData = Given<Omit<ProfileVehicle, 'id'>>
 let lastAddressId = 0
 let lastVehicleId = 0
 
-export function newProfile(key: CustomerKey, name?: Text, phone?: Text): CustomerProfile {
-  return { email: key, name: name || '', phone: phone || '', addresses: [], vehicles: [], notes: '' }
+export function newProfile(email: string, name?: Text, phone?: Text): CustomerProfile {
+  return { email, name: name || '', phone: phone || '', addresses: [], vehicles: [], notes: '' }
 }
 
 export function addAddress(profile: CustomerProfile, data: AddressData): ProfileAddress {

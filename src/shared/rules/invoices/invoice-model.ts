@@ -180,7 +180,7 @@ function stateOf(job: JobToInvoice): string {
   return totalPaid(job) > 0 ? 'partial' : 'unpaid'
 }
 
-export function businessOf(settings: Readonly<Record<string, unknown>> | null | undefined): InvoiceModel['biz'] {
+function businessOf(settings: Readonly<Record<string, unknown>> | null | undefined): InvoiceModel['biz'] {
   const of = (column: string) => textOf(settings?.[column])
   const cityLine = joined([joined([of('city'), of('state')], ', '), of('zip')], ' ')
   return {

@@ -23,7 +23,7 @@ export interface InvoicedJob extends PaidJob {
 
 const CLOSED = ['Draft', 'Paid', 'Refunded']
 
-export function invoiceIsOpenSent(entry: JobInvoice): boolean {
+function invoiceIsOpenSent(entry: JobInvoice): boolean {
   return !CLOSED.includes(entry.status ?? 'Draft') && Boolean(entry.sentAt) && Boolean(entry.publicToken)
 }
 

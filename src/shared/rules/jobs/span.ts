@@ -17,7 +17,7 @@ export interface Span {
 const DAY_MINUTES = 1440
 
 /** Null while a part is missing. */
-export function spanMinutes({ start, end }: Span): number | null {
+function spanMinutes({ start, end }: Span): number | null {
   const [from, to] = [minutesOf(start.time), minutesOf(end.time)]
   if (from === null || to === null || !isDay(start.date) || !isDay(end.date)) return null
   return daysBetween(start.date, end.date) * DAY_MINUTES + to - from

@@ -60,7 +60,7 @@ export function choose(key: AmountKey, options: readonly AmountOption[], { cents
   return { option: key, cents: (option && centsOf(option)) ?? cents }
 }
 
-export const areSameAmounts = (one: readonly AmountOption[], other: readonly AmountOption[]) =>
+const areSameAmounts = (one: readonly AmountOption[], other: readonly AmountOption[]) =>
   one.map(centsOf).join() === other.map(centsOf).join()
 
 /** What stays chosen when the job's money changed meanwhile. A typed amount does, unless it is more than is due now. */

@@ -21,16 +21,8 @@ export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full' | 'Refund
 
 /** Refunds are negative payments. Tips go to the staff and never count toward what the customer owes. */
 export function totalPaid(job: PaidJob): number {
-  return sumOf(job, (label) => label !== 'Tip')
-}
-
-export function totalTips(job: PaidJob): number {
-  return sumOf(job, (label) => label === 'Tip')
-}
-
-function sumOf(job: PaidJob, counts: (label: JobPayment['label']) => boolean): number {
   let sum = 0
-  for (const { label, amount } of job.payments ?? []) if (counts(label)) sum += num(amount)
+  for (const { label, amount } of job.payments ?? []) if (label !== 'Tip') sum += num(amount)
   return round2(sum)
 }
 

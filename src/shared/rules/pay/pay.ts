@@ -4,19 +4,17 @@
  */
 
 export { addDays, dayOf, weekOf } from './hours.ts'
-export { type HourlyPart, type HourlyPay, hourlyPay } from './pay-hourly.ts'
+export { hourlyPay } from './pay-hourly.ts'
 export {
   type Commission,
   commissionBase,
-  type DrivingLeg,
   jobCommission,
   moneyJob,
   saleCommission,
   sharedDriving,
-  type TipShares,
   tipShares,
 } from './pay-jobs.ts'
-export { type NotSetItem, type PayWeekRows, payNotSet } from './pay-not-set.ts'
-export { csv, type PayPart, type PaySheet, reportSnapshot, sameReport, type TimesheetRow } from './pay-sheet.ts'
-export { estimateShifts, type PaidSpan, paidSpans, type ShiftEstimate, shiftMinutes } from './pay-shifts.ts'
-export { type ServiceDuration, serviceDurations } from './service-time.ts'
+export { type PayWeekRows, payNotSet } from './pay-not-set.ts'
+export { csv, reportSnapshot, sameReport } from './pay-sheet.ts'
+export { estimateShifts, paidSpans, shiftMinutes } from './pay-shifts.ts'
+export { serviceDurations } from './service-time.ts'

@@ -65,7 +65,7 @@ export function draftOf({ tax, fee, referral }: PricePrefs): PriceDraft {
 /** The most dollars that a saved value comes to. */
 const MOST = 100_000
 
-export const valueProblem = ({ kind, value }: TypedValue) =>
+const valueProblem = ({ kind, value }: TypedValue) =>
   isValue(kind, value, MOST) ? '' : kind === 'percent' ? 'Enter 0 to 100%.' : 'Enter $0 to $100,000.'
 
 /** The messages for the fields that are wrong, by the fields' ids. Fees without a name are left out when saving. */
