@@ -1,4 +1,4 @@
-import { toE164 } from '../../src/shared/rules/messages/sms.ts'
+import { toE164 } from '../../src/shared/rules/values/phone.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { byAction, text } from './lib/fields.ts'
 import { ownerOf } from './lib/owner.ts'

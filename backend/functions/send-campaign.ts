@@ -1,4 +1,5 @@
-import { campaignText, toE164 } from '../../src/shared/rules/messages/sms.ts'
+import { campaignText } from '../../src/shared/rules/messages/sms.ts'
+import { toE164 } from '../../src/shared/rules/values/phone.ts'
 import { listOf } from '../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, requireApproved } from './lib/business.ts'

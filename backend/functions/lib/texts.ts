@@ -1,4 +1,4 @@
-import { toE164 } from '../../../src/shared/rules/messages/sms.ts'
+import { toE164 } from '../../../src/shared/rules/values/phone.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
 

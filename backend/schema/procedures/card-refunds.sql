@@ -1,7 +1,7 @@
 -- A card refund has two halves with the card processor's call between them. `begin_card_refund` sets the
 -- amount aside, so that two refunds at once can't give back more than was paid; then either
 -- `record_card_refund` or `fail_card_refund` ends it.
--- What is left to refund is decided in the apps, too: src/shared/rules/money/refund.ts.
+-- What is left to refund is decided in the apps, too: src/shared/rules/money/refundable.ts.
 
 -- `p_left` is what the person saw to be left: two people with one complaint in mind refund it once.
 create function app.begin_card_refund(p_payment uuid, p_amount numeric, p_reason text, p_left numeric default null)

@@ -1,5 +1,5 @@
 -- Preferences of the open business that not everybody may read or write as table columns.
--- Checked in the apps, too: src/shared/rules/invoices/past-due.ts, src/shared/rules/vehicles/vehicle-type-list.ts.
+-- Checked in the apps, too: src/shared/rules/invoices/past-due-reminders.ts, src/shared/rules/vehicles/vehicle-type-list.ts.
 
 create function public.get_business_prefs() returns jsonb
 language plpgsql stable security definer set search_path = public, pg_temp

@@ -1,6 +1,6 @@
 -- Referrals: the new customer gets a discount on the job, and once that job is done, the customer who sent
 -- them gets a reward on their own next job.
--- How the apps tell of them: src/shared/rules/money/referrals.ts.
+-- How the apps tell of them: src/shared/rules/money/referral-text.ts.
 
 create function app.referral_discount(p_job uuid, p_referral uuid, p_name text, p_kind text, p_value text) returns void
 language plpgsql security definer set search_path = public, pg_temp

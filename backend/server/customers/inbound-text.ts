@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { displayPhone, toE164 } from '../../../src/shared/rules/messages/sms.ts'
+import { displayPhone, toE164 } from '../../../src/shared/rules/values/phone.ts'
 import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf } from '../../functions/lib/business.ts'

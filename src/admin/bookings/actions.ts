@@ -6,8 +6,8 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import type { BookingDeposit } from './booking-deposit.ts'
 import { dismissBooking, readDeposit } from './booking-status.ts'
-import type { BookingDeposit } from './deposit.ts'
 
 const loadConversion = () => import('./convert-booking.ts')
 

@@ -3,7 +3,7 @@ import { loadJob } from '../../shared/business/jobs.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
-import { type BookingDeposit, depositOf } from './deposit.ts'
+import { type BookingDeposit, depositOf } from './booking-deposit.ts'
 
 /** Where a request stands. Somebody may just have been faster, so what is stored counts. */
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { mapBookingRow } from '../../shared/business/records/booking.ts'
+import { depositOf, type Redemption } from './booking-deposit.ts'
 import { knownVehicle, newJob, newLines, newVehicle } from './conversion-plan.ts'
-import { depositOf, type Redemption } from './deposit.ts'
 
 const ID = '11111111-1111-4111-8111-111111111111'
 const OTHER = '22222222-2222-4222-8222-222222222222'

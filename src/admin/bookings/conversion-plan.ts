@@ -9,7 +9,7 @@ import { round2 } from '../../shared/rules/values/cents.ts'
 import { fold } from '../../shared/rules/values/text.ts'
 import { label, parseTyped } from '../../shared/rules/vehicles/vehicle-info.ts'
 import { bookedLines } from './booked-lines.ts'
-import type { BookingDeposit } from './deposit.ts'
+import type { BookingDeposit } from './booking-deposit.ts'
 
 /**
  * What a booking request becomes. The new rows take the request's own id: whoever converts it, and however often a

@@ -11,9 +11,9 @@ import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, exactly, rowsOf } from '../../shared/platform/rows.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
+import type { BookingDeposit } from './booking-deposit.ts'
 import { checkPending, readDeposit } from './booking-status.ts'
 import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
-import type { BookingDeposit } from './deposit.ts'
 
 /**
  * Turns a request into a job, or finishes a conversion that broke off: every step can be taken twice. The money steps

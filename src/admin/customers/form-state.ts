@@ -9,9 +9,9 @@ import {
   entriesOf,
   LABELS,
 } from '../../shared/rules/customers/address-book.ts'
-import { formatPhoneUS } from '../../shared/rules/customers/phone.ts'
 import { round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { type ContactsForm, cleanContacts, contactsForm } from './contact-list.ts'
 import { EntryIds } from './entry-ids.ts'
 

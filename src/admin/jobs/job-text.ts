@@ -4,7 +4,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
-import { fillTemplate } from '../../shared/rules/settings/prefs.ts'
+import { fillTemplate } from '../../shared/rules/messages/text-templates.ts'
 
 /** One of the business's text templates, filled for a job. */
 export function jobTemplateText(body: string, job: JobRecord): string {

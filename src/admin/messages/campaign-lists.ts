@@ -3,7 +3,7 @@ import { customerName } from '../../shared/business/customers.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
-import { toE164 } from '../../shared/rules/messages/sms.ts'
+import { toE164 } from '../../shared/rules/values/phone.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 
 /** Who can get a campaign, and the campaigns sent last. */

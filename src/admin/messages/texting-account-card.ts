@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { displayPhone, toE164 } from '../../shared/rules/messages/sms.ts'
+import { displayPhone, toE164 } from '../../shared/rules/values/phone.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'

@@ -1,7 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
-import { phoneDigits } from '../rules/customers/phone.ts'
 import { foldedFields, searchTexts } from '../rules/lists/list-shared.ts'
+import { phoneDigits } from '../rules/values/phone.ts'
 import { digits, fold } from '../rules/values/text.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'

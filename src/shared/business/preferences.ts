@@ -1,4 +1,4 @@
-import * as TovrenaPastDue from '../rules/invoices/past-due.ts'
+import * as TovrenaPastDue from '../rules/invoices/past-due-reminders.ts'
 import * as TovrenaPerms from '../rules/settings/permissions.ts'
 import * as TovrenaPrefs from '../rules/settings/prefs.ts'
 import { mergeFee, mergeReferral, mergeTax } from '../rules/settings/prefs-price.ts'

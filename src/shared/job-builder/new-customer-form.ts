@@ -1,7 +1,7 @@
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { CUSTOMERS } from '../business/store.ts'
 import type { NewRow } from '../platform/database.ts'
-import { formatPhoneUS, phoneDigits } from '../rules/customers/phone.ts'
+import { formatPhoneUS, phoneDigits } from '../rules/values/phone.ts'
 
 /** The few things to ask of a customer who is on the phone. */
 export interface NewCustomerForm {

@@ -1,7 +1,7 @@
 import { db } from '../business/backend.ts'
 import type { Row } from '../platform/database.ts'
 import { rowsOf } from '../platform/rows.ts'
-import { type Refundable, refundable } from '../rules/money/refund.ts'
+import { type Refundable, refundable } from '../rules/money/refundable.ts'
 
 export type GiftPayment = Pick<
   Row<'gift_card_redemptions'>,

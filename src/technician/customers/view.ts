@@ -1,7 +1,7 @@
 import './customers.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { changed, JOBS } from '../../shared/business/store.ts'
-import { formatPhoneUS } from '../../shared/rules/customers/phone.ts'
+import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'

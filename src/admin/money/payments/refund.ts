@@ -5,7 +5,7 @@ import { type GiftPayment, readRefundable } from '../../../shared/money/refund-c
 import { CardRefundForm } from '../../../shared/money/refund-to-card.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { totalPaid } from '../../../shared/rules/money/job-balance.ts'
-import type { Refundable } from '../../../shared/rules/money/refund.ts'
+import type { Refundable } from '../../../shared/rules/money/refundable.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'

@@ -1,12 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import {
-  type JobPrefs,
-  MAX_TEMPLATES,
-  mergeJob,
-  PLACEHOLDERS,
-  type TextTemplate,
-  validateJob,
-} from '../../../shared/rules/settings/prefs-job.ts'
+import { MAX_TEMPLATES, PLACEHOLDERS, type TextTemplate } from '../../../shared/rules/messages/text-templates.ts'
+import { type JobPrefs, mergeJob, validateJob } from '../../../shared/rules/settings/prefs-job.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { movableList } from '../../../shared/ui/lists/movable-list.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'

@@ -1,5 +1,5 @@
+import { formatPhoneUS } from '../values/phone.ts'
 import { listOf, objectOf, textOf } from '../values/stored.ts'
-import { formatPhoneUS } from './phone.ts'
 
 /**
  * A customer's addresses, phones and mails. Each kind is a stored list of labelled entries; its first one also stands in

@@ -1,6 +1,6 @@
 import { labelOf } from '../time/clock.ts'
+import { toE164 } from '../values/phone.ts'
 import { firstLetters } from '../values/text.ts'
-import { toE164 } from './sms.ts'
 
 /**
  * Conversations of the message center. One key names each: a customer's id, the number of somebody who is no customer,

@@ -1,26 +1,12 @@
 import { num } from '../values/cents.ts'
-import { digits } from '../values/text.ts'
 
-/**
- * Text messages: the one phone format that texts go to, how they are counted, and the wording of consent.
- * The format is decided in the database, too: `app.e164` in backend/schema/procedures/messages.sql.
- */
+/** Text messages: how they are counted, and the wording of consent. */
 
-/** The number as texts need it, or null when it cannot be texted (only country code 1 can). */
-export function toE164(raw: unknown): string | null {
-  const found = digits(raw)
-  if (found.length === 10) return `+1${found}`
-  return found.length === 11 && found.startsWith('1') ? `+${found}` : null
-}
+export { displayPhone, toE164 } from '../values/phone.ts'
 
 /** Why the back end sent no text, as people read it. */
 export const skippedText = (reason: unknown) =>
   reason === 'opted_out' ? 'the customer replied STOP to texts' : String(reason || 'unknown reason')
-
-export function displayPhone(phone: unknown): string {
-  const last = digits(phone).slice(-10)
-  return last.length === 10 ? `(${last.slice(0, 3)}) ${last.slice(3, 6)}-${last.slice(6)}` : String(phone ?? '')
-}
 
 /** Unlike other templates, a key without a value disappears: a customer must never read a raw placeholder. */
 export function fillTemplate(template: string | null | undefined, values: Readonly<Record<string, unknown>>): string {

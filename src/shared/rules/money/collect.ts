@@ -1,5 +1,6 @@
 import { num, round2, toCents } from '../values/cents.ts'
-import { balanceDue, depositPercent, expectedDepositAmount, type PaidJob, totalPaid } from './job-balance.ts'
+import { depositPercent, expectedDepositAmount } from './deposit.ts'
+import { balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 
 /** How much a payment on a job takes: the amounts to choose from, and what adjusting the job on site makes of them. */
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { getInvoiceStatus, invoiceStateOf, type JobInvoice } from '../invoices/job-invoice.ts'
+import { expectedDepositAmount } from './deposit.ts'
 import * as balance from './job-balance.ts'
 
 const paid = (total: number, ...amounts: (number | [number, string])[]) => ({
@@ -37,7 +38,7 @@ it.each([
   [-5, 71.25],
   ['none', 71.25],
 ])('a deposit of %o percent asks for %o', (deposit_percentage, amount) => {
-  expect(balance.expectedDepositAmount({ total: 284.99 }, { deposit_percentage })).toBe(amount)
+  expect(expectedDepositAmount({ total: 284.99 }, { deposit_percentage })).toBe(amount)
 })
 
 describe('invoices of a job', () => {

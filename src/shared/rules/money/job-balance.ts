@@ -1,4 +1,4 @@
-import { num, round2, roundDecimal } from '../values/cents.ts'
+import { num, round2 } from '../values/cents.ts'
 
 /**
  * What a job's customer has paid and still owes.
@@ -55,21 +55,6 @@ export function latestPaymentDate(job: PaidJob & { date: Date }): Date {
   let latest: Date | null = null
   for (const { date } of job.payments ?? []) if (date && (!latest || date > latest)) latest = date
   return latest ?? job.date
-}
-
-const DEFAULT_DEPOSIT_PERCENT = 25
-
-export function depositPercent(settings: { deposit_percentage?: unknown } | null | undefined): number {
-  const set = settings?.deposit_percentage
-  const percent = set === null || set === undefined || set === '' ? Number.NaN : Number(set)
-  return Number.isFinite(percent) && percent >= 0 ? percent : DEFAULT_DEPOSIT_PERCENT
-}
-
-export function expectedDepositAmount(
-  job: PaidJob,
-  settings: { deposit_percentage?: unknown } | null | undefined,
-): number {
-  return roundDecimal((num(job.total) * depositPercent(settings)) / 100)
 }
 
 /** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */

@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { moneyExample } from '../invoices/money-example.ts'
 import { amountOptions, amountToCollect, type ChosenAmount, choiceAfterChange, collectSummary } from './collect.ts'
+import { expectedDepositAmount } from './deposit.ts'
 import * as balance from './job-balance.ts'
 import { totalRows } from './job-totals.ts'
-import { refundable } from './refund.ts'
+import { refundable } from './refundable.ts'
 
 const settings = { deposit_percentage: 25 }
 
@@ -28,8 +29,7 @@ it('finds what was paid too much, tips apart', () => {
 it('expects the same cent as a deposit that the server does', () => {
   const misses = Array.from({ length: 60_000 }, (_, cents) => cents).filter(
     (cents) =>
-      Math.round(balance.expectedDepositAmount({ total: cents / 100 }, settings) * 100) !==
-      Math.floor((cents * 25 + 50) / 100),
+      Math.round(expectedDepositAmount({ total: cents / 100 }, settings) * 100) !== Math.floor((cents * 25 + 50) / 100),
   )
   expect(misses).toEqual([])
 })

@@ -2,7 +2,8 @@ import { objectOf } from '../values/stored.ts'
 
 /**
  * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by this.
- * Decided in the database, too: backend/schema/tables/02-rights.sql.
+ * Decided in the database, too: backend/schema/tables/02-rights.sql. Pay has no right of its own: every Manager sees it,
+ * as the rules for rows in tables/20-people.sql and tables/55-time-pay.sql say.
  */
 
 export const ROLES = ['Manager', 'Technician', 'Contractor'] as const

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import * as TovrenaPastDue from './past-due.ts'
+import * as TovrenaPastDue from './past-due-reminders.ts'
 
 it.each([
   [null, {}],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { referralText } from './referrals.ts'
+import { referralText } from './referral-text.ts'
 
 const by = (referrer_customer_id: string, referred_customer_id: string, status = 'pending') => ({
   referrer_customer_id,

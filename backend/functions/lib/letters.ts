@@ -1,0 +1,94 @@
+import { items, taxOnTop, totalOf } from '../../../src/shared/rules/invoices/estimates.ts'
+import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
+import { num } from '../../../src/shared/rules/values/cents.ts'
+import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
+import { usd } from '../../../src/shared/rules/values/usd.ts'
+import { type Business, dayText, moneyText, timeText } from './business.ts'
+import { text } from './fields.ts'
+import { estimateLink, payLink } from './links.ts'
+import type { Mail } from './mail.ts'
+
+/** What the mails to customers say. */
+
+export type Data = Record<string, unknown>
+export type Letter = Omit<Mail, 'to'>
+
+const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
+
+export function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
+  const money = (amount: unknown) => moneyText(business, amount)
+  const when = [dayText(business, data.date), timeText(business, text(data.time))].filter(Boolean).join(' at ')
+  return {
+    subject,
+    body: [
+      greeting(data),
+      opening,
+      [text(data.service), text(data.vehicle), when, text(data.address)].filter(Boolean).join('\n'),
+      text(data.technician) && `With you: ${text(data.technician)}`,
+      listOf(data.lineItems)
+        .map(objectOf)
+        .map((line) => `${text(line.name)}: ${money(line.price)}`)
+        .join('\n'),
+      [`Total: ${money(data.total)}`, `Paid: ${money(data.deposit)}`, `Balance: ${money(data.balance)}`].join('\n'),
+    ],
+  }
+}
+
+export function invoice(business: Business, data: Data, origin: string): Letter {
+  const due = dayText(business, data.dueBy)
+  return {
+    subject: `Invoice ${text(data.invoiceNumber)} from ${business.name}`,
+    body: [
+      greeting(data),
+      `Your invoice for ${text(data.service) || 'our service'} is ready: ${moneyText(business, data.total)}.`,
+      due && `Due by ${due}.`,
+      text(data.comment),
+      `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+export function receipt(business: Business, data: Data, origin: string): Letter {
+  const reference = text(data.squarePaymentId)
+  const paid = num(data.amountPaid)
+  const [amount, service] = [moneyText(business, Math.abs(paid)), text(data.service) || 'our service']
+  const [subject, message, dated] =
+    data.asCredit === true
+      ? ['Store credit', `We moved ${amount} that you paid for ${service} to your store credit.`, 'Moved']
+      : paid < 0
+        ? ['Refund', `We refunded ${amount} for ${service}.`, 'Refunded']
+        : ['Receipt', `Thank you! We received ${amount} for ${service}.`, 'Paid']
+  return {
+    subject: `${subject} from ${business.name}`,
+    body: [
+      greeting(data),
+      message,
+      [
+        text(data.invoiceNumber) && `Invoice: ${text(data.invoiceNumber)}`,
+        data.paidAt ? `${dated}: ${dayText(business, data.paidAt)}` : '',
+        reference && `Reference: ${reference}`,
+      ]
+        .filter(Boolean)
+        .join('\n'),
+      text(data.publicToken) && `Your invoice: ${payLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+export function estimate(business: Business, data: Data, origin: string): Letter {
+  const until = dayText(business, data.validUntil)
+  return {
+    subject: `Estimate ${text(data.estimateNumber)} from ${business.name}`,
+    body: [
+      greeting(data),
+      [text(data.title), text(data.vehicle)].filter(Boolean).join('\n'),
+      items({ items: data.items })
+        .map((line) => `${line.name}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
+        .join('\n'),
+      `Total: ${usd(data.total)}${taxOnTop({ items: data.items }, mergeTax(business.tax_prefs))}`,
+      until && `Valid until ${until}.`,
+      text(data.comment),
+      `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
