@@ -175,7 +175,7 @@ test('less cash than is due leaves the rest to be paid, and has a receipt', asyn
   await sheet(page).getByLabel('Amount Received').fill('20')
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
-  expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 20, payment_method: 'Cash' }])
+  await expect.poll(() => paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 20, payment_method: 'Cash' }])
 
   await press(page, 'Send Receipt')
   const receipt = page.getByRole('dialog', { name: 'Send Receipt' })
