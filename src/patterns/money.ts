@@ -86,28 +86,28 @@ const card = (theme: string) =>
   svg({ theme, businessName: SHOP.name, primary: SHOP.primary_color, amount: 100, name: 'Thank you card', width: 300 })
 
 render(
-  html`<header class="pt-head">
+  html`<header class="beside pt-head">
       <h1>Money patterns</h1>
       <a class="btn btn-text" href="./">All others</a>
       <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
     </header>
-    <div class="card pt-part">
+    <div class="card stack-4">
       <h2 class="card-title">Invoice on paper</h2>
-      <div class="pt-line"><button class="btn" @click=${() => printPreview('pt-paper')}>Print</button></div>
+      <div class="beside"><button class="btn" @click=${() => printPreview('pt-paper')}>Print</button></div>
       ${documentPreview({ id: 'pt-paper', title: 'Invoice', markup: invoicePage(model('depositPaid')), paper: true, onLoad: InvoiceDoc.wire })}
     </div>
-    <div class="card pt-part">
+    <div class="card stack-4">
       <h2 class="card-title">Invoice on a phone, with the card form</h2>
-      <div class="pt-line">
+      <div class="beside">
         <button class="btn" @click=${change('priced')}>Unpaid</button>
         <button class="btn" @click=${change('depositPaid')}>Deposit paid</button>
         <button class="btn" @click=${change('settled')}>Paid</button>
       </div>
       <div class="pt-narrow" id="pt-phone" ${ref(showPhone)}></div>
     </div>
-    <div class="card pt-part">
+    <div class="card stack-4">
       <h2 class="card-title">Gift cards</h2>
-      <div class="pt-line">${Object.keys(titles).map((theme) => unsafeHTML(card(theme)))}</div>
+      <div class="beside">${Object.keys(titles).map((theme) => unsafeHTML(card(theme)))}</div>
     </div>`,
   document.getElementById('patterns')!,
 )

@@ -71,7 +71,7 @@ const sum = (key: 'hours' | 'jobs' | 'tips' | 'pay') => PAY.reduce((total, row) 
 const part = (id: string, label: string, content: unknown) => ({
   id,
   label,
-  content: html`<div class="card pt-part"><h2 class="card-title">${label}</h2>${content}</div>`,
+  content: html`<div class="card stack-4"><h2 class="card-title">${label}</h2>${content}</div>`,
 })
 
 const table = () => html`
@@ -267,13 +267,13 @@ const link = () => html`
 `
 
 const preview = () => html`
-  <div class="pt-line"><button class="btn" @click=${() => printPreview('pt-invoice')}>Print invoice</button></div>
+  <div class="beside"><button class="btn" @click=${() => printPreview('pt-invoice')}>Print invoice</button></div>
   ${documentPreview({ id: 'pt-invoice', title: 'Invoice 1042', markup: INVOICE, paper: true })}
 `
 
 function draw(): void {
   render(
-    html`<header class="pt-head">
+    html`<header class="beside pt-head">
         <h1>More patterns</h1>
         <a class="btn btn-text" href="./">All others</a>
         <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>

@@ -105,7 +105,7 @@ const settings = () =>
 const people = () =>
   card(
     { title: 'Team colours', actions: badge('8 people') },
-    html`<div class="pt-line">${TEAM.map((person) => avatar({ ...person, alone: true }))} ${avatars(TEAM)}</div>`,
+    html`<div class="beside">${TEAM.map((person) => avatar({ ...person, alone: true }))} ${avatars(TEAM)}</div>`,
   )
 
 function page(): TemplateResult {

@@ -48,9 +48,9 @@ const JOBS = [
 const pause = (ms = 1200) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const part = (title: string, content: unknown): TemplateResult =>
-  html`<section class="card pt-part"><h2 class="card-title">${title}</h2>${content}</section>`
+  html`<section class="card stack-4"><h2 class="card-title">${title}</h2>${content}</section>`
 
-const line = (...content: unknown[]) => html`<div class="pt-line">${content}</div>`
+const line = (...content: unknown[]) => html`<div class="beside">${content}</div>`
 
 const swatches = (names: string[]) =>
   line(...names.map((name) => html`<span class="pt-colour" style="--of: var(--${name})">${name}</span>`))
@@ -59,7 +59,7 @@ function head(): TemplateResult {
   const paint = (event: Event) => {
     APP_CONFIG.applyBranding({ accent_color: (event.currentTarget as HTMLInputElement).value })
   }
-  return html`<header class="pt-head">
+  return html`<header class="beside pt-head">
     <h1>Patterns</h1>
     <a class="btn btn-text" href="./more.html">More</a>
     <a class="btn btn-text" href="./money.html">Money</a>

@@ -118,7 +118,7 @@ function note(): TemplateResult {
 
 function more(): TemplateResult {
   const failure = log.failed && 'More activity could not be loaded. Check your connection and try again.'
-  return html`<p class="status-line is-error act-failed" role="status">${failure || nothing}</p>
+  return html`<p class="status-line is-error if-any act-failed" role="status">${failure || nothing}</p>
     ${showMore({
       id: 'act-more',
       shown: log.rows.length,

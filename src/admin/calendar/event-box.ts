@@ -45,10 +45,10 @@ export function eventCard(event: CalendarEvent): TemplateResult {
     event,
     'cal-event-card',
     html`<span class="cal-event-title">
-        ${privateMark(event)}<strong>${eventTitle(event)}</strong>
+        ${privateMark(event)}<strong class="cut">${eventTitle(event)}</strong>
         ${event.seriesId ? html`<span class="cal-mark">${icon('repeat', 'sm')}</span>` : nothing}
       </span>
-      <span class="cal-event-facts">
+      <span class="muted small cal-event-facts">
         <span>${eventWhen(event)}</span>
         <span class="cal-event-type"><i class="ev-dot"></i>${eventType(event.type)}</span>
       </span>

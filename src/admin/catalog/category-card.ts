@@ -55,7 +55,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
       })}
       <p class="fld-help">${VISIBILITIES[category.visibility].help}${privateLink(category)}</p>
     </div>
-    <div class="stack-4 cat-packages">
+    <div class="stack-4 if-any cat-packages">
       ${repeat(
         packages,
         (pack) => pack.key,

@@ -41,7 +41,7 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
           })
         : html`<p class="fld-help">Nobody here matches.</p>`
     }
-    <div class="cp-list" role="group" aria-label="Recipients">
+    <div class="if-any cp-list" role="group" aria-label="Recipients">
       ${shown.map((recipient) =>
         tickBox({
           label: html`<span>${recipient.name}</span> <span class="muted small cp-phone">${displayPhone(recipient.phone)}</span>`,

@@ -146,7 +146,7 @@ function listView(
 }
 
 function trailing(current: boolean, busy: boolean): TemplateResult {
-  if (busy) return html`<span class="bs-spinner"></span><span class="sr-only">Opening</span>`
+  if (busy) return html`<span class="spinner"></span><span class="sr-only">Opening</span>`
   return current ? html`<span class="bs-current">${icon('check', 'sm')} Current</span>` : icon('chevr')
 }
 

@@ -31,9 +31,9 @@ export function clockBlock(clock: ShellClock | undefined, place: string): Templa
   return html`<div id="${place}-clock" class="clock-block ${on ? 'clock-block-on' : ''} ${atLunch ? 'clock-block-lunch' : ''}">
     <div id="${place}-clock-state" class="clock-block-state">
       <small>${state}</small>
-      ${since ? html`<span class="clock-block-since">Since ${since}</span>` : nothing}
+      ${since ? html`<span class="muted small num clock-block-since">Since ${since}</span>` : nothing}
     </div>
-    ${clock.today ? html`<div class="clock-block-today">${icon('clock', 'sm')}<span>Today ${clock.today}</span></div>` : nothing}
+    ${clock.today ? html`<div class="muted small num clock-block-today">${icon('clock', 'sm')}<span>Today ${clock.today}</span></div>` : nothing}
     <div class="clock-block-actions">
       ${toggle('in', 'Clock-in', !on)}${toggle('out', 'Clock-out', on)}
       ${

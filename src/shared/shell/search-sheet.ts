@@ -64,7 +64,7 @@ export function searchContent(actions: SearchActions): TemplateResult {
       </div>
     </div>
     <div id="shell-search-results" class="shell-results">
-      <p class="shell-note" role="status">${note}</p>
+      <p class="if-any shell-note" role="status">${note}</p>
       ${asked ? missingNotice('customers and jobs') : nothing}
       ${results.map(
         (result) =>

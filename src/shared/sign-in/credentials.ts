@@ -52,7 +52,7 @@ export function credentialFields({
       <label for="${id}-password">Password</label>
       <input id="${id}-password" type="password" placeholder="Password" autocomplete="current-password" />
     </div>
-    <p id="${form}-error" class="si-error" role="alert">${error}</p>
+    <p id="${form}-error" class="if-any si-error" role="alert">${error}</p>
     <button id="${form}-submit" class="btn btn-primary btn-block" ?disabled=${busy}>
       ${busy ? busyButton : button}
     </button>`

@@ -71,5 +71,5 @@ const gone = emptyState({
 
 const head = (job: JobRecord): TemplateResult => html`<div class="dj-head">
   <p class="dj-name" id="dj-customer-name">${job.customer.name}</p>
-  <p>${formatLongDate(job.date)} · ${startLabel(job)} ${statusBadge(job.status)}</p>
+  <p class="muted">${formatLongDate(job.date)} · ${startLabel(job)} ${statusBadge(job.status)}</p>
 </div>`

@@ -70,7 +70,7 @@ function byLines(job: JobRecord): Work {
 function line(item: JobLine): TemplateResult {
   return html`<li class="sum-line">
     <span>${item.name}${item.qty > 1 ? ` × ${item.qty}` : ''} ${item.kind === 'addon' ? html`<small class="badge">Add-on</small>` : nothing}</span>
-    ${rights().viewFinancials ? html`<span class="dj-amount">${amount(item)}</span>` : nothing}
+    ${rights().viewFinancials ? html`<span class="num dj-amount">${amount(item)}</span>` : nothing}
   </li>`
 }
 
@@ -95,7 +95,7 @@ function byCategory(job: JobRecord): Work {
           ${job.addons.map(
             ({ name, price }) => html`<li class="sum-line">
               <span>${name}</span>
-              ${rights().viewFinancials ? html`<span class="dj-amount">${formatCurrency(price)}</span>` : nothing}
+              ${rights().viewFinancials ? html`<span class="num dj-amount">${formatCurrency(price)}</span>` : nothing}
             </li>`,
           )}
         </ul>`

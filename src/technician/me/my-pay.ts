@@ -102,7 +102,7 @@ class MyPay {
       <button type="button" class="row mp-head" aria-expanded=${isOpen} aria-controls="mp-${start}" @click=${toggle}>
         ${title}
         <span class="row-tail">
-          <strong class="mp-amount">${amountText(report.data.total, this.context.money)}</strong>
+          <strong class="num">${amountText(report.data.total, this.context.money)}</strong>
           ${icon(isOpen ? 'chev' : 'chevr', 'sm')}
         </span>
       </button>
@@ -130,7 +130,7 @@ class MyPay {
               <p>Not counted in the total until your manager sets it.</p>`
           : nothing
       }
-      <p class="mp-foot">${reportedText(report, tz)}</p>`
+      <p class="muted small mp-foot">${reportedText(report, tz)}</p>`
   }
 }
 
@@ -143,6 +143,6 @@ const group = (title: string, lines: readonly SheetLine[]) =>
 
 const line = ({ label, value, note }: SheetLine) =>
   html`<div class="sum-line">
-    <dt>${label}${note ? html` <small>${note}</small>` : nothing}</dt>
-    <dd class="mp-amount">${value}</dd>
+    <dt>${label}${note ? html` <small class="muted small">${note}</small>` : nothing}</dt>
+    <dd class="num">${value}</dd>
   </div>`

@@ -40,7 +40,7 @@ export const profileView: View = {
             <div>
               <p class="pf-name" id="profile-name">${name}</p>
               <p id="profile-role-badge">${badge(me.role)}</p>
-              <p id="profile-email">${me.email}</p>
+              <p id="profile-email" class="muted">${me.email}</p>
             </div>
           </header>
           ${card({ label: 'Default Payment Method' }, defaultMethod())}
@@ -94,7 +94,7 @@ async function readEarlier(): Promise<void> {
 
 function clockHistory(): TemplateResult {
   const shifts = clock.shifts.filter(({ clockIn }) => clockIn >= today())
-  return shifts.length ? rows(shifts.map(shiftRow)) : html`<p class="pf-none">No clock records yet today.</p>`
+  return shifts.length ? rows(shifts.map(shiftRow)) : html`<p class="muted">No clock records yet today.</p>`
 }
 
 function shiftRow({ clockIn, clockOut }: Shift): TemplateResult {

@@ -21,7 +21,7 @@ export const todayView: View = {
     render(
       html`<header class="td-head">
           <h1>${greetingForNow()}, ${firstName(myEmployee()?.firstName)}</h1>
-          <p id="app-time">${formatLongDate(now)} · ${formatTime(now)}</p>
+          <p id="app-time" class="muted">${formatLongDate(now)} · ${formatTime(now)}</p>
         </header>
         ${clockChip()}
         <dl class="td-counts">

@@ -23,7 +23,7 @@ export const localePane: Pane<LocalePrefs> = {
 function draw({ draft, set }: Form<LocalePrefs>): TemplateResult {
   return html`${card(
     { title: 'Formats' },
-    html`<p id="loc-example" class="pane-example" aria-live="polite">${example(draft)}</p>
+    html`<p id="loc-example" class="if-any" aria-live="polite">${example(draft)}</p>
       ${choice({
         label: 'Date order',
         value: draft.date_order,

@@ -65,7 +65,7 @@ function draw(form: Form<PastDueDraft>): TemplateResult {
       sub: "Send the invoice again when it's past due, with the amount still owed. Off until you turn it on.",
     },
     html`${switches(form, 'pdp', [['enabled', 'Send past due reminders']])}
-      <p id="pdp-backlog" role="status" class="pane-example">${backlog(draft.first_after_days)}</p>`,
+      <p id="pdp-backlog" role="status" class="if-any">${backlog(draft.first_after_days)}</p>`,
   )}
   ${card(
     { title: 'When and how' },

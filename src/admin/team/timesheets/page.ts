@@ -37,11 +37,11 @@ function view(): TemplateResult {
     actions: seesAllJobs() ? actions() : nothing,
     filters: weekBar(),
   })}
-    <p class="muted small ts-help">
+    <p class="muted small if-any ts-help">
       Hours and what each person is owed for the week (Monday–Sunday). Blank pay is "Not set" and stays out of the total.
       Information only — pay your team as usual.
     </p>
-    <p class="muted small ts-help" id="ts-note">
+    <p class="muted small if-any ts-help" id="ts-note">
       ${currentPrefs.team.track_hours ? nothing : 'Hours are not being tracked (Preferences → Team). Past hours are still shown.'}
     </p>
     ${
