@@ -1,6 +1,25 @@
 import { defineConfig, devices } from '@playwright/test'
 import { installedChromium } from './scripts/chromium.ts'
 
+/**
+ * The address bar of a whole Chromium keeps two pages ready for its suggestions, which cost every journey a second. The
+ * setting replaces Playwright's own; what of that concerns journeys stands here too.
+ */
+const WITHOUT = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'ThirdPartyStoragePartitioning',
+]
+
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
@@ -19,6 +38,6 @@ export default defineConfig({
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: installedChromium() },
+    launchOptions: { executablePath: installedChromium(), args: [`--disable-features=${WITHOUT}`] },
   },
 })

@@ -6,6 +6,8 @@ import { expect, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 test.describe.configure({ mode: 'parallel' })
+// A page that is still fading in has no contrast yet.
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
 /** The sheets that most work happens in. New ones join the list. */
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [
@@ -72,97 +74,89 @@ async function openPerson(page: Page, button: string): Promise<void> {
   await page.getByRole('article', { name: 'Theo Grant' }).getByRole('button', { name: button }).click()
 }
 
-type Theme = 'light' | 'dark'
+/** What somebody could not read or use. Themes differ in their colours alone: all else is looked at once. */
+async function faults(page: Page): Promise<string[]> {
+  const inLight = await faultsIn(page, 'light')
+  return [...inLight, ...(await faultsIn(page, 'dark', ['color-contrast']))]
+}
 
-/** Themes differ in their colours alone: all else is looked at once. */
-async function faults(page: Page, theme: Theme): Promise<string[]> {
-  const axe = new AxeBuilder({ page })
-  if (theme === 'dark') axe.withRules('color-contrast')
-  const { violations } = await axe.analyze()
+async function faultsIn(page: Page, theme: 'light' | 'dark', rules?: string[]): Promise<string[]> {
+  await page.emulateMedia({ colorScheme: theme })
+  await expect(page.locator('html')).toHaveAttribute('data-theme', theme)
+  // What passes is not described, and no page is opened to sum up: both take longer than the look itself.
+  const axe = new AxeBuilder({ page }).options({ resultTypes: ['violations'] }).setLegacyMode()
+  const { violations } = await (rules ? axe.withRules(rules) : axe).analyze()
   return violations.flatMap(({ id, nodes }) =>
-    nodes.map(({ target, failureSummary }) => `${id} ${target}: ${failureSummary}`),
+    nodes.map(({ target, failureSummary }) => `${theme}: ${id} ${target}: ${failureSummary}`),
   )
 }
 
-async function useTheme(page: Page, theme: Theme): Promise<void> {
-  await page.addInitScript((theme) => localStorage.setItem('tovrena.theme', theme), theme)
-  // A page that is still fading in has no contrast yet.
-  await page.emulateMedia({ reducedMotion: 'reduce' })
-}
+test("everybody can read and use the console's views", async ({ page }) => {
+  test.slow()
+  await signIn(page, 'owner')
+  for (const name of Object.values(VIEW_TITLES)) {
+    const entry = page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name, exact: true }))
+    await entry.first().click()
+    await page.waitForLoadState('networkidle')
+    expect.soft(await faults(page), name).toEqual([])
+  }
+  await page.getByRole('button', { name: 'Employees', exact: true }).first().click()
+  await page.getByRole('tab', { name: 'Timesheets' }).click()
+  await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
+  expect.soft(await faults(page), 'Timesheets').toEqual([])
+})
 
-for (const theme of ['light', 'dark'] as const) {
-  test(`everybody can read and use the console's views in the ${theme} theme`, async ({ page }) => {
-    test.slow()
-    await useTheme(page, theme)
-    await signIn(page, 'owner')
-    for (const name of Object.values(VIEW_TITLES)) {
-      const entry = page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name, exact: true }))
-      await entry.first().click()
-      await page.waitForLoadState('networkidle')
-      expect.soft(await faults(page, theme), name).toEqual([])
-    }
-    await page.getByRole('button', { name: 'Employees', exact: true }).first().click()
-    await page.getByRole('tab', { name: 'Timesheets' }).click()
-    await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()
-    expect.soft(await faults(page, theme), 'Timesheets').toEqual([])
-  })
+test("everybody can read and use the console's sheets", async ({ page }) => {
+  test.slow()
+  await signIn(page, 'owner')
+  for (const [name, open] of SHEETS) {
+    await open(page)
+    await expect(page.getByRole('dialog').last()).toBeVisible()
+    expect.soft(await faults(page), name).toEqual([])
+    for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+})
 
-  test(`everybody can read and use the console's sheets in the ${theme} theme`, async ({ page }) => {
-    test.slow()
-    await useTheme(page, theme)
-    await signIn(page, 'owner')
-    for (const [name, open] of SHEETS) {
-      await open(page)
-      await expect(page.getByRole('dialog').last()).toBeVisible()
-      expect.soft(await faults(page, theme), name).toEqual([])
-      for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
-      await expect(page.getByRole('dialog')).toHaveCount(0)
-    }
-  })
+test('everybody can read and use Preferences', async ({ page }) => {
+  test.slow()
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+  await inEachPane(page, async (name) => expect.soft(await faults(page), name).toEqual([]))
+})
 
-  test(`everybody can read and use Preferences in the ${theme} theme`, async ({ page }) => {
-    test.slow()
-    await useTheme(page, theme)
-    await signIn(page, 'owner')
-    await page.getByRole('button', { name: 'Preferences', exact: true }).click()
-    await inEachPane(page, async (name) => expect.soft(await faults(page, theme), name).toEqual([]))
-  })
+test('everybody can read and use the Team app', async ({ page }) => {
+  await openTeamApp(page)
+  expect.soft(await faults(page), 'Today').toEqual([])
+  await goTo(page, 'Jobs')
+  expect.soft(await faults(page), 'Jobs').toEqual([])
+  await jobCard(page, 'Nora Whitfield').click()
+  await expect(jobPage(page)).toBeVisible()
+  expect.soft(await faults(page), 'job').toEqual([])
+  await page.keyboard.press('Escape')
+  await jobCard(page, 'Siobhán').click()
+  await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+  await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toBeVisible()
+  expect.soft(await faults(page), 'collect payment').toEqual([])
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await jobCard(page, 'Nora Whitfield').click()
+  await openInspection(page)
+  expect.soft(await faults(page), 'inspection').toEqual([])
+})
 
-  test(`everybody can read and use the Team app in its ${theme} theme`, async ({ page }) => {
-    await useTheme(page, theme)
-    await openTeamApp(page)
-    expect.soft(await faults(page, theme), 'Today').toEqual([])
-    await goTo(page, 'Jobs')
-    expect.soft(await faults(page, theme), 'Jobs').toEqual([])
-    await jobCard(page, 'Nora Whitfield').click()
-    await expect(jobPage(page)).toBeVisible()
-    expect.soft(await faults(page, theme), 'job').toEqual([])
-    await page.keyboard.press('Escape')
-    await jobCard(page, 'Siobhán').click()
-    await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
-    await expect(page.getByRole('dialog', { name: 'Collect Payment' })).toBeVisible()
-    expect.soft(await faults(page, theme), 'collect payment').toEqual([])
-    await page.keyboard.press('Escape')
-    await page.keyboard.press('Escape')
-    await jobCard(page, 'Nora Whitfield').click()
-    await openInspection(page)
-    expect.soft(await faults(page, theme), 'inspection').toEqual([])
-  })
-
-  test(`everybody can read what people know of themselves and of customers, in ${theme}`, async ({ page }) => {
-    await useTheme(page, theme)
-    await openTeamApp(page)
-    await goToOwn(page, 'My pay')
-    await expect(page.locator('#mypay-root')).toContainText('Hourly pay')
-    expect.soft(await faults(page, theme), 'My pay').toEqual([])
-    await goToOwn(page, 'My profile')
-    expect.soft(await faults(page, theme), 'My profile').toEqual([])
-    await page.context().clearCookies()
-    await page.evaluate(() => localStorage.clear())
-    await openTeamAppAtHarbor(page)
-    await goTo(page, 'Customers')
-    expect.soft(await faults(page, theme), 'Customers').toEqual([])
-    await page.locator('#customers-list').getByRole('button').first().click()
-    expect.soft(await faults(page, theme), 'customer').toEqual([])
-  })
-}
+test('everybody can read what people know of themselves and of customers', async ({ page }) => {
+  await openTeamApp(page)
+  await goToOwn(page, 'My pay')
+  await expect(page.locator('#mypay-root')).toContainText('Hourly pay')
+  expect.soft(await faults(page), 'My pay').toEqual([])
+  await goToOwn(page, 'My profile')
+  expect.soft(await faults(page), 'My profile').toEqual([])
+  await page.context().clearCookies()
+  await page.evaluate(() => localStorage.clear())
+  await openTeamAppAtHarbor(page)
+  await goTo(page, 'Customers')
+  expect.soft(await faults(page), 'Customers').toEqual([])
+  await page.locator('#customers-list').getByRole('button').first().click()
+  expect.soft(await faults(page), 'customer').toEqual([])
+})

@@ -1,6 +1,9 @@
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
+import { PUBLIC_KEY } from '../backend/server/tokens.ts'
+import { homeFor } from '../src/shared/platform/app-route.ts'
+import type { Business } from '../src/shared/shell/business-switch.ts'
 import { ownerClient } from './owner-client.ts'
 import { RunningSystem } from './running-system.ts'
 
@@ -64,11 +67,27 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   },
 })
 
-/** Signs in on the sign-in page as one of the seeded people (`owner`, `tech`, …) and waits for their app. */
+/** Opens the app of one of the seeded people (`owner`, `tech`, …) on a device that holds their session. */
 export async function signIn(page: Page, person: string): Promise<void> {
-  await page.goto('/app/')
-  await fillSignIn(page, person)
+  const ask = async (path: string, token: string, data: object) => {
+    const answer = await page.request.post(path, {
+      headers: { apikey: PUBLIC_KEY, Authorization: `Bearer ${token}` },
+      data,
+    })
+    await expect(answer, path).toBeOK()
+    return answer.json()
+  }
+  const known = { email: `${person}@example.com`, password: PASSWORD }
+  const session = await ask('/auth/v1/token?grant_type=password', PUBLIC_KEY, known)
+  const businesses: Business[] = await ask('/rest/v1/rpc/my_businesses', session.access_token, {})
+  const stored = await page.addInitScript(
+    (session) => localStorage.setItem('sb-localhost-auth-token', session),
+    JSON.stringify(session),
+  )
+  const [only] = businesses.length === 1 ? businesses : []
+  await page.goto(only ? homeFor(only.role, only.business_id) : '/app/')
   await page.waitForURL(/\/(admin|technician)\//)
+  await stored.dispose()
 }
 
 export async function fillSignIn(page: Page, person: string, password = PASSWORD): Promise<void> {

@@ -1,4 +1,4 @@
-import { expect, fillSignIn, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, test } from './fixtures.ts'
 
 test('a wrong password is told and signs nobody in', async ({ page }) => {
   await page.goto('/')
@@ -19,7 +19,8 @@ for (const [person, address] of [
   ['harbor.owner', '/admin/?b=harbor'],
 ] as const) {
   test(`${person} lands in ${address}, also when the session is restored`, async ({ page }) => {
-    await signIn(page, person)
+    await page.goto('/app/')
+    await fillSignIn(page, person)
     await expect(page).toHaveURL(address)
     await page.goto('/?x=1')
     await expect(page).toHaveURL(address)
