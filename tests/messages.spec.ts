@@ -1,4 +1,4 @@
-import { JOB } from '../backend/seed/ids.ts'
+import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
@@ -282,10 +282,13 @@ test('a slow answer never fills another conversation', async ({ page, local }) =
   await openCenter(page)
   await expect(conversation(page, /Dale/)).toBeVisible()
   await local('switches', { 'rest:sms_messages': 'slow' })
+  const late = page.waitForResponse((answer) => answer.url().includes(`customer_id=eq.${CUSTOMER.dale}`))
   await conversation(page, /Dale/).click()
   await conversation(page, /Victor/).click()
   await expect(feed(page)).toContainText('brand new')
-  await page.waitForTimeout(3200)
+  await (await late).finished()
+  // Nothing tells that the page has passed it over.
+  await page.waitForTimeout(200)
   await expect(feed(page)).not.toContainText('Spring is here')
   await conversation(page, /Dale/).click()
   await expect(feed(page)).toContainText('Automatic · Campaign')

@@ -122,6 +122,7 @@ test('a VIN tells the vehicle and who has it already; another digit takes that b
 })
 
 test('without the library a vehicle is typed, and a late answer touches nothing', async ({ page, local }) => {
+  await page.clock.install()
   await signIn(page, 'owner')
   await local('switches', { vpic: 'down!' })
   await openVehicle(page, { customerId: CUSTOMER.terry })
@@ -139,7 +140,8 @@ test('without the library a vehicle is typed, and a late answer touches nothing'
   await page.getByLabel(/^VIN/).fill(OTHER_VIN)
   await page.getByLabel(/^VIN/).fill(VIN)
   await expect(sheet(page)).toContainText('2023 Toyota Highlander XLE')
-  await page.waitForTimeout(8_500)
+  // Past the moment when the page gives up the first search.
+  await page.clock.runFor(8_500)
   await expect(sheet(page)).toContainText('2023 Toyota Highlander XLE')
 
   let answer = () => {}
