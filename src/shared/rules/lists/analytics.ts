@@ -230,10 +230,11 @@ export function revenueSeries(jobs: readonly AnalyticsJob[], range: AnalyticsRan
   for (let start = first; start < range.end; start = datePlusDays(start, step)) {
     buckets.push({ start, end: datePlusDays(start, step), byWeek, value: 0 })
   }
-  for (const job of completedIn(jobs, range)) {
-    const day = datePlusDays(new Date(job.at), 0)
+  // Many jobs share a day, and days are slow to work out.
+  for (const [at, total] of sums(completedIn(jobs, range), (job) => [job.at, job.total])) {
+    const day = datePlusDays(new Date(at), 0)
     const bucket = buckets[Math.floor(dayCount(first, day) / step)]
-    if (bucket) bucket.value = round2(bucket.value + job.total)
+    if (bucket) bucket.value = round2(bucket.value + total)
   }
   return buckets
 }
@@ -255,13 +256,20 @@ type Pair = [label: string, value: number]
 
 const byName = new Intl.Collator()
 
+function sums<Entry, Key>(entries: readonly Entry[], read: (entry: Entry) => readonly [Key, number]): Map<Key, number> {
+  const found = new Map<Key, number>()
+  for (const entry of entries) {
+    const [key, value] = read(entry)
+    found.set(key, (found.get(key) ?? 0) + value)
+  }
+  return found
+}
+
 /** Sums by label, the largest first; nothing that sums up to zero or less. */
 function ranked(pairs: readonly Pair[]): LabelledValue[] {
-  const sums = new Map<string, number>()
-  for (const [label, value] of pairs) if (label) sums.set(label, round2((sums.get(label) ?? 0) + num(value)))
-  return [...sums]
-    .filter(([, value]) => value > 0)
-    .map(([label, value]) => ({ label, value }))
+  return [...sums(pairs, ([label, value]) => [label, num(value)])]
+    .map(([label, value]) => ({ label, value: round2(value) }))
+    .filter(({ label, value }) => label && value > 0)
     .sort((a, b) => b.value - a.value || byName.compare(a.label, b.label))
 }
 
