@@ -95,13 +95,29 @@ interface Dated {
   at: number
 }
 
+/** In the order of time, so that a period is one piece of the list. What has no date is in none. */
+const inOrder = <T extends Dated>(entries: T[]): T[] =>
+  entries.filter(({ at }) => !Number.isNaN(at)).sort((a, b) => a.at - b.at)
+
 function within<T extends Dated>(entries: readonly T[], { start, end }: { start: Date; end: Date }): T[] {
-  const [first, after] = [start.getTime(), end.getTime()]
-  return entries.filter(({ at }) => at >= first && at < after)
+  return entries.slice(firstSince(entries, start.getTime()), firstSince(entries, end.getTime()))
 }
 
-export const inRange = (date: unknown, range: { start: Date; end: Date }): boolean =>
-  within([{ at: timeOf(date) }], range).length > 0
+/** Where the entries of `moment` and later begin. */
+function firstSince(entries: readonly Dated[], moment: number): number {
+  let [from, to] = [0, entries.length]
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (entries[middle]!.at < moment) from = middle + 1
+    else to = middle
+  }
+  return from
+}
+
+export function inRange(date: unknown, { start, end }: { start: Date; end: Date }): boolean {
+  const at = timeOf(date)
+  return at >= start.getTime() && at < end.getTime()
+}
 
 /** What the figures need of jobs, and nothing else. */
 interface Entries {
@@ -121,25 +137,29 @@ function readEntries(jobs: readonly AnalyticsJob[]): Entries {
     if (at < (firstJobs.get(key)?.at ?? Number.POSITIVE_INFINITY)) firstJobs.set(key, { at })
   }
   return {
-    jobs: jobs.map(({ date, status, total, service, discounts }) => ({
-      at: timeOf(date),
-      status: status ?? '',
-      total: num(total),
-      service: service || 'Other',
-      discounts: sum(discounts ?? [], ({ amount }) => amount),
-    })),
-    payments: jobs.flatMap(({ customer, payments }) =>
-      (payments ?? [])
-        // Money from a gift card came in when the card was sold.
-        .filter(({ method }) => method !== 'Gift card')
-        .map(({ date, amount, method }) => ({
-          at: timeOf(date),
-          amount: num(amount),
-          method: method || 'Other',
-          customer: customer?.name || 'Unknown',
-        })),
+    jobs: inOrder(
+      jobs.map(({ date, status, total, service, discounts }) => ({
+        at: timeOf(date),
+        status: status ?? '',
+        total: num(total),
+        service: service || 'Other',
+        discounts: sum(discounts ?? [], ({ amount }) => amount),
+      })),
     ),
-    firstJobs: [...firstJobs.values()],
+    payments: inOrder(
+      jobs.flatMap(({ customer, payments }) =>
+        (payments ?? [])
+          // Money from a gift card came in when the card was sold.
+          .filter(({ method }) => method !== 'Gift card')
+          .map(({ date, amount, method }) => ({
+            at: timeOf(date),
+            amount: num(amount),
+            method: method || 'Other',
+            customer: customer?.name || 'Unknown',
+          })),
+      ),
+    ),
+    firstJobs: inOrder([...firstJobs.values()]),
   }
 }
 
