@@ -73,6 +73,8 @@ export async function signIn(page: Page, person: string): Promise<void> {
     const answer = await page.request.post(path, {
       headers: { apikey: PUBLIC_KEY, Authorization: `Bearer ${token}` },
       data,
+      // The server may just be closing a connection that is left from an earlier journey.
+      maxRetries: 2,
     })
     await expect(answer, path).toBeOK()
     return answer.json()
@@ -80,6 +82,7 @@ export async function signIn(page: Page, person: string): Promise<void> {
   const known = { email: `${person}@example.com`, password: PASSWORD }
   const session = await ask('/auth/v1/token?grant_type=password', PUBLIC_KEY, known)
   const businesses: Business[] = await ask('/rest/v1/rpc/my_businesses', session.access_token, {})
+  // The client's own name for it, as in `src/shared/platform/client.ts`.
   const stored = await page.addInitScript(
     (session) => localStorage.setItem('sb-localhost-auth-token', session),
     JSON.stringify(session),
