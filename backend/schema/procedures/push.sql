@@ -1,4 +1,5 @@
--- Devices that get a person's notifications, and the person's one switch for all of them.
+-- Devices that get a person's notifications, and the person's one switch for all of them. Who is notified of what is
+-- decided by the hosted service that sends them; it isn't here.
 
 create function public.push_enabled() returns boolean
 language sql stable security definer set search_path = public, pg_temp

@@ -1,5 +1,6 @@
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
+import { expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
 import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
@@ -87,7 +88,7 @@ export async function booking(call: Call) {
   const price = await priced(call, business)
   const total = round2(price.subtotal + price.addons_total)
   const canPay = business.square_enabled || Boolean(call.body.giftCode)
-  const usual = canPay ? round2((total * (business.deposit_percentage ?? 25)) / 100) : 0
+  const usual = canPay ? expectedDepositAmount({ total }, business) : 0
   const deposit = dollars(call.body.deposit) ?? usual
   const { giftCardId, giftCents, cardCents } = await split(call, business, deposit)
   const sent = Object.fromEntries(FIELDS.filter((name) => name in call.body).map((name) => [name, call.body[name]]))

@@ -5,6 +5,8 @@ import { browserHistory } from '../../shared/shell/browser-history.ts'
 import { type View, Views } from '../../shared/shell/views.ts'
 import { VIEW_TITLES } from './view-titles.ts'
 
+/** Which views there are, and who may open them, says `VIEW_NEEDS` in src/shared/rules/settings/permissions.ts. */
+
 export type { View }
 
 /** The views above which the team's tab bar stands, in the order in which they stand in for each other. */

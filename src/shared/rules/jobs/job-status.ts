@@ -1,5 +1,6 @@
 /**
- * The words for where a job stands: what is stored, what is shown, and the slug that styles key on.
+ * The words for where a job stands: what is stored, what is shown, and the slug that styles key on
+ * (colours stand in src/shared/ui/page/theme.css).
  * Decided in the database, too: `app.name_status` in backend/schema/tables/50-jobs.sql.
  */
 

@@ -1,3 +1,5 @@
+/** How two people's changes to one value are joined. */
+
 /** The versions of one value that an edit knows. */
 export interface Versions<T> {
   /** What the person found. */
