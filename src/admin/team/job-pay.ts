@@ -86,7 +86,7 @@ class JobPayCard {
         title: 'Pay',
         level: 3,
         sub: rows && !failed ? 'Only you and Managers see this.' : nothing,
-        actions: html`<span class="fld-help jp-saved" aria-live="polite">${status}</span>`,
+        actions: html`<span class="fld-help" aria-live="polite">${status}</span>`,
       },
       failed
         ? html`<p class="jp-quiet" role="alert">Pay could not be loaded: ${failed}</p>

@@ -21,7 +21,7 @@ export function addForgotPassword(form: HTMLFormElement, signInEmail: HTMLInputE
       html`<button type="button" class="btn btn-text forgot-link btn-block" data-forgot-link ?hidden=${open} @click=${show}>
           Forgot password?
         </button>
-        <div class="stack-3 forgot-panel" data-forgot-panel ?hidden=${!open}>
+        <div class="stack-3" data-forgot-panel ?hidden=${!open}>
           <p class="muted small">Enter your account email. We will send you a link to set a new password.</p>
           <div class="fld">
             <label for="fp-email">Email</label>

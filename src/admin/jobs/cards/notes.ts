@@ -30,7 +30,7 @@ export function notesCard(job: JobRecord): TemplateResult | typeof nothing {
     {
       title: 'Notes',
       level: 3,
-      actions: html`<span class="fld-help jp-saved" role="status">${notes.stateOf(job.id)}</span>`,
+      actions: html`<span class="fld-help" role="status">${notes.stateOf(job.id)}</span>`,
     },
     html`<div class="fld">
       <textarea
