@@ -24,15 +24,17 @@ export async function readSettingsRow(): Promise<void> {
 }
 
 /** Brings what other devices have stored meanwhile. */
-export async function refreshSettings(): Promise<void> {
+export async function refreshSettings(): Promise<Settings | null> {
   const isCurrent = ask()
   try {
     const read = db.from('business_settings').select('*').eq('business_id', BUSINESS_ID)
     const { data } = await read.single().throwOnError()
     // A row that was asked for before a save doesn't know of it.
     if (isCurrent()) takeRow(data)
+    return data
   } catch (error) {
     if (isCurrent()) throw error
+    return settingsRow.now
   }
 }
 
@@ -46,8 +48,9 @@ export async function writeSettings(columns: Partial<Settings>): Promise<void> {
 /** For changes that build on what is stored, as those of one switch among many in a column. */
 export const overNewestRow = <Answer>(write: (row: Settings) => Promise<Answer>): Promise<Answer> =>
   overOthers(async () => {
-    await refreshSettings()
-    return write(settingsRow.now!)
+    // The row of this very answer: another read may have begun since and not have ended.
+    const row = await refreshSettings()
+    return write(row ?? settingsRow.now!)
   })
 
 /** What was stored, and nothing else: an answer that comes late must not undo what another pane saved meanwhile. */

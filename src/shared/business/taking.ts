@@ -163,7 +163,10 @@ export async function readSettingsAgain(): Promise<void> {
  * What all work builds on, for `followRecords`: who does it, where, for how much and with which rights. Each is short, and
  * read as a whole. Somebody who gets other rights sees other records, which `reload` brings.
  */
-export function listsToFollow(reload: () => Promise<unknown>, readSettings: () => Promise<void> = readSettingsAgain) {
+export function listsToFollow(
+  reload: () => Promise<unknown>,
+  readSettings: () => Promise<unknown> = readSettingsAgain,
+) {
   const rights = () => JSON.stringify([currentRole(), currentPrefs.roles[currentRole() as EditableRole]])
   const again = (read: () => Promise<unknown>) => async () => {
     const before = rights()
