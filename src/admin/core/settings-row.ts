@@ -23,7 +23,10 @@ export async function readSettingsRow(): Promise<void> {
   }
 }
 
-/** Brings what other devices have stored meanwhile. */
+/**
+ * Brings what other devices have stored meanwhile. Whoever builds on it takes the answer: `settingsRow` may still wait for
+ * another read that has begun since.
+ */
 export async function refreshSettings(): Promise<Settings | null> {
   const isCurrent = ask()
   try {
@@ -47,11 +50,7 @@ export async function writeSettings(columns: Partial<Settings>): Promise<void> {
 
 /** For changes that build on what is stored, as those of one switch among many in a column. */
 export const overNewestRow = <Answer>(write: (row: Settings) => Promise<Answer>): Promise<Answer> =>
-  overOthers(async () => {
-    // The row of this very answer: another read may have begun since and not have ended.
-    const row = await refreshSettings()
-    return write(row ?? settingsRow.now!)
-  })
+  overOthers(async () => write((await refreshSettings())!))
 
 /** What was stored, and nothing else: an answer that comes late must not undo what another pane saved meanwhile. */
 export function takeColumns(columns: Partial<Settings>): void {

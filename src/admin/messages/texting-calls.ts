@@ -1,7 +1,7 @@
 import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { changed } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
-import { overNewestRow, refreshSettings, settingsRow, writeSettings } from '../core/settings-row.ts'
+import { overNewestRow, refreshSettings, writeSettings } from '../core/settings-row.ts'
 import type { Settings } from '../core/slots/panes.ts'
 import { choicesOf, type TextingChoices, type TextingEdit } from './texting-choices.ts'
 
@@ -40,8 +40,7 @@ export async function manageAccount<Action extends keyof AccountCalls>(
 
 /** For when the account cannot be asked: what the business chose is not the provider's business. */
 export async function readChoices(): Promise<TextingChoices> {
-  await refreshSettings()
-  return choicesOfRow(settingsRow.now!)
+  return choicesOfRow((await refreshSettings())!)
 }
 
 export function saveChoices(edit: TextingEdit): Promise<void> {

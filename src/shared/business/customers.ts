@@ -1,8 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
-import { foldedFields, searchTexts } from '../rules/lists/list-shared.ts'
+import { foldedFields, recordFinder } from '../rules/lists/list-shared.ts'
 import { phoneDigits } from '../rules/values/phone.ts'
-import { digits, fold } from '../rules/values/text.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
 import { now } from './collections.ts'
@@ -33,21 +32,20 @@ const searched = oncePerChange(() => {
   const customers = [...CUSTOMERS].sort((a, b) => byName.compare(customerName(a), customerName(b)))
   return {
     customers,
-    text: searchTexts(customers, (customer) =>
-      foldedFields(customerName(customer), customer.business_name, customer.email),
+    finder: recordFinder(
+      customers,
+      (customer) => foldedFields(customerName(customer), customer.business_name, customer.email),
+      ({ phone }) => phone,
     ),
-    phone: searchTexts(customers, ({ phone }) => digits(phone)),
   }
 })
 
 /** Customers by a part of a name, an e-mail address or a phone number, in the order of their names; all for no text. */
 export function findCustomers(search: string, most = MOST_FOUND, fewestDigits = FEWEST_DIGITS): CustomerRecord[] {
-  const { customers, text, phone } = searched()
-  const wanted = fold(search)
+  const { customers, finder } = searched()
   const number = phoneDigits(search)
-  const isFound = (at: number) =>
-    text(at).includes(wanted) || (number.length >= fewestDigits && phone(at).includes(number))
-  return customers.filter((_, at) => !wanted || isFound(at)).slice(0, most)
+  const isFound = finder(search, number.length >= fewestDigits ? number : '')
+  return customers.filter((_, at) => isFound(at)).slice(0, most)
 }
 
 /** Reads customers anew. Those that are gone leave the page. */

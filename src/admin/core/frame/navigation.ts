@@ -14,8 +14,10 @@ interface Entry extends ShellEntry {
   view: Destination
 }
 
+type Menu = 'sections' | 'manage' | 'foot'
+
 /** The menu that leads to each, in the order of its entries; null where none does. */
-const MENUS: Record<Destination, [menu: 'sections' | 'manage' | 'foot', icon: Entry['icon']] | null> = {
+const MENUS: Record<Destination, [menu: Menu, icon: Entry['icon']] | null> = {
   calendar: ['sections', 'cal'],
   jobs: ['sections', 'jobs'],
   proposals: ['sections', 'estimate'],
@@ -37,7 +39,7 @@ const MENUS: Record<Destination, [menu: 'sections' | 'manage' | 'foot', icon: En
   settings: ['foot', 'settings'],
 }
 
-function entriesOf(menu: string): readonly Entry[] {
+function entriesOf(menu: Menu): readonly Entry[] {
   return (Object.keys(MENUS) as Destination[]).flatMap((view) => {
     const [found, icon] = MENUS[view] ?? []
     if (!icon || found !== menu) return []

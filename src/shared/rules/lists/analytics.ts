@@ -267,8 +267,7 @@ export interface LabelledValue {
 }
 
 export function jobsByStatus(jobs: readonly AnalyticsJob[], range: AnalyticsRange): LabelledValue[] {
-  const counts = new Map<string, number>()
-  for (const { status } of within(entriesOf(jobs).jobs, range)) counts.set(status, (counts.get(status) ?? 0) + 1)
+  const counts = sums(within(entriesOf(jobs).jobs, range), ({ status }) => [status, 1])
   return STATUS_ORDER.map((label) => ({ label, value: counts.get(label) ?? 0 }))
 }
 

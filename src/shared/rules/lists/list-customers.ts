@@ -1,8 +1,8 @@
 import { customerJobs, customerStage, jobsByCustomer, type StagedJob } from '../customers/stage.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { round2 } from '../values/cents.ts'
-import { csvCell, digits, fold } from '../values/text.ts'
-import { chip, type DateLike, foldedFields, searchTexts, type Text } from './list-shared.ts'
+import { csvCell, digits } from '../values/text.ts'
+import { chip, type DateLike, foldedFields, recordFinder, type Text } from './list-shared.ts'
 
 /** The customers list: what each spent, filter and export. */
 
@@ -49,15 +49,17 @@ export function customerFinder<C extends ListedCustomer>(
   customers: readonly C[],
   jobsOf: (customer: C) => readonly StagedJob[],
 ): (options: CustomerOptions) => C[] {
-  const text = searchTexts(customers, ({ name, email }) => foldedFields(name, email))
-  const phone = searchTexts(customers, (customer) => digits(customer.phone))
+  const finder = recordFinder(
+    customers,
+    ({ name, email }) => foldedFields(name, email),
+    (customer) => customer.phone,
+  )
   return (options) => {
     const stage = chip(options.stage)
-    const wanted = fold(options.query)
     const number = digits(options.query)
-    const isFound = (at: number) => text(at).includes(wanted) || (number.length >= 3 && phone(at).includes(number))
+    const isFound = finder(options.query, number.length >= 3 ? number : '')
     return customers.filter(
-      (customer, at) => (!wanted || isFound(at)) && (!stage || customerStage(customer, jobsOf(customer)) === stage),
+      (customer, at) => isFound(at) && (!stage || customerStage(customer, jobsOf(customer)) === stage),
     )
   }
 }

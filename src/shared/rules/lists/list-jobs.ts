@@ -1,6 +1,6 @@
 import { normalizeStatus, STATUSES } from '../jobs/job-status.ts'
 import { minutesOf } from '../time/clock.ts'
-import { digits, fold } from '../values/text.ts'
+import { digits } from '../values/text.ts'
 import {
   chip,
   count,
@@ -8,7 +8,7 @@ import {
   foldedFields,
   type ListOptions,
   OLDEST,
-  searchTexts,
+  recordFinder,
   sorted,
   type Text,
 } from './list-shared.ts'
@@ -31,16 +31,15 @@ export const filterJobs = <J extends ListedJob>(jobs: readonly J[], options?: Li
 /** Filters the same jobs many times. */
 export function jobFinder<J extends ListedJob>(list: readonly J[]): (options?: ListOptions) => J[] {
   const jobs = [...list]
-  const text = searchTexts(jobs, ({ jobNumber, customer, service, address }) =>
-    foldedFields(jobNumber, customer?.name, service, address),
+  const finder = recordFinder(
+    jobs,
+    ({ jobNumber, customer, service, address }) => foldedFields(jobNumber, customer?.name, service, address),
+    ({ customer }) => customer?.phone,
   )
-  const phone = searchTexts(jobs, ({ customer }) => digits(customer?.phone))
   return (options = {}) => {
     const status = chip(options.status)
-    const wanted = fold(options.query)
-    const number = phoneOf(options.query)
-    const isFound = (at: number) => text(at).includes(wanted) || (number && phone(at).includes(number))
-    return jobs.filter((job, at) => (!status || normalizeStatus(job.status) === status) && (!wanted || isFound(at)))
+    const isFound = finder(options.query, phoneOf(options.query))
+    return jobs.filter((job, at) => (!status || normalizeStatus(job.status) === status) && isFound(at))
   }
 }
 

@@ -1,11 +1,10 @@
-import { fold } from '../values/text.ts'
 import {
   chip,
   count,
   type DateLike,
   foldedFields,
   type ListOptions,
-  searchTexts,
+  recordFinder,
   sorted,
   type Text,
   timeOf,
@@ -42,19 +41,19 @@ export const filterPayments = <R extends PaymentListRow>(rows: readonly R[], opt
 
 /** Filters the same rows many times. */
 export function paymentFinder<R extends PaymentListRow>(rows: readonly R[]): (options?: PaymentOptions) => R[] {
-  const text = searchTexts(rows, (row) => foldedFields(row.jobNumber, row.paymentNumber, row.customerName))
+  const finder = recordFinder(rows, (row) => foldedFields(row.jobNumber, row.paymentNumber, row.customerName))
   return (options = {}) => {
     const status = chip(options.status)
     const { from, to, method } = options
     const end = to && new Date(to.getFullYear(), to.getMonth(), to.getDate(), 23, 59, 59, 999)
-    const wanted = fold(options.query)
+    const isFound = finder(options.query)
     return rows.filter((row, at) => {
       if (status && (status === PAST_DUE ? !row.pastDue : row.status !== status)) return false
       if ((from || end) && !row.hasPayments) return false
       if (from && timeOf(row.last) < from.getTime()) return false
       if (end && timeOf(row.last) > end.getTime()) return false
       if (method && !row.methods?.includes(method)) return false
-      return !wanted || text(at).includes(wanted)
+      return isFound(at)
     })
   }
 }

@@ -1,4 +1,4 @@
-import { fold } from '../values/text.ts'
+import { digits, fold } from '../values/text.ts'
 
 /** What the console's lists have in common: chips, counts, search and order. */
 
@@ -31,6 +31,23 @@ export function searchTexts<T>(records: readonly T[], textOf: (record: T) => str
   return (at) => {
     texts ??= records.map(textOf)
     return texts[at]!
+  }
+}
+
+/**
+ * Says of the same records many times which a text finds, each by its place. Where it may be a phone number, its digits
+ * find the record as well. No text finds all.
+ */
+export function recordFinder<T>(
+  records: readonly T[],
+  textOf: (record: T) => string,
+  phoneOf: (record: T) => Text = () => '',
+): (query: Text, number?: string) => (at: number) => boolean {
+  const text = searchTexts(records, textOf)
+  const phone = searchTexts(records, (record) => digits(phoneOf(record)))
+  return (query, number) => {
+    const wanted = fold(query)
+    return (at) => !wanted || text(at).includes(wanted) || Boolean(number && phone(at).includes(number))
   }
 }
 
