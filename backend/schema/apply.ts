@@ -19,6 +19,8 @@ export interface Change {
   version: string
   name: string
   statements: string[]
+  /** As some databases have it, from before it was mended. What it left behind is put right by a later change. */
+  former?: string[]
 }
 
 /** As Supabase's tool records it; a change that somebody only marked as applied has no statements. */
@@ -48,7 +50,13 @@ export function numberedChanges(): Change[] {
   const changes = sqlIn('changes').map((file) => {
     const [, version, name] = /\/(\d{3})-(.+)\.sql$/.exec(file) ?? []
     if (!version || !name) throw new NotApplied(`backend/schema/${file} has no number like 002-.`)
-    return { version, name, statements: statementsOf(read(file)) }
+    const former = file.replace('/', '/former/')
+    return {
+      version,
+      name,
+      statements: statementsOf(read(file)),
+      former: existsSync(join(SCHEMA, former)) ? statementsOf(read(former)) : undefined,
+    }
   })
   const twice = changes.find(({ version }, index) => version === (changes[index - 1]?.version ?? '001'))
   if (twice) throw new NotApplied(`There are two changes with the number ${twice.version}.`)
@@ -125,9 +133,10 @@ async function isTrue(db: Transaction, condition: string): Promise<boolean> {
 
 /** What was applied to a database has to be what these files say, and nothing more. */
 function refuseOther(applied: Recorded[], first: Change, changes: Change[]): void {
-  const differs = ({ version, statements }: Change, counts?: (statement: string) => boolean) => {
+  const differs = ({ version, statements, former }: Change, counts?: (statement: string) => boolean) => {
     const recorded = applied.find((row) => row.version === version)?.statements
-    return recorded && textOf(recorded, counts) !== textOf(statements, counts)
+    const known = former ? [statements, former] : [statements]
+    return recorded && !known.some((text) => textOf(recorded, counts) === textOf(text, counts))
   }
   if (differs(first, isStructure))
     throw new NotApplied(

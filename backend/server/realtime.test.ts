@@ -84,6 +84,10 @@ it('names each record that is made, changed, given away or deleted, once a trans
     `UPDATE events ${event.new_id}`,
   ])
 
+  // A request becomes a customer and a job with its own id.
+  expect(await after(writer.from('customers').insert({ id, full_name: 'Ann' }))).toEqual([`INSERT customers ${id}`])
+  expect(await after(writer.from('jobs').update({ title: 'Hers' }).eq('id', id))).toEqual(jobChanged)
+
   // A refused change was never there.
   await writer.from('jobs').update({ price_override: -1 }).eq('id', JOB.quote)
   expect(await after(writer.from('jobs').update({ title: 'Last' }).eq('id', id))).toEqual(jobChanged)

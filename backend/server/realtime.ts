@@ -27,7 +27,8 @@ interface Channel {
 interface Change {
   table: string
   type: 'INSERT' | 'UPDATE' | 'DELETE'
-  id: string
+  /** The columns of its primary key. */
+  key: Row
 }
 
 type Row = Record<string, unknown>
@@ -79,7 +80,7 @@ function listenersOf(payload: Record<string, unknown>): Listener[] {
 
 function hears(listener: Listener, change: Change, row: Row | undefined): boolean {
   if (listener.table !== change.table || (listener.event !== '*' && listener.event !== change.type)) return false
-  // Of a deleted row only the id is left, so that no filter can hold it back.
+  // Of a deleted row only the key is left, so that no filter can hold it back.
   if (!listener.filter || !row) return true
   const [, column, value] = /^(\w+)=eq\.(.*)$/s.exec(listener.filter) ?? []
   return column !== undefined && Object.hasOwn(row, column) && String(row[column]) === value
@@ -190,7 +191,7 @@ export class Realtime {
           commit_timestamp: new Date().toISOString(),
           columns: [],
           record: row ?? {},
-          old_record: change.type === 'INSERT' ? {} : { id: change.id },
+          old_record: change.type === 'INSERT' ? {} : change.key,
           errors: null,
         }
         connection.send(joinRef, null, topic, 'postgres_changes', { ids, data })
@@ -208,11 +209,15 @@ export class Realtime {
 }
 
 /** The row as this person may see it, if they may. */
-async function readRow(db: PGlite, who: Session, { table, id }: Change): Promise<Row | undefined> {
+async function readRow(db: PGlite, who: Session, { table, key }: Change): Promise<Row | undefined> {
   const name = quote(tableNamed(await catalogOf(db), table).name)
+  const isIt = Object.keys(key).map((column, index) => `${quote(column)} = $${index + 1}`)
   try {
     const { rows } = await as(db, who, (tx) =>
-      tx.query<{ row: Row }>(`select row_to_json(t) as row from public.${name} as t where id = $1`, [id]),
+      tx.query<{ row: Row }>(
+        `select row_to_json(t) as row from public.${name} as t where ${isIt.join(' and ')}`,
+        Object.values(key),
+      ),
     )
     return rows[0]?.row
   } catch (error) {

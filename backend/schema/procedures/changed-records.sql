@@ -15,7 +15,7 @@ begin
   -- A business that is being deleted takes all of this along.
   join business_settings on business_id = row_then ->> 'business_id'
   where row_then ->> tg_argv[1] is not null
-  on conflict (id) do update set changed_at = excluded.changed_at
+  on conflict (id, kind) do update set changed_at = excluded.changed_at
   -- Once for each transaction, however many lines it writes.
   where changed_records.changed_at <> excluded.changed_at;
   return null;

@@ -2,9 +2,12 @@
 
 create function app.tell_change() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  told jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
 begin
-  perform pg_notify('row_changes', json_build_object(
-    'table', tg_table_name, 'type', tg_op, 'id', case when tg_op = 'DELETE' then old.id else new.id end)::text);
+  perform pg_notify('row_changes', json_build_object('table', tg_table_name, 'type', tg_op, 'key', (
+    select jsonb_object_agg(attname, told -> attname::text) from pg_index join pg_attribute on attrelid = indrelid
+    where indrelid = tg_relid and indisprimary and attnum = any (indkey)))::text);
   return null;
 end $$;
 
