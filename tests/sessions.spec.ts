@@ -93,6 +93,42 @@ for (const [how, expires_at] of [['was ended everywhere'], ['cannot be renewed',
   })
 }
 
+for (const [clock, hours] of [
+  ['a day ahead', 24],
+  ['two hours behind', -2],
+] as const) {
+  test(`on a device that is ${clock} a session is renewed once an hour, and once more when the clock is set right`, async ({
+    page,
+  }) => {
+    let renewals = 0
+    page.on('request', (request) => {
+      if (request.url().includes('grant_type=refresh_token')) renewals++
+    })
+    const worksAfter = async (expected: number) => {
+      await expect(sideMenu(page)).toContainText('Olivia Hart')
+      await page.getByRole('button', { name: 'Employees', exact: true }).click()
+      await expect(page.getByRole('article', { name: 'Tessa Ruiz' })).toContainText('/hr')
+      await page.waitForLoadState('networkidle')
+      expect(renewals).toBe(expected)
+    }
+    await page.clock.install({ time: Date.now() + hours * 3_600_000 })
+    await page.goto('/app/')
+    await fillSignIn(page, 'owner')
+    await worksAfter(0)
+    await page.clock.fastForward('55:00')
+    await worksAfter(0)
+    await page.clock.fastForward('04:00')
+    await expect.poll(() => renewals).toBe(1)
+    await page.reload()
+    await worksAfter(1)
+
+    await page.clock.setSystemTime(Date.now())
+    await worksAfter(2)
+    await page.clock.fastForward('55:00')
+    await worksAfter(2)
+  })
+}
+
 test('a payment made while the live connection was down shows once it stands again', async ({ page, local }) => {
   await signIn(page, 'owner')
   await page.getByRole('button', { name: / commented/ }).click()

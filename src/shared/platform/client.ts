@@ -2,6 +2,7 @@ import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supa
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
 import { send } from './page-person.ts'
+import { storedAt } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 export type Db = SupabaseClient<Database>
@@ -15,7 +16,7 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
  */
 export function connect(businessId?: string): Db {
   return createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
-    auth: { storageKey: sessionKey(), lock: lockToRenew },
+    auth: { storageKey: sessionKey(), storage, lock: lockToRenew },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
   })
 }
@@ -34,12 +35,13 @@ const lockToRenew: typeof navigatorLock = (name, timeout, use) => {
   return isToRenew && globalThis.navigator?.locks ? navigatorLock(name, timeout, use) : use()
 }
 
-interface StoredSession {
-  expires_at?: number
-  user?: { email?: string }
-}
+const storedSession = () => storedAt(sessionKey())
 
-const storedSession = () => deviceStore.getJson(sessionKey()) as StoredSession | null
+const storage = {
+  getItem: (key: string) => (key === sessionKey() ? JSON.stringify(storedSession()) : deviceStore.get(key)),
+  setItem: (key: string, value: string) => deviceStore.set(key, value),
+  removeItem: (key: string) => deviceStore.remove(key),
+}
 
 /** Whose session this device holds. It may have ended, and only the client can renew it. */
 export function storedAddress(): string | undefined {

@@ -1,6 +1,7 @@
-import { isAuthRetryableFetchError } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
+import { endingHere } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 /**
@@ -30,7 +31,8 @@ const whenBack: (() => void)[] = []
 export function belongTo(given: PagePerson): void {
   person = given
   deviceStore.remove(LOGGED_OUT_KEY)
-  given.db.auth.onAuthStateChange(look)
+  // A new session is taken as it comes: to ask for it could renew it, which would be told here again.
+  given.db.auth.onAuthStateChange((_, session) => (session ? void judge(session) : look()))
   // The client says nothing to tabs that slept, nor of a session that was removed past it.
   window.addEventListener('storage', look)
   window.addEventListener('pageshow', look)
@@ -63,7 +65,8 @@ export async function accessToken(db: Db): Promise<string | null> {
 /** How the client reaches the back end. */
 export const send: typeof fetch = async (input, init) => {
   const isAboutSession = String(input).startsWith(`${BACKEND_URL}/auth/`)
-  if (!person || isAboutSession) return fetch(input, init)
+  if (isAboutSession) return endingHere(await fetch(input, init))
+  if (!person) return fetch(input, init)
   const headers = new Headers(init?.headers)
   if (headers.get('Authorization') !== `Bearer ${token}`) {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
@@ -114,8 +117,9 @@ async function ownToken(): Promise<string> {
 const look = () => void standing()
 
 /** Whose session is stored now. The page is told when that changed. */
-async function standing(): Promise<'own' | 'gone' | 'unknown'> {
-  const session = await storedSession()
+const standing = async () => judge(await storedSession())
+
+function judge(session: Session | null | undefined): 'own' | 'gone' | 'unknown' {
   if (!person || session === undefined) return 'unknown'
   if (session?.user.id === person.userId) {
     token = session.access_token
