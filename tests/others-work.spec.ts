@@ -1,5 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { BOOKING, EMPLOYEE, ESTIMATE, JOB, SERVICE } from '../backend/seed/ids.ts'
+import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
+import { KINDS } from '../src/shared/business/followed-kinds.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines } from './console.ts'
 import { today } from './days.ts'
@@ -142,7 +144,7 @@ test('a whole series is read in a few questions, and leaves the person where the
   const reads = () => questions.filter((url) => url.includes('/rest/v1/events')).length
   expect(reads()).toBeLessThan(8)
   const before = reads()
-  const caughtUp = page.waitForResponse('**/rpc/changed_lately')
+  const caughtUp = page.waitForResponse('**/rpc/changed_since')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await caughtUp
   // Longer than it takes to ask for what came in.
@@ -186,4 +188,68 @@ test('on the phone, what is given to the person appears, and what is private to 
   await expect(list).toContainText('Somebody Else')
   await owner.rpc('job_assign', { p_job: id, p_remove: [EMPLOYEE.tech] }).throwOnError()
   await expect(list).not.toContainText('Somebody Else')
+})
+
+test('a shift that the office ends is over on the phone, and an open job tells what was recorded there', async ({
+  page,
+  owner,
+  otherDevice,
+}) => {
+  const phone = await otherDevice()
+  const [hears, phoneHears] = [listening(page, RECORDS), listening(phone, RECORDS)]
+  const { id } = await newJob(owner, 'Ivy Marsh', { assigned_employee_ids: [EMPLOYEE.tech] })
+  await openTeamApp(phone, 'tech')
+  await signIn(page, 'owner')
+  await openJob(page, id)
+  await Promise.all([hears, phoneHears])
+
+  const clock = phone.locator('#clock-chip')
+  await clock.click()
+  await expect(clock).toContainText('On the clock since')
+  const shifts = owner.from('time_entries').update({ clock_out: new Date().toISOString() })
+  await shifts.eq('employee_id', EMPLOYEE.tech).is('clock_out', null).throwOnError()
+  await expect(clock).toContainText('Off the clock')
+
+  const card = page.locator('#jd-inspections')
+  await expect(card).toContainText('Not started')
+  await owner.from('job_inspections').insert({ job_id: id, phase: 'before' }).throwOnError()
+  await expect(card).toContainText('Draft — not finished')
+  const line = { entity: 'job', entity_id: id, action: 'updated', message: 'Job #1 — Keys are with the neighbour' }
+  await owner.from('activity_log').insert(line).throwOnError()
+  await expect(page.getByRole('dialog')).toContainText('Keys are with the neighbour')
+})
+
+test('every view reads again what others change, whatever it reads', async ({ page }) => {
+  test.setTimeout(120_000)
+  const hears = listening(page, RECORDS)
+  const tables = new Set<string>()
+  let asked = 0
+  const allIsRead = () => expect.poll(() => Date.now() - asked, { timeout: 20_000 }).toBeGreaterThan(700)
+  page.on('request', (request) => {
+    asked = Date.now()
+    const [, table] = /\/rest\/v1\/(\w+)/.exec(request.url()) ?? []
+    if (table && request.method() === 'GET') tables.add(table)
+  })
+  let moment = 0
+  await page.route('**/rpc/changed_since', (route) => {
+    const changed_at = new Date(Date.now() + ++moment).toISOString()
+    const records = KINDS.map((kind) => ({ id: crypto.randomUUID(), business_id: 'demo', kind, changed_at }))
+    return route.fulfill({ json: { at: changed_at, records } })
+  })
+  await signIn(page, 'owner')
+  await hears
+  for (const view of Object.keys(VIEW_TITLES)) {
+    await allIsRead()
+    tables.clear()
+    await page.evaluate((view) => {
+      history.pushState({ view }, '')
+      dispatchEvent(new PopStateEvent('popstate', { state: { view } }))
+    }, view)
+    await expect(page.locator(`#view-${view} h1`)).toBeAttached()
+    await allIsRead()
+    const read = [...tables]
+    tables.clear()
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    await expect.poll(() => read.filter((table) => !tables.has(table)), { message: view, timeout: 5000 }).toEqual([])
+  }
 })

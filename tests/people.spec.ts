@@ -87,7 +87,7 @@ test('a save that failed half-way adds nobody twice and repeats only what is lef
   const writes: string[] = []
   page.on('request', (request) => {
     // Some questions are asked with a POST, too.
-    const isQuestion = /_unread_count|changed_lately/.test(request.url())
+    const isQuestion = /_unread_count|changed_since/.test(request.url())
     if (['GET', 'OPTIONS'].includes(request.method()) || isQuestion) return
     writes.push(new URL(request.url()).pathname.split('/').at(-1)!)
   })

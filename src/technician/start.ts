@@ -1,4 +1,5 @@
 import { db } from '../shared/business/backend.ts'
+import { follow } from '../shared/business/followed-records.ts'
 import { enterAs, leave } from '../shared/business/person.ts'
 import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
@@ -44,6 +45,7 @@ function enter(person: EmployeeRecord): void {
 async function start(): Promise<void> {
   const week = loadWeek()
   void clock.load()
+  follow({ kinds: ['shifts'], readAgain: () => clock.load() })
   followDays()
   watchDay(tick, loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))

@@ -21,6 +21,8 @@ begin
   return null;
 end $$;
 
+-- The kinds are those of src/shared/business/followed-kinds.ts. They are noted as the transaction ends, so that nobody
+-- waits for another's note while holding what that one needs.
 do $$
 declare
   part record;
@@ -34,28 +36,57 @@ begin
     ('job_charges', 'jobs', 'job_id'),
     ('job_inspections', 'jobs', 'job_id'),
     ('job_pay', 'jobs', 'job_id'),
+    ('job_alerts', 'jobs', 'job_id'),
     ('job_work_sessions', 'jobs', 'job_id'),
     ('payments', 'jobs', 'job_id'),
     ('invoices', 'jobs', 'job_id'),
     ('events', 'events', 'id'),
     ('customers', 'customers', 'id'),
     ('vehicles', 'customers', 'customer_id'),
+    ('customer_credits', 'customers', 'customer_id'),
+    ('customer_referrals', 'customers', 'referrer_customer_id'),
     ('customer_contacts', 'customers', 'customer_id'),
     ('bookings', 'bookings', 'id'),
     ('proposals', 'proposals', 'id'),
     ('employees', 'employees', 'id'),
+    ('employee_pay', 'employees', 'employee_id'),
     ('shops', 'shops', 'id'),
     ('business_services', 'catalog', 'id'),
     ('business_addons', 'catalog', 'id'),
     ('service_categories', 'catalog', 'id'),
-    ('business_settings', 'settings', 'business_id')
+    ('service_commissions', 'catalog', 'service_id'),
+    ('business_settings', 'settings', 'business_id'),
+    ('time_entries', 'shifts', 'id'),
+    ('time_breaks', 'shifts', 'time_entry_id'),
+    ('drive_legs', 'trips', 'id'),
+    ('pay_reports', 'pay_reports', 'id'),
+    ('discounts', 'discounts', 'id'),
+    ('discount_codes', 'discounts', 'discount_id'),
+    ('discount_customers', 'discounts', 'discount_id'),
+    ('discount_domains', 'discounts', 'discount_id'),
+    ('discount_code_uses', 'discounts', 'code_id'),
+    ('gift_cards', 'gift_cards', 'id'),
+    ('gift_card_redemptions', 'gift_cards', 'gift_card_id'),
+    ('gift_card_products', 'gift_card_products', 'id'),
+    ('invoice_reminders', 'invoices', 'invoice_id'),
+    ('sms_campaigns', 'campaigns', 'id'),
+    ('activity_log', 'activity', 'id')
   ) as list (name, kind, key) loop
-    execute format('create trigger e_note_change after insert or update or delete on public.%I
-      for each row execute function app.note_change(%L, %L)', part.name, part.kind, part.key);
+    execute format('create constraint trigger e_note_change after insert or update or delete on public.%I
+      deferrable initially deferred for each row execute function app.note_change(%L, %L)', part.name, part.kind, part.key);
   end loop;
 end $$;
 
--- The records that changed in the last seconds. In one value, because of rows an answer holds a thousand at most.
+-- The records that changed since some seconds before a moment, or before now, and the present moment: devices' clocks are
+-- wrong, or set meanwhile. In one value, because of rows an answer holds a thousand at most.
+create function public.changed_since(p_since timestamptz default now(), p_seconds int default 0) returns jsonb
+language sql stable as $$
+  select jsonb_build_object('at', now(), 'records', coalesce(jsonb_agg(record), '[]')) from changed_records record
+  where business_id = app.business() and changed_at > p_since - make_interval(secs => p_seconds)
+$$;
+grant execute on function public.changed_since to authenticated;
+
+-- For pages that were opened before an update.
 create function public.changed_lately(p_seconds int) returns jsonb
 language sql stable as $$
   select coalesce(jsonb_agg(record), '[]') from changed_records record

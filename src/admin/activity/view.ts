@@ -20,7 +20,7 @@ import { type ActivityEntry, choice, choose, FILTERS, log } from './log.ts'
 export const activityView: View = {
   draw: (host) => render(view(), host),
   opened: () => void log.readFirst(),
-  returned: () => void log.readAgain(),
+  follows: { kinds: ['activity'], readAgain: log.readAgain },
 }
 
 const TONES: Record<ActivityTone, Tone> = { good: 'ok', bad: 'danger', warn: 'accent', info: 'neutral' }

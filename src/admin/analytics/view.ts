@@ -21,7 +21,7 @@ import { hideTip, markEvents } from './marks.ts'
 import { type DataRow, figuresTable } from './table.ts'
 
 /** How the business is doing over a period, worked out from what the console holds in memory. */
-export const analyticsView: View = { draw: (host) => render(view(), host), needsAll: true }
+export const analyticsView: View = { draw: (host) => render(view(), host), follows: null, needsAll: true }
 
 /** Stays as chosen while the page lives. */
 const chosen = { range: 'month' as TovrenaAnalytics.RangeKey, tables: new Set<string>() }

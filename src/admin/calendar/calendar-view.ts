@@ -37,6 +37,7 @@ let broughtIntoView: number | null = null
 let lastToday = dayNumber(today())
 
 export const calendarView: View = {
+  follows: null,
   draw(section) {
     host = section
     indexJobs()

@@ -8,7 +8,7 @@ import { diff, opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
-import { canEdit, editor, isInterrupted, loadCatalog, newDraft } from './load.ts'
+import { canEdit, editor, isDirty, isInterrupted, loadCatalog, newDraft } from './load.ts'
 import { photosSent } from './photo.ts'
 import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
 
@@ -66,6 +66,16 @@ export async function openCatalog(): Promise<void> {
     await saveCatalog({ quiet: true })
     if (editor.state === 'reading') editor.state = 'ready'
   } else editor.state = 'failed'
+  redraw()
+}
+
+/** What others changed shows at once, unless somebody is editing here. */
+export async function followCatalog(): Promise<void> {
+  const isFree = () => editor.state === 'ready' && !editor.saving && !isDirty()
+  // A photo that is still on its way belongs to the draft.
+  await photosSent()
+  if (!isFree() || !(await loadCatalog()) || !isFree()) return
+  newDraft()
   redraw()
 }
 

@@ -15,7 +15,7 @@ import { edit, focusOn } from './controls.ts'
 import { addAddon, addCategory } from './edits.ts'
 import { giftCardsForSale, products } from './gift-cards-for-sale.ts'
 import { canEdit, editor, isDirty, newDraft } from './load.ts'
-import { openCatalog, saveCatalog } from './save.ts'
+import { followCatalog, openCatalog, saveCatalog } from './save.ts'
 
 /** What the business sells: the Owner changes it, a Manager reads it. */
 export const productsView: View = {
@@ -23,6 +23,10 @@ export const productsView: View = {
   opened: () => {
     void openCatalog()
     void products.readFirst()
+  },
+  follows: {
+    kinds: ['catalog', 'gift_card_products'],
+    readAgain: () => Promise.all([followCatalog(), products.readAgain()]),
   },
 }
 

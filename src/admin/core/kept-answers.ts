@@ -1,4 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
+import type { Kind } from '../../shared/business/followed-kinds.ts'
+import { follow } from '../../shared/business/followed-records.ts'
 import { changed } from '../../shared/business/store.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
@@ -20,7 +22,13 @@ interface Kept<Answer> {
 export class KeptAnswers<Answer> {
   private readonly kept = new Map<string, Kept<Answer>>()
 
-  constructor(private readonly ask: (id: string, parts: readonly string[]) => Promise<Answer>) {}
+  /** `kinds` are those whose change by others makes every answer old. */
+  constructor(
+    private readonly ask: (id: string, parts: readonly string[]) => Promise<Answer>,
+    kinds: readonly Kind[] = [],
+  ) {
+    if (kinds.length) follow({ kinds, readAgain: () => this.outdateAll() })
+  }
 
   of(id: string, parts?: readonly string[]): Answer | undefined {
     return this.current(id, parts).answer
@@ -39,6 +47,11 @@ export class KeptAnswers<Answer> {
   outdate(id: string): void {
     const known = this.kept.get(id)
     if (known) known.at = 0
+    changed()
+  }
+
+  private outdateAll(): void {
+    for (const known of this.kept.values()) known.at = 0
     changed()
   }
 

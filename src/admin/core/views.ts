@@ -25,6 +25,6 @@ const views: Views<ConsoleView> = new Views({
 })
 
 export const { provide: provideViews, active: activeView, open: switchView, redraw } = views
-export const { returned, whenSwitched } = views
+export const { readAgain, whenSwitched } = views
 export const { viewBefore, rememberView } = browserHistory(views)
 export const firstTeamView = () => TEAM_VIEWS.find(isOpenable)

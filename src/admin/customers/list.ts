@@ -28,6 +28,7 @@ import { type CustomerChoice, historyOf, type ListedCustomer, latestFirst, liste
 
 /** Every customer of the business, whoever was busy with them last first. */
 export const customersView: View = {
+  follows: null,
   draw: (host) => render(view(), host),
   opened: () => list.toTop(),
 }

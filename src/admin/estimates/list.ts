@@ -29,6 +29,7 @@ import { toneOf } from './tones.ts'
 
 /** All estimates with what became of them. */
 export const proposalsView: View = {
+  follows: null,
   draw: (host) => render(view(), host),
   opened: () => {
     list.toTop()

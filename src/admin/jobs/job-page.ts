@@ -11,7 +11,7 @@ import { num } from '../../shared/rules/values/cents.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/slots/job-page-cards.ts'
-import { returned } from '../core/views.ts'
+import { readAgain } from '../core/views.ts'
 import { closeCardEditor } from './card-editor.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
@@ -64,7 +64,7 @@ function forget(): void {
   page = null
   jobId = ''
   leaveJob()
-  returned()
+  readAgain()
 }
 
 /** Escape closes an open editor before it closes the page. */

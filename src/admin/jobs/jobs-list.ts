@@ -22,6 +22,7 @@ import { switchView, type View } from '../core/views.ts'
 
 /** Every job that the person may see, and the booking requests that wait for an answer. */
 export const jobsView: View = {
+  follows: null,
   draw: (host) => render(view(), host),
   opened: () => list.toTop(),
   drawsAhead: true,

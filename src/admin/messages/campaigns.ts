@@ -27,6 +27,7 @@ export const campaignsView: View = {
     lists.campaigns = null
     void load()
   },
+  follows: { kinds: ['campaigns', 'customers'], readAgain: load },
 }
 
 async function load(): Promise<void> {

@@ -12,6 +12,7 @@ import { backToHub, closePane, isUnsaved, leavePane, openedPane, openPane, openT
 
 /** Where the Owner sets the business up: a card for each part, which opens in place of them all. */
 export const preferencesView: View = {
+  follows: null,
   opened() {
     backToHub()
     void readSettingsRow()

@@ -20,6 +20,7 @@ import { redraw, type View } from '../core/views.ts'
 
 /** Who works which jobs in the week of the calendar's selected day. */
 export const scheduleView: View = {
+  follows: null,
   draw: (host) => render(view(), host),
   opened: () => requestAnimationFrame(scrollToToday),
 }

@@ -26,6 +26,7 @@ import { type MileageLog, readMileage } from './mileage-log.ts'
 export const mileageView: View = {
   draw: (host) => render(view(), host),
   opened: () => void load('this-month'),
+  follows: { kinds: ['trips'], readAgain: () => read() },
 }
 
 let period: MileagePeriod = 'this-month'
@@ -34,10 +35,14 @@ let state: 'loading' | 'ready' | { failed: string } = 'loading'
 const ask = latest()
 
 async function load(chosen: MileagePeriod): Promise<void> {
-  const isCurrent = ask()
   period = chosen
   state = 'loading'
   redraw()
+  await read()
+}
+
+async function read(): Promise<void> {
+  const isCurrent = ask()
   const { from, to } = mileagePeriod(period, TovrenaTZ.today())
   try {
     const found = await readMileage(from, to)
@@ -45,7 +50,8 @@ async function load(chosen: MileagePeriod): Promise<void> {
     log = found
     state = 'ready'
   } catch (error) {
-    if (!isCurrent()) return
+    // What is shown stays until it can be read again.
+    if (!isCurrent() || state === 'ready') return
     state = { failed: messageOf(error) }
   }
   redraw()

@@ -3,68 +3,104 @@ import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
 import { db } from './backend.ts'
 import { onRows } from './feeds.ts'
+import { KINDS, type Kind } from './followed-kinds.ts'
 
 /**
- * Jobs, events, customers and what else an app names, as others make, change and delete it. The server says which, and the
- * page reads those anew: many that change at once are one question.
+ * What others make, change and delete. The server says which records, and the page reads those anew: many that change at
+ * once are one question.
  */
 
 type Change = Row<'changed_records'>
+type Ids = ReadonlySet<string>
 
 /** Reads these records anew. `made` are those that did not exist before. */
-type Read = (ids: string[], made: ReadonlySet<string>) => Promise<unknown>
+type Read = (ids: string[], made: Ids) => Promise<unknown>
+
+/** What somebody reads past the store, and how it is read again. */
+export interface Follows {
+  kinds: readonly Kind[]
+  readAgain(ids: Ids): unknown
+}
 
 const PAUSE_MS = 300
 const TRY_AGAIN_MS = 10_000
 /** A change counts from the moment in which its transaction began, and nobody sees it until that has ended. */
 const LONGEST_WRITE_S = 15
 
-/** Whatever the page knows was asked for later than this. */
-let caughtUp = Date.now()
+const followers: ((changed: ReadonlyMap<Kind, Ids>) => void)[] = []
 
-/** Each app says how it reads what it shows. */
-export function followRecords(read: Readonly<Record<string, Read>>): void {
-  const waiting = new Map(Object.keys(read).map((kind) => [kind, new Set<string>()]))
+/** For what a screen reads past the store: called after others changed such records, and once more if they did meanwhile. */
+export function follow({ kinds, readAgain }: Follows): void {
+  const waiting = new Set<string>()
+  const read = oneAtATime(async () => {
+    const ids = new Set(waiting)
+    waiting.clear()
+    try {
+      await readAgain(ids)
+    } catch (error) {
+      console.warn(`[follow] ${kinds.join()} not read anew:`, messageOf(error))
+    }
+  })
+  followers.push((changed) => {
+    const ids = kinds.flatMap((kind) => [...(changed.get(kind) ?? [])])
+    for (const id of ids) waiting.add(id)
+    if (ids.length) void read()
+  })
+}
+
+/** Each app says how it reads what its store holds. */
+export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void {
+  const waiting = new Map<Kind, Set<string>>(KINDS.map((kind) => [kind, new Set()]))
   const made = new Set<string>()
   /** The latest change of each record that was heard of: most of what a catch-up brings arrived live. */
   const heard = new Map<string, string>()
+  /** Whatever the page knows was asked for later than this moment of the server's clock. */
+  let caughtUp: string | undefined
 
-  const readKind = async ([kind, changed]: [string, Set<string>]) => {
-    const ids = [...changed]
-    if (!ids.length) return
-    changed.clear()
+  const readKind = async (kind: Kind, ids: Ids) => {
     try {
-      await read[kind]!(ids, made)
+      await read[kind]?.([...ids], made)
       for (const id of ids) made.delete(id)
     } catch (error) {
       console.warn(`[follow] ${kind} not read anew:`, messageOf(error))
-      for (const id of ids) changed.add(id)
+      for (const id of ids) waiting.get(kind)!.add(id)
       setTimeout(readWaiting, TRY_AGAIN_MS)
     }
   }
   const readWaiting = oneAtATime(async () => {
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
-    await Promise.all([...waiting].map(readKind))
+    const changed = new Map<Kind, Ids>()
+    for (const [kind, ids] of waiting) {
+      if (ids.size) changed.set(kind, new Set(ids))
+      ids.clear()
+    }
+    for (const tell of followers) tell(changed)
+    await Promise.all([...changed].map(([kind, ids]) => readKind(kind, ids)))
   })
   const hear = ({ kind, id, changed_at }: Change) => {
-    if (heard.get(id) === changed_at) return
-    heard.set(id, changed_at)
-    // The server may tell of more than this app shows.
-    waiting.get(kind)?.add(id)
+    // A customer may have the id of the request that they came with.
+    const record = `${kind} ${id}`
+    if (heard.get(record) === changed_at) return
+    heard.set(record, changed_at)
+    // A newer server may tell of more than this page knows.
+    waiting.get(kind as Kind)?.add(id)
     void readWaiting()
   }
 
   const catchUp = oneAtATime(async () => {
-    const asked = Date.now()
-    const seconds = Math.ceil((asked - caughtUp) / 1000) + LONGEST_WRITE_S
-    const { data, error } = await db.rpc('changed_lately', { p_seconds: seconds })
+    const since = caughtUp ? { p_since: caughtUp } : {}
+    const { data, error } = await db.rpc('changed_since', {
+      ...since,
+      p_seconds: LONGEST_WRITE_S + (caughtUp ? 0 : secondsOpen()),
+    })
     if (error) {
       console.warn('[follow] not known what changed meanwhile:', error.message)
       setTimeout(catchUp, TRY_AGAIN_MS)
       return
     }
-    caughtUp = asked
-    for (const change of data as Change[]) hear(change)
+    const { at, records } = data as { at: string; records: Change[] }
+    caughtUp = at
+    for (const change of records) hear(change)
   })
 
   const hearNew = (change: Change) => {
@@ -73,3 +109,6 @@ export function followRecords(read: Readonly<Record<string, Read>>): void {
   }
   onRows('tovrena-records', 'changed_records', { INSERT: hearNew, UPDATE: hear }, () => void catchUp())
 }
+
+/** The device's clock may be set meanwhile, and the page's own stands still on some devices while they sleep. */
+const secondsOpen = () => Math.ceil(Math.max(performance.now(), Date.now() - performance.timeOrigin) / 1000)

@@ -1,7 +1,7 @@
 import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
-import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../business/store.ts'
+import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES, onChange } from '../business/store.ts'
 import { activeRows, catalogOf } from '../rules/catalog/catalog-index.ts'
 import { today } from '../rules/catalog/price.ts'
 import { type CatalogPick, priceInEffect } from '../rules/jobs/job-items.ts'
@@ -20,12 +20,17 @@ export function pickService(vehicleType?: string | null, about = ''): Promise<Ca
     const sheet = TovrenaEditSheet.open({
       title: 'Add service',
       className: 'jb-pick',
-      body: catalogRows(vehicleType, about, (pick) => {
-        picked = pick
-        sheet.close('picked')
-      }),
-      onClose: () => resolve(picked),
+      body: () =>
+        catalogRows(vehicleType, about, (pick) => {
+          picked = pick
+          sheet.close('picked')
+        }),
+      onClose: () => {
+        stop()
+        resolve(picked)
+      },
     })
+    const stop = onChange(() => sheet.redraw())
     sheet.setFooterHidden(true)
   })
 }

@@ -1,4 +1,5 @@
 import { render } from 'lit-html'
+import { type Follows, follow } from '../business/followed-records.ts'
 import { isPartMissing, waitForAll } from '../business/part-missing.ts'
 import { dataState, onChange } from '../business/store.ts'
 import { pause } from '../platform/pause.ts'
@@ -10,8 +11,8 @@ export interface View {
   draw(host: HTMLElement): void
   /** Called each time the person comes to the view, before it is drawn. */
   opened?(): void
-  /** Called when a job page above the view closes: what the view read for itself may be old by then. */
-  returned?(): void
+  /** What the view reads past the store, which follows all that it holds. `null` says that it reads nothing else. */
+  follows: Follows | null
   /** Called when the person goes to another view. */
   left?(): void
   /** Says nothing right before all jobs and customers are there: until then people read that they are on their way. */
@@ -48,6 +49,7 @@ export class Views<Name extends string> {
       const keep = async () => {
         const view = await loaders[name]()
         this.loaded.set(name, view)
+        this.follow(name, view)
         await this.drawAhead(name, view)
         return view
       }
@@ -78,7 +80,10 @@ export class Views<Name extends string> {
     this.redraw()
   }
 
-  readonly returned = (): void => this.loaded.get(this.current)?.returned?.()
+  /** After work above the view: some networks let nothing through that the server tells by itself. */
+  readonly readAgain = (): void => {
+    void this.loaded.get(this.current)?.follows?.readAgain(new Set())
+  }
 
   /** Draws what is on the screen. The views are hidden until the working set is there. */
   readonly redraw = (): void => {
@@ -92,6 +97,12 @@ export class Views<Name extends string> {
     const section = this.sectionOf(this.current)
     if (view.needsAll && isPartMissing()) render(waitForAll(this.options.titles[this.current]), section)
     else keepFocus(() => view.draw(section))
+  }
+
+  /** A view that was left reads anew when somebody comes back to it. */
+  private follow(name: Name, { follows }: View): void {
+    if (!follows) return
+    follow({ ...follows, readAgain: (ids) => name === this.current && follows.readAgain(ids) })
   }
 
   private async drawAhead(name: Name, view: View): Promise<void> {

@@ -17,6 +17,7 @@ let isSeeded = false
 
 /** Whom the person works for these days, and whom they noted down. */
 export const customersView: View = {
+  follows: null,
   draw(host) {
     // Views are drawn once the jobs are there. Later jobs don't bring back what somebody deleted.
     if (!isSeeded) seedCustomerProfilesFromJobs(JOBS)

@@ -13,6 +13,7 @@ export const myPayView: View = {
   opened() {
     isNew = true
   },
+  follows: { kinds: ['pay_reports'], readAgain: TovrenaMyPay.readAgain },
   draw(host) {
     if (!isNew) return
     isNew = false

@@ -30,11 +30,16 @@ export interface MyPayContext {
 const MAX_WEEKS = 26
 
 const question = latest()
+let shown: MyPay | null = null
 
 /** A person's own pay sheets as they were reported to them. Settles once they are drawn. */
 export async function mount(element: HTMLElement, context: MyPayContext): Promise<void> {
-  await new MyPay(element, context).load()
+  shown = new MyPay(element, context)
+  await shown.load()
 }
+
+/** After something was reported, or taken back. */
+export const readAgain = () => shown?.load()
 
 class MyPay {
   private reports: PayReport[] = []
@@ -52,7 +57,7 @@ class MyPay {
       this.show(alert("Your account isn't linked to a team member yet. Ask your manager."))
       return
     }
-    this.show(html`<p class="loading" role="status">Loading your pay…</p>`)
+    if (!this.reports.length) this.show(html`<p class="loading" role="status">Loading your pay…</p>`)
     try {
       const reports = await this.read()
       if (!isCurrent()) return
@@ -62,7 +67,8 @@ class MyPay {
     } catch (error) {
       console.error('[my pay]', error)
       const again = { label: 'Try again', onPress: this.load }
-      if (isCurrent()) this.show(alert("Couldn't load your pay. Check your connection and try again.", again))
+      if (isCurrent() && !this.reports.length)
+        this.show(alert("Couldn't load your pay. Check your connection and try again.", again))
     }
   }
 

@@ -28,6 +28,7 @@ let doneEarlier: string[] = []
 /** Who is signed in, and what they did today. */
 export const profileView: View = {
   opened: () => void readEarlier(),
+  follows: { kinds: ['jobs'], readAgain: readEarlier },
   draw(host) {
     const me = myEmployee()
     if (!me) return

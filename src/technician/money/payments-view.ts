@@ -16,6 +16,7 @@ import { screens } from '../screens.ts'
 
 /** What came in for today's jobs and what is still due, and the payments of all jobs that are here. */
 export const paymentsView: View = {
+  follows: null,
   draw(host) {
     const jobs = jobsOn(today(), JOBS)
     const sumOf = (amount: (job: JobRecord) => number) =>

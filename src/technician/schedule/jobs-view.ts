@@ -17,6 +17,7 @@ let tab: JobsTab = 'upcoming'
 
 /** The person's jobs and events of the coming days. */
 export const jobsView: View = {
+  follows: null,
   draw(host) {
     const entries = ofTab(tab, JOBS, EVENTS, today(), lastDay())
     render(

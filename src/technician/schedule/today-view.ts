@@ -15,6 +15,7 @@ import { ofToday } from './order.ts'
 
 /** What the person does today, and their time clock. */
 export const todayView: View = {
+  follows: null,
   draw(host) {
     const day = ofToday(JOBS, EVENTS, today())
     const now = new Date()

@@ -17,7 +17,7 @@ import { doLogout } from '../log-out.ts'
 import { redraw, type View } from '../views.ts'
 
 /** The app's own settings: this device, help, and whose account it is. */
-export const settingsView: View = { draw }
+export const settingsView: View = { draw, follows: null }
 
 for (const change of ['online', 'offline']) window.addEventListener(change, redraw)
 document.addEventListener('tovrena:theme', redraw)

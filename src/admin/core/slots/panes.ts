@@ -50,7 +50,7 @@ export interface Pane<D extends object> {
 }
 
 /** A pane without a single Save. */
-export interface PaneView extends View {
+export interface PaneView extends Omit<View, 'follows'> {
   /** Whether something was filled in that waits to be saved. */
   isUnsaved?(): boolean
 }

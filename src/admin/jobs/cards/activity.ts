@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { activityText } from '../../../shared/business/activity-text.ts'
 import { db } from '../../../shared/business/backend.ts'
+import { follow } from '../../../shared/business/followed-records.ts'
 import { formatClock, formatListDate } from '../../../shared/business/formats.ts'
 import { myEmployee } from '../../../shared/business/person.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
@@ -27,6 +28,8 @@ interface Stored {
 
 const stored = new WeakMap<JobRecord, Stored>()
 let shown: JobRecord | null = null
+
+follow({ kinds: ['activity'], readAgain: () => shown && readActivity(shown) })
 
 /** What was done to the job, newest first. Each opening of the page reads it anew. */
 export function activityCard(job: JobRecord): TemplateResult {

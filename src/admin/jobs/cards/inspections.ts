@@ -1,6 +1,7 @@
 import './inspections.css'
 import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
+import { follow } from '../../../shared/business/followed-records.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
@@ -29,11 +30,11 @@ let found: Found | null = null
 let readFor = ''
 const ask = latest()
 
+follow({ kinds: ['jobs'], readAgain: (ids) => found && ids.has(found.jobId) && read(found.jobId) })
+
 export function inspectionsCard(job: JobRecord): TemplateResult {
-  // A step of the job often ends an inspection.
-  const state = `${job.id} ${job.status}`
-  if (readFor !== state) {
-    readFor = state
+  if (readFor !== job.id) {
+    readFor = job.id
     void read(job.id)
   }
   return card(

@@ -10,10 +10,13 @@ import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { KeptAnswers } from '../../core/kept-answers.ts'
 
-const reminders = new KeptAnswers(async (_job, invoices) => {
-  const rows = db.from('invoice_reminders').select('invoice_id,n,channel,status,detail,created_at')
-  return rowsOf(await rows.in('invoice_id', invoices).order('n'))
-})
+const reminders = new KeptAnswers(
+  async (_job, invoices) => {
+    const rows = db.from('invoice_reminders').select('invoice_id,n,channel,status,detail,created_at')
+    return rowsOf(await rows.in('invoice_id', invoices).order('n'))
+  },
+  ['invoices'],
+)
 
 /** When the customer was reminded of an unpaid invoice, for Owners and Managers. */
 export function pastDueReminders(job: JobRecord): TemplateResult | typeof nothing {

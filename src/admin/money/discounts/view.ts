@@ -30,7 +30,8 @@ export const discountsView: View = {
     list.toTop()
     void discounts.readFirst()
   },
-  returned: () => void discounts.readAgain(),
+  // Jobs say what a discount gave so far.
+  follows: { kinds: ['discounts', 'jobs', 'customers'], readAgain: discounts.readAgain },
 }
 
 const TABS = {

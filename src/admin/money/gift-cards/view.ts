@@ -32,7 +32,7 @@ export const giftCardsView: View = {
     list.toTop()
     void cards.readFirst()
   },
-  returned: () => void cards.readAgain(),
+  follows: { kinds: ['gift_cards'], readAgain: cards.readAgain },
 }
 
 const list = new ListChoice(30, { query: '' })

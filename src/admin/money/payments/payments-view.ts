@@ -32,6 +32,7 @@ import { moneyFigures, type PaymentRow, paymentRow } from './payment-rows.ts'
 
 /** What every job has brought in and still owes. */
 export const paymentsView: View = {
+  follows: null,
   draw: (host) => render(view(), host),
   opened: () => list.toTop(),
 }

@@ -10,7 +10,7 @@ import { KeptAnswers } from '../../core/kept-answers.ts'
 export const readAutoDiscounts = async (customerId: string) =>
   rowsOf(await db.rpc('customer_auto_discounts', { p_customer: customerId }))
 
-export const autoDiscounts = new KeptAnswers(readAutoDiscounts)
+export const autoDiscounts = new KeptAnswers(readAutoDiscounts, ['discounts'])
 
 /** Those that the job lacks, for who may apply them. Once money came in, the price stays. */
 export function missingDiscounts(job: JobRecord): string[] {

@@ -15,27 +15,30 @@ import { icon } from '../../../shared/ui/page/icons.ts'
 import { KeptAnswers } from '../../core/kept-answers.ts'
 import { autoDiscounts, readAutoDiscounts } from './customer-discounts.ts'
 
-const discountsOf = new KeptAnswers(async (customerId) => {
-  const codes = db.from('discount_codes').select('id,code,is_active,discounts(kind,value,valid_until)')
-  const rules = db
-    .from('discounts')
-    .select('id,name,kind,value,valid_from,valid_until')
-    .is('is_code_only', false)
-    .is('is_active', true)
-  const [own, ownCodes, active] = await Promise.all([
-    readAutoDiscounts(customerId),
-    codes.eq('customer_id', customerId),
-    isOwnerOrManager() ? rules.order('name') : { data: [], error: null },
-  ])
-  return {
-    own,
-    codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
-    // One that is over gives nobody anything any more.
-    others: rowsOf(active).filter(
-      (rule) => ruleStatus(rule, TovrenaTZ.today()) !== 'Expired' && own.every(({ id }) => id !== rule.id),
-    ),
-  }
-})
+const discountsOf = new KeptAnswers(
+  async (customerId) => {
+    const codes = db.from('discount_codes').select('id,code,is_active,discounts(kind,value,valid_until)')
+    const rules = db
+      .from('discounts')
+      .select('id,name,kind,value,valid_from,valid_until')
+      .is('is_code_only', false)
+      .is('is_active', true)
+    const [own, ownCodes, active] = await Promise.all([
+      readAutoDiscounts(customerId),
+      codes.eq('customer_id', customerId),
+      isOwnerOrManager() ? rules.order('name') : { data: [], error: null },
+    ])
+    return {
+      own,
+      codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
+      // One that is over gives nobody anything any more.
+      others: rowsOf(active).filter(
+        (rule) => ruleStatus(rule, TovrenaTZ.today()) !== 'Expired' && own.every(({ id }) => id !== rule.id),
+      ),
+    }
+  },
+  ['discounts'],
+)
 
 /** On the customer's profile: what they pay less. */
 export function customerDiscounts({ id: customerId }: CustomerRecord): TemplateResult {

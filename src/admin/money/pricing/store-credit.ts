@@ -21,16 +21,19 @@ import { adjustments } from './job-price.ts'
 const MOST_ENTRIES = 20
 const FIRST_ENTRIES = 4
 
-export const creditOf = new KeptAnswers(async (id) => {
-  const entries = db.from('customer_credits').select('id,amount,reason,created_at').eq('customer_id', id)
-  const referrals = db.from('customer_referrals').select('status,referred_customer_id,referrer_customer_id')
-  const [balance, newest, referred] = await Promise.all([
-    creditBalance(id),
-    entries.order('created_at', { ascending: false }).limit(MOST_ENTRIES),
-    referrals.or(`referred_customer_id.eq.${id},referrer_customer_id.eq.${id}`).order('created_at'),
-  ])
-  return { balance, entries: rowsOf(newest), referrals: rowsOf(referred) }
-})
+export const creditOf = new KeptAnswers(
+  async (id) => {
+    const entries = db.from('customer_credits').select('id,amount,reason,created_at').eq('customer_id', id)
+    const referrals = db.from('customer_referrals').select('status,referred_customer_id,referrer_customer_id')
+    const [balance, newest, referred] = await Promise.all([
+      creditBalance(id),
+      entries.order('created_at', { ascending: false }).limit(MOST_ENTRIES),
+      referrals.or(`referred_customer_id.eq.${id},referrer_customer_id.eq.${id}`).order('created_at'),
+    ])
+    return { balance, entries: rowsOf(newest), referrals: rowsOf(referred) }
+  },
+  ['customers'],
+)
 
 /** The customer whose entries are all in sight. */
 let unfolded = ''

@@ -8,13 +8,14 @@ import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { whileBusy } from '../../../shared/ui/page/busy.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
-import { redraw, type View } from '../../core/views.ts'
+import type { PaneView } from '../../core/slots/panes.ts'
+import { redraw } from '../../core/views.ts'
 import { manageSquare, type SquareStatus } from '../square/account.ts'
 import { connectForm, forgetTyped } from '../square/connect-form.ts'
 import { StatusLine } from '../status-line.ts'
 
 /** Where card payments go: the business's own account with the card processor. */
-export const paymentsPane: View = {
+export const paymentsPane: PaneView = {
   opened: () => void check(),
   left: forgetTyped,
   draw: (host) => render(html`<div class="stack-4 pane-fields">${squareCard()} ${stripeCard()}</div>`, host),

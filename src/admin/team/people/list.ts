@@ -33,6 +33,7 @@ import { activate } from './writes.ts'
 export const peopleView: View = {
   draw: (host) => render(view(), host),
   opened: () => void readTeamFigures(),
+  follows: { kinds: ['employees', 'shifts'], readAgain: readTeamFigures },
 }
 
 let shown: 'active' | 'inactive' = 'active'

@@ -25,7 +25,7 @@ import { drawnCards, isShown, refresh, showMoreOf, showWeek, state, thisWeek } f
 export const timesheetsView: View = {
   draw: (host) => render(view(), host),
   opened: () => void refresh(),
-  returned: () => void refresh(),
+  follows: { kinds: ['jobs', 'shifts', 'trips', 'employees', 'pay_reports'], readAgain: () => refresh() },
 }
 
 // People on the clock earn all the time, and what is reported must be what stands here.
