@@ -248,6 +248,51 @@ it('work that a phone without a signal tells later counts from when it was, but 
   ])
 })
 
+describe('a job left In Progress', () => {
+  const midnight = `app.today('demo')::timestamp at time zone app.tz('demo')`
+  const start = (id: string, at: string) =>
+    staff.rows(staff.who('tech'), `update jobs set status = 'In Progress', start_time = ${at} where id = $1`, [id])
+  const alertsFor = async (id: string, who = staff.who('manager')) => {
+    await staff.value(who, 'select job_alerts_raise()')
+    return staff.rows(
+      null,
+      'select resolved_at is null as open from job_alerts where job_id = $1 order by created_at',
+      [id],
+    )
+  }
+  const confirmedJob = () =>
+    staff.value<string>(
+      null,
+      `insert into jobs (business_id, status, start_time, assigned_to)
+        values ('demo', 'Confirmed', now() - interval '9 days', $1) returning id`,
+      [EMPLOYEE.tech],
+    )
+
+  it('is told once the day of the business is over, until it moves on or somebody settled it', async () => {
+    const id = await confirmedJob()
+    const to = (status: string) =>
+      staff.rows(staff.who('manager'), 'update jobs set status = $2 where id = $1', [id, status])
+    // Planned for last week, but begun just now, as the console does it.
+    await to('In Progress')
+    expect(await alertsFor(id)).toEqual([])
+    await to('Confirmed')
+    await start(id, midnight)
+    expect(await alertsFor(id)).toEqual([])
+    await to('Confirmed')
+    await start(id, `${midnight} - interval '1 second'`)
+    expect(await alertsFor(id, staff.who('harborOwner', 'harbor'))).toEqual([])
+    await expect(alertsFor(id, staff.who('tech'))).rejects.toThrow('You may not do this.')
+    for (const _ of [1, 2]) expect(await alertsFor(id)).toEqual([{ open: true }])
+
+    await to('Confirmed')
+    expect(await alertsFor(id)).toEqual([{ open: false }])
+    await start(id, `${midnight} - interval '1 millisecond'`)
+    expect(await alertsFor(id)).toEqual([{ open: false }, { open: true }])
+    await staff.rows(null, 'update job_alerts set resolved_at = now() where job_id = $1', [id])
+    expect(await alertsFor(id)).toEqual([{ open: false }, { open: false }])
+  })
+})
+
 it('the latest drive back from a job of the day counts', async () => {
   const job = await staff.value(null, `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`, [
     EMPLOYEE.tech,

@@ -115,7 +115,7 @@ export const CHECKLIST = {
   personal_items: { ok: true, note: '' },
 }
 
-/** What happened around the jobs besides money: inspections, the drop-off, the job that nobody ended. */
+/** What happened around the jobs besides money: inspections and the drop-off. */
 export async function seedJobEvents(db: Database, calendar: Calendar): Promise<void> {
   const inspection = (job_id: string, phase: string, completed_at: string): Row => ({
     business_id: DEMO_ID,
@@ -139,7 +139,6 @@ export async function seedJobEvents(db: Database, calendar: Calendar): Promise<v
     calendar.today,
     calendar.past(0, 12.5),
   ])
-  await insert(db, 'job_alerts', [{ business_id: DEMO_ID, job_id: JOB.leftRunning, created_at: calendar.past(0, 0.5) }])
   await insert(db, 'job_addons', [
     { business_id: DEMO_ID, job_id: JOB.oldQuote, name: 'Leather Seat Conditioning', price: 50 },
   ])

@@ -14,13 +14,13 @@ language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   working uuid[] := '{}';
-  -- A phone without a signal tells later when it really was.
   started timestamptz := now();
   ended timestamptz := now();
 begin
   if tg_op = 'UPDATE' and new.status is distinct from old.status then
-    if new.status = 'In Progress' and new.start_time is distinct from old.start_time then
-      started := least(now(), coalesce(new.start_time, now()));
+    -- A phone without a signal tells later when it really was.
+    if new.status = 'In Progress' then
+      started := new.in_progress_since;
     elsif new.status = 'Completed' and new.end_time is distinct from old.end_time then
       ended := least(now(), coalesce(new.end_time, now()));
     end if;

@@ -896,6 +896,7 @@ export type Database = {
           inspection_token: string
           created_by: string | null
           version: number
+          in_progress_since: string | null
         },
         never,
         [
@@ -1223,6 +1224,7 @@ export type Database = {
       event_save: { Args: { p_event: unknown; p_scope: string | null }; Returns: undefined }
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
+      job_alerts_raise: { Args: never; Returns: undefined }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
       job_assign: { Args: { p_job: string | null; p_people?: string[] | null; p_add?: string[] | null; p_remove?: string[] | null }; Returns: undefined }
       job_charge_add: { Args: { p_job: string | null; p_name: string | null; p_mode: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }

@@ -42,7 +42,9 @@ export function stillInProgress({ alerts }: LoadedWeek): Part {
     },
     rows(
       alerts.map(({ job_id, jobs, created_at }) => {
-        const since = jobs?.start_time || created_at
+        // Where nobody recorded the start it is the plan, which may lie ahead.
+        const start = jobs?.start_time
+        const since = start && Date.parse(start) < Date.parse(created_at) ? start : created_at
         return row({
           lead: 'clock',
           title: html`Job #${jobs?.job_number}`,

@@ -109,14 +109,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
         .order('sent_at')
         .order('id'),
     ),
-    all<Alert>(() =>
-      db
-        .from('job_alerts')
-        .select('id,job_id,created_at,jobs(job_number,start_time)')
-        .is('resolved_at', null)
-        .order('created_at', { ascending: false })
-        .order('id'),
-    ),
+    readAlerts(),
     all<WorkSession & { id: string; jobs: { job_pay: JobPay[] } | null }>(() =>
       db
         .from('job_work_sessions')
@@ -168,6 +161,18 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     reports: new Map(reports.map((report) => [report.employee_id, report])),
     edited: correctionsOf(entries, edits),
   }
+}
+
+async function readAlerts(): Promise<Alert[]> {
+  await db.rpc('job_alerts_raise').throwOnError()
+  return all(() =>
+    db
+      .from('job_alerts')
+      .select('id,job_id,created_at,jobs(job_number,start_time)')
+      .is('resolved_at', null)
+      .order('created_at', { ascending: false })
+      .order('id'),
+  )
 }
 
 /** Rates and corrections are asked for with the ids of the shifts, and meanwhile the long answers still come in. */
