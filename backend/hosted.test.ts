@@ -4,6 +4,7 @@ import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { addBusiness, deploy, hasBusiness } from './hosted.ts'
 import { as } from './identity.ts'
+import { fromFarAway } from './real-postgres/far.ts'
 import { emptyProject, type Project } from './real-postgres/project.ts'
 import { type Change, numberedChanges } from './schema/apply.ts'
 import { isStructure } from './schema/statements.ts'
@@ -55,12 +56,18 @@ test('a second run changes nothing, and two at once are one', async () => {
   expect(await schema()).toEqual(before)
 })
 
-test('people go on working meanwhile', async () => {
+test.each([
+  ['', 0],
+  [' of a deployment from far away', 100],
+])('people go on working meanwhile%s', async (_, delayMs) => {
+  const far = await fromFarAway(project.address, delayMs)
   const failed: unknown[] = []
+  let longestMs = 0
   let deploying = true
   // Two at a time in either order, as requests read them: whoever takes them one by one gets in between.
   const work = async (...tables: string[]) => {
-    while (deploying)
+    while (deploying) {
+      const start = performance.now()
       await project.db
         .transaction(async (tx) => {
           for (const table of tables) {
@@ -69,13 +76,18 @@ test('people go on working meanwhile', async () => {
           }
         })
         .catch((error) => failed.push(error))
+      longestMs = Math.max(longestMs, performance.now() - start)
+    }
   }
   const people = [work('jobs', 'customers'), work('customers', 'jobs'), work('payments', 'jobs', 'employees')]
-  await deploy(project.address).finally(() => {
+  await deploy(far.address).finally(() => {
     deploying = false
+    far.close()
   })
   await Promise.all(people)
   expect(failed).toEqual([])
+  // Requests are broken off after 8 s. A question for each file would take 12 s from there.
+  expect(longestMs).toBeLessThan(5000)
 })
 
 test('the first business opens to its Owner', async () => {

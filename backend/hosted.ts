@@ -27,21 +27,41 @@ const PATIENCE_MS = 500
 const ATTEMPTS = 60
 
 /**
+ * Keeps Postgres's own clean-up away. It lets go of a table only for somebody who waits longer than that second, which
+ * nobody may do who holds up people; this lock holds up none.
+ */
+const CLEAN_UP_PATIENCE_MS = 30_000
+
+const isTooLate = (error: unknown) => error instanceof pg.DatabaseError && error.code === '57014'
+
+/** Sent together: between the two answers everybody would wait. */
+async function lock(client: pg.Client, tables: string, mode: string, patienceMs: number): Promise<void> {
+  await client.query(`set local statement_timeout = ${patienceMs}`)
+  await Promise.all([
+    client.query(`lock table ${tables} in ${mode} mode`),
+    client.query('set local statement_timeout = 0'),
+  ])
+}
+
+/**
  * Has all tables to itself before anything is changed. Taken one by one on the way, they would go to and fro with the
  * requests of people who are working, and a payment could be broken off.
  */
 async function holdTables(client: pg.Client): Promise<void> {
   const { rows } = await client.query<{ names: string | null }>(TABLES)
-  if (!rows[0]?.names) return
+  const tables = rows[0]?.names
+  if (!tables) return
+  const tooBusy = new Error('The tables are too busy. Run it again at a quieter time.')
+  await lock(client, tables, 'share update exclusive', CLEAN_UP_PATIENCE_MS).catch((error) => {
+    throw isTooLate(error) ? tooBusy : error
+  })
+  await client.query('savepoint free')
   for (let attempt = 1; ; attempt++) {
-    await client.query(`savepoint free; set local statement_timeout = ${PATIENCE_MS}`)
     try {
-      await client.query(`lock table ${rows[0].names}`)
-      await client.query('set local statement_timeout = 0')
-      return
+      return await lock(client, tables, 'access exclusive', PATIENCE_MS)
     } catch (error) {
-      if (!(error instanceof pg.DatabaseError) || error.code !== '57014') throw error
-      if (attempt === ATTEMPTS) throw new Error('The tables are too busy. Run it again at a quieter time.')
+      if (!isTooLate(error)) throw error
+      if (attempt === ATTEMPTS) throw tooBusy
       await client.query('rollback to free')
       await wait(PATIENCE_MS)
     }
@@ -56,6 +76,8 @@ async function inTransaction<T>(address: string, work: (client: pg.Client) => Pr
     connectionString: connectionTo(address),
     application_name: 'tovrena deploy',
     connectionTimeoutMillis: 20_000,
+    // Sends what is asked before the answers to the questions before it.
+    pipeline: true,
   })
   // A connection that breaks fails the query that waits for it.
   client.on('error', () => {})
@@ -83,8 +105,7 @@ export const deploy = (address: string, changes?: Change[]): Promise<string[]> =
     await client.query('set local statement_timeout = 0')
     // Two at once would both find the same changes missing. Nobody else waits for this.
     await client.query(`select pg_advisory_xact_lock(hashtext('tovrena schema'))`)
-    await holdTables(client)
-    return applySchema(transaction, 'hosted', changes)
+    return applySchema(transaction, 'hosted', changes, () => holdTables(client))
   })
 
 export const hasBusiness = (address: string): Promise<boolean> =>

@@ -84,7 +84,8 @@ export async function deployedProject(): Promise<PGlite> {
 /** The demo business, where each question has its own connection. Closing the database ends its server. */
 export async function busyDatabase(): Promise<PGlite> {
   const server = await startPostgres()
-  const pool = new pg.Pool({ connectionString: server.address(), max: 40 })
+  // The schema is asked for ahead of the answers.
+  const pool = new pg.Pool({ connectionString: server.address(), max: 40, pipeline: true })
   const db = embedded(pool)
   await db.transaction((tx) => applySchema(tx, 'local'))
   await seed(db, 'demo')

@@ -110,9 +110,7 @@ const tablesOf = (changes: Change[]) =>
 const textOf = (statements: string[], counts = (_: string) => true) =>
   statementsOf(statements.join(';\n')).filter(counts).join(';').replace(/\s+/g, ' ')
 
-async function makeTables(db: Transaction): Promise<void> {
-  for (const file of sqlIn('tables')) await run(db, file, makingTables(file))
-}
+const makeTables = (db: Transaction) => Promise.all(sqlIn('tables').map((file) => run(db, file, makingTables(file))))
 
 /** The first change alone: what databases had from before changes were recorded. */
 export async function makeFirstTables(db: Transaction): Promise<void> {
@@ -158,11 +156,15 @@ function refuseOther(applied: Recorded[], first: Change, changes: Change[]): voi
 /**
  * Puts this version's schema in place, in the caller's transaction. Changes of structure that the database does not
  * have yet are applied and recorded; row rules, views, procedures and rights are made anew. Answers what was applied.
+ *
+ * `alone` keeps everybody else out. Nothing is awaited from then on but the whole: over a connection that sends ahead,
+ * people wait for one answer and not for sixty.
  */
 export async function applySchema(
   db: Transaction,
   home: Home,
   changes: Change[] = numberedChanges(),
+  alone: () => Promise<void> = async () => {},
 ): Promise<string[]> {
   const recordStands = `exists (select from information_schema.columns
     where table_schema = 'supabase_migrations' and table_name = 'schema_migrations' and column_name = 'name')`
@@ -171,35 +173,37 @@ export async function applySchema(
   const known = new Map(rows.map((row) => [row.version, row]))
 
   const first = tablesAsMade()
-  await db.query(`select set_config('tovrena.tables', $1, true)`, [tablesOf([first, ...changes]).join()])
-  for (const file of [`${home}/first.sql`, 'others.sql']) await run(db, file, [read(file)])
-
   const recorded = known.get(first.version)
   const missing = changes.filter(({ version }) => !known.has(version))
-  if (recorded) {
-    refuseOther([...known.values()], first, changes)
-  } else {
-    if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
-      throw new NotApplied('This database has tables of which nobody recorded how they were made.')
-    await makeTables(db)
-    await record(db, first)
-  }
+  if (recorded) refuseOther([...known.values()], first, changes)
+  else if (await isTrue(db, `to_regclass('public.business_settings') is not null`))
+    throw new NotApplied('This database has tables of which nobody recorded how they were made.')
 
-  await run(db, 'clear.sql', [read('clear.sql')])
-  for (const change of missing) {
-    await run(db, `changes/${change.version}-${change.name}.sql`, change.statements)
-    await record(db, change)
-  }
-
-  for (const file of [...sqlIn('tables'), ...sqlIn('procedures')])
-    await run(
-      db,
-      file,
-      statementsOf(read(file))
-        .filter((statement) => !isStructure(statement))
-        .map(replacing),
-    )
-  await run(db, 'rights.sql', [read('rights.sql')])
-  if (home === 'hosted') await run(db, 'hosted/last.sql', [read('hosted/last.sql')])
-  return [...(recorded ? [] : [first]), ...missing].map(({ version, name }) => `${version}-${name}`)
+  const runFile = (file: string) => run(db, file, [read(file)])
+  const made = [...(recorded ? [] : [first]), ...missing]
+  await alone()
+  // In this order. After one that fails the database refuses the others, and the first failure is the one that is told.
+  await Promise.all([
+    db.query(`select set_config('tovrena.tables', $1, true)`, [tablesOf([first, ...changes]).join()]),
+    runFile(`${home}/first.sql`),
+    runFile('others.sql'),
+    ...(recorded ? [] : [makeTables(db), record(db, first)]),
+    runFile('clear.sql'),
+    ...missing.flatMap((change) => [
+      run(db, `changes/${change.version}-${change.name}.sql`, change.statements),
+      record(db, change),
+    ]),
+    ...[...sqlIn('tables'), ...sqlIn('procedures')].map((file) =>
+      run(
+        db,
+        file,
+        statementsOf(read(file))
+          .filter((statement) => !isStructure(statement))
+          .map(replacing),
+      ),
+    ),
+    runFile('rights.sql'),
+    ...(home === 'hosted' ? [runFile('hosted/last.sql')] : []),
+  ])
+  return made.map(({ version, name }) => `${version}-${name}`)
 }
