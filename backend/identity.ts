@@ -6,8 +6,10 @@ export interface Identity {
   userId?: string
   email?: string
   sessionId?: string
-  /** The business header of the request; absent on the sign-in page and on realtime channels. */
+  /** The business header of the request; absent on the sign-in page. */
   business?: string
+  /** Asks whether a live change may be told, which happens outside of any request. */
+  isLive?: boolean
 }
 
 /** The error with which the database refuses a token whose session has ended; hosted, its name becomes the status. */
@@ -19,7 +21,9 @@ export const SERVICE: Identity = { role: 'service' }
 export function as<T>(db: PGlite, who: Identity, work: (tx: Transaction) => Promise<T>): Promise<T> {
   const { userId: sub, email, role, sessionId: session_id } = who
   const claims = JSON.stringify({ sub, email, role, session_id })
-  const headers = JSON.stringify(who.business === undefined ? {} : { 'x-tovrena-business': who.business })
+  const headers = who.isLive
+    ? ''
+    : JSON.stringify(who.business === undefined ? {} : { 'x-tovrena-business': who.business })
   return db.transaction(async (tx) => {
     await tx.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
       claims,

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { JOB, PASSWORD, SHIFT, TOKEN } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB, PASSWORD, SHIFT, TOKEN } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { openJob } from './console.ts'
 import { expect, fillSignIn, listening, signIn, test } from './fixtures.ts'
@@ -8,7 +8,6 @@ import { clientOf } from './owner-client.ts'
 /** What becomes of an open page when its session ends, changes person, or its live connection was away. */
 
 const sideMenu = (page: Page) => page.getByRole('complementary', { name: 'Menu' })
-const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
 /** The browser's stored session, which all its tabs share. */
 const SESSION = () => Object.keys(localStorage).find((key) => key.endsWith('-auth-token'))!
@@ -141,32 +140,33 @@ test('a payment made while the live connection was down shows once it stands aga
   await expect(payments).toContainText('$25.00', { timeout: 20_000 })
 })
 
-test('a tab that comes back from another business shows what it missed, and hears again', async ({
+test('two tabs with two businesses hear of their own each, whichever was opened last', async ({
   page,
   context,
+  server,
   local,
 }) => {
-  const hears = listening(page, 'bookings')
-  await page.goto('/admin/?b=demo')
-  await fillSignIn(page, 'both')
-  // Once it hears, the page reads what it may have missed before.
-  await hears
-  await page.waitForLoadState('networkidle')
-  const card = (name: string) => page.getByRole('article', { name: `Request from ${name}` })
-  await expect(card('Angela Pruitt')).toBeVisible()
+  const open = async (tab: Page, address: string) => {
+    const hears = listening(tab, 'tovrena-records')
+    await tab.goto(address)
+    if (tab === page) await fillSignIn(page, 'both')
+    await hears
+  }
+  await open(page, '/admin/?b=demo')
   const other = await context.newPage()
   const told = other.waitForResponse('**/rpc/set_active_business')
-  await other.goto('/technician/?b=harbor')
+  await open(other, '/technician/?b=harbor')
   await told
 
-  await local('booking', request('Missed Meanwhile'))
-  // Nothing tells a page that it did not hear.
-  await page.waitForTimeout(300)
-  await expect(card('Missed Meanwhile')).toHaveCount(0)
-  await comeBack(page)
-  await expect(card('Missed Meanwhile')).toBeVisible()
-  await local('booking', request('Heard Again', { service_time: '1:00 PM' }))
-  await expect(page.getByText('New booking request from Heard Again!')).toBeVisible()
+  await local('booking', request('Heard All The Time'))
+  await expect(page.getByText('New booking request from Heard All The Time!')).toBeVisible()
+  await expect(page.getByRole('article', { name: 'Request from Heard All The Time' })).toBeVisible()
+  const harbor = await clientOf(server.url, 'harbor.owner', 'harbor')
+  const service_date = new Date().toLocaleDateString('en-CA', { timeZone: 'America/Los_Angeles' })
+  const assigned_to = EMPLOYEE.bothAtHarbor
+  expect((await harbor.from('jobs').insert({ title: 'New', service_date, assigned_to })).error).toBeNull()
+  await expect(other.getByText('New job assigned!')).toBeVisible()
+  await expect(other.getByText('Heard All The Time')).toHaveCount(0)
 })
 
 const anHourAgo = () => new Date(Date.now() - 3_600_000).toISOString()

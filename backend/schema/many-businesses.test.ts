@@ -26,6 +26,8 @@ beforeAll(async () => {
     insert into job_items (business_id, job_id, kind, name, unit_price) select business_id, id, 'service', 'Wash', 5
       from jobs, generate_series(1, 6);
     insert into payments (business_id, job_id, amount, payment_method) select business_id, id, 5, 'Cash' from jobs;
+    insert into sms_messages (business_id, customer_id, phone, direction, status)
+      select business_id, customer_id, '+15125550100', 'inbound', 'received' from jobs;
     analyze`)
   // Settings of the database hold for new connections.
   pool = new pg.Pool({ connectionString: project.pool.options.connectionString })
@@ -57,7 +59,12 @@ const JOBS_AS_READ = `select j.*, c.one, i.list from jobs j
 test.each(['owner', 'technician'])(
   'a large business is read by its %s without a look at the others’ rows',
   async (who) => {
-    for (const read of [JOBS_AS_READ, 'select * from payments', 'select * from customers order by full_name']) {
+    for (const read of [
+      JOBS_AS_READ,
+      'select * from payments',
+      'select * from sms_messages',
+      'select * from customers order by full_name',
+    ]) {
       const { rows } = await as(embedded(pool), { role: 'authenticated', email: `${who}@b1`, business: 'b1' }, (tx) =>
         tx.query<{ 'QUERY PLAN': [{ Plan: Step }] }>(`explain (analyze, format json) ${read}`),
       )

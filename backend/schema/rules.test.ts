@@ -110,6 +110,32 @@ describe('without a header', () => {
   })
 })
 
+test('live changes come from every business of a person, each with the rights there, and requests see one', async () => {
+  await db.exec(`
+    insert into employees (business_id, email, role, is_active) values ('alpha', 'twice@example.com', 'Technician', true),
+      ('beta', 'twice@example.com', 'Manager', true), ('beta', 'former@example.com', 'Owner', true);
+    insert into bookings (business_id, full_name) values ('alpha', 'At alpha'), ('beta', 'At beta')`)
+  const places = async (who: Identity, table: string) =>
+    (await ask(who, `select distinct business_id as at from ${table} order by at`)).map(({ at }) => at)
+  const live = (name: string): Identity => ({ ...person(name), isLive: true })
+  for (const [who, changes, bookings] of [
+    [live('twice'), ['alpha', 'beta'], ['beta']],
+    [live('former'), ['beta'], ['beta']],
+    [live('owner'), ['alpha'], ['alpha']],
+    [live('nobody'), [], []],
+    [{ ...live('twice'), sessionId: randomUUID() }, [], []],
+    [person('twice', 'alpha'), ['alpha'], []],
+    [person('twice', 'beta'), ['beta'], ['beta']],
+    [person('former', 'alpha'), [], []],
+    [person('twice'), [], []],
+  ] as const) {
+    expect(await places(who, 'changed_records'), JSON.stringify(who)).toEqual(changes)
+    expect(await places(who, 'bookings'), JSON.stringify(who)).toEqual(bookings)
+  }
+  // Only what is told live reaches past the open business.
+  expect(await ask(live('twice'), 'select id from jobs')).toEqual([])
+})
+
 describe('the public key', () => {
   test('reads settings without secrets, and no table of the business', async () => {
     const [settings] = await ask({ role: 'anon' }, `select * from business_settings_public where business_id = 'alpha'`)

@@ -213,7 +213,7 @@ async function readRow(db: PGlite, who: Session, { table, key }: Change): Promis
   const name = quote(tableNamed(await catalogOf(db), table).name)
   const isIt = Object.keys(key).map((column, index) => `${quote(column)} = $${index + 1}`)
   try {
-    const { rows } = await as(db, who, (tx) =>
+    const { rows } = await as(db, { ...who, isLive: true }, (tx) =>
       tx.query<{ row: Row }>(
         `select row_to_json(t) as row from public.${name} as t where ${isIt.join(' and ')}`,
         Object.values(key),

@@ -7,21 +7,17 @@ as $$
   select b.business_id, e.role, b.name, b.logo_url
   from employees e
   join business_settings b on b.business_id = e.business_id
-  where lower(e.email) = app.email() and e.is_active and b.status not in ('suspended', 'rejected')
-    and b.business_id = coalesce(app.only_business(), b.business_id)
+  where lower(e.email) = app.email() and b.business_id = any (app.own_businesses())
+    and b.status not in ('suspended', 'rejected')
   order by b.name, b.business_id
 $$;
 
--- Realtime channels carry no header, so the server has to remember which business the person looks at.
+-- The business that requests without a header are about.
 create function public.set_active_business(p_business text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform app.require(exists (
-    select from employees
-    where business_id = lower(p_business) and lower(email) = app.email() and is_active
-      and business_id = coalesce(app.only_business(), business_id)
-  ));
+  perform app.require(lower(p_business) = any (app.own_businesses()));
   insert into app.persons (user_id, open_business) values (app.user_id(), lower(p_business))
   on conflict (user_id) do update set open_business = excluded.open_business;
 end $$;

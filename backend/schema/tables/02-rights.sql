@@ -14,10 +14,12 @@ language sql stable as $$
   select (nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'sub')::uuid
 $$;
 
--- The business that the request names in its header; null when it names none.
+-- The business that the request names in its header; null when it names none. While a live change is looked at, it is the
+-- business of the row.
 create function app.named_business() returns text
 language sql stable as $$
-  select lower(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-tovrena-business')
+  select coalesce(nullif(current_setting('app.told_business', true), ''),
+    lower(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-tovrena-business'))
 $$;
 
 -- The one business that the caller's account opens, where its Owner and not the person chose how to sign in. A token holds
@@ -37,21 +39,28 @@ begin
   return '';
 end $$;
 
--- Without a header (sign-in page, realtime) it is the business opened last, else the person's only one.
-create function app.business() returns text
+-- Where the caller is active.
+create function app.own_businesses() returns text[]
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
   person constant text := app.email();
-  wanted text := app.named_business();
   only_one text;
-  own text[];
 begin
   if person is null then
-    return null;
+    return '{}';
   end if;
   only_one := app.only_business();
-  select array_agg(business_id) into own from employees
-  where lower(email) = person and is_active and business_id = coalesce(only_one, business_id);
+  return array(select business_id from employees
+    where lower(email) = person and is_active and business_id = coalesce(only_one, business_id));
+end $$;
+
+-- Without a header (sign-in page) it is the business opened last, else the person's only one.
+create function app.business() returns text
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  wanted text := app.named_business();
+  own constant text[] := app.own_businesses();
+begin
   if wanted is null then
     select open_business into wanted from app.persons where user_id = app.user_id();
     if wanted is null or wanted <> all (own) then

@@ -1,5 +1,4 @@
 import type { Database, Row } from '../platform/database.ts'
-import { whenServerKnows } from '../platform/open-business.ts'
 import { onReturn } from '../platform/page-person.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 
@@ -8,10 +7,7 @@ interface Change {
   old?: object | null
 }
 
-/**
- * Whether a change that arrived live belongs to the business on screen. The server picks rows by the business that the
- * person opened last, which may be another one in another window.
- */
+/** Whether a change that arrived live belongs to the business on screen: the server tells of every business of the person. */
 export function rtMine(change: Change): boolean {
   const row = [change.new, change.old].find((row) => row && Object.keys(row).length > 0)
   const business = (row as { business_id?: unknown } | undefined)?.business_id
@@ -24,8 +20,7 @@ type Uses<T extends Listened> = Partial<Record<Event, (row: Row<T>) => void>>
 
 /**
  * Hands over the rows of tables that are added or changed, for as long as the page lives. What happened while nobody
- * listened is for `catchUp` to read: before the feed stood, while the connection or the session was gone, and while the
- * person had another business open.
+ * listened is for `catchUp` to read: before the feed stood, and while the connection or the session was gone.
  */
 function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, catchUp: () => void): void {
   const feed = db.channel(channel)
@@ -46,7 +41,7 @@ function listen(channel: string, tables: { [T in Listened]?: Uses<T> }, catchUp:
   feed.subscribe((_, error) => {
     if (error) console.error(`[Supabase] The feed ${channel} is interrupted:`, error)
   })
-  onReturn(() => void whenServerKnows().then(catchUp))
+  onReturn(catchUp)
 }
 
 export function onRows<T extends Listened>(channel: string, table: T, uses: Uses<T>, catchUp: () => void): void {
