@@ -122,6 +122,20 @@ test('what others keep next to it stays as they made it', async () => {
   }
 })
 
+test.each([
+  ['somebody else named stay', 'add table public.jobs', 1],
+  [
+    'an earlier version named leave',
+    'drop table public.jobs, public.bookings; alter publication supabase_realtime add table public.jobs, public.bookings',
+    0,
+  ],
+])('in the live publication, jobs that %s', async (_, named, left) => {
+  await rows(`alter publication supabase_realtime ${named};
+    delete from supabase_migrations.schema_migrations where version = '018'`)
+  expect(await deploy(project.address)).toEqual(['018-jobs-not-live'])
+  expect(await rows(`select from pg_publication_tables where tablename = 'jobs'`)).toHaveLength(left)
+})
+
 const change = (name: string, ...statements: string[]): Change => ({ version: '900', name, statements })
 const withLater = (later: Change) => [...numberedChanges(), later]
 const SLOGANS =

@@ -34,13 +34,10 @@ const CLEAN_UP_PATIENCE_MS = 30_000
 
 const isTooLate = (error: unknown) => error instanceof pg.DatabaseError && error.code === '57014'
 
-/** Sent together: between the two answers everybody would wait. */
+/** In one text: between two answers everybody would wait. */
 async function lock(client: pg.Client, tables: string, mode: string, patienceMs: number): Promise<void> {
   await client.query(`set local statement_timeout = ${patienceMs}`)
-  await Promise.all([
-    client.query(`lock table ${tables} in ${mode} mode`),
-    client.query('set local statement_timeout = 0'),
-  ])
+  await client.query(`lock table ${tables} in ${mode} mode; set local statement_timeout = 0`)
 }
 
 /**

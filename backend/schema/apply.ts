@@ -110,7 +110,13 @@ const tablesOf = (changes: Change[]) =>
 const textOf = (statements: string[], counts = (_: string) => true) =>
   statementsOf(statements.join(';\n')).filter(counts).join(';').replace(/\s+/g, ' ')
 
-const makeTables = (db: Transaction) => Promise.all(sqlIn('tables').map((file) => run(db, file, makingTables(file))))
+/** For questions that were sent together. After one that fails the database refuses the rest, so that the first one tells why. */
+async function allOf(sent: Promise<unknown>[]): Promise<void> {
+  const failed = (await Promise.allSettled(sent)).find(({ status }) => status === 'rejected')
+  if (failed?.status === 'rejected') throw failed.reason
+}
+
+const makeTables = (db: Transaction) => allOf(sqlIn('tables').map((file) => run(db, file, makingTables(file))))
 
 /** The first change alone: what databases had from before changes were recorded. */
 export async function makeFirstTables(db: Transaction): Promise<void> {
@@ -182,8 +188,7 @@ export async function applySchema(
   const runFile = (file: string) => run(db, file, [read(file)])
   const made = [...(recorded ? [] : [first]), ...missing]
   await alone()
-  // In this order. After one that fails the database refuses the others, and the first failure is the one that is told.
-  await Promise.all([
+  await allOf([
     db.query(`select set_config('tovrena.tables', $1, true)`, [tablesOf([first, ...changes]).join()]),
     runFile(`${home}/first.sql`),
     runFile('others.sql'),
