@@ -131,6 +131,30 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toMatchObject([{ payment_method: 'Square' }])
 })
 
+test('a page that a network sends in place of the answer counts as none', async ({ page, owner }) => {
+  await owner.from('jobs').update({ price_override: 900 }).eq('id', JOB.todayConfirmed).throwOnError()
+  const before = await paymentsOf(owner, JOB.todayConfirmed)
+  await openTeamApp(page)
+  await collect(page, 'Nora Whitfield')
+  await sheet(page).getByLabel('Customer not present').check()
+  await press(page, 'Square')
+  await press(page, 'Square Reader')
+  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  const signInOfHotel = { contentType: 'text/html', body: '<!doctype html><title>Welcome to our Wi-Fi</title>' }
+  await page.route(/\/(rest|functions)\/v1\//, (route) => route.fulfill(signInOfHotel))
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  expect(await paymentsOf(owner, JOB.todayConfirmed)).toEqual(before)
+
+  await press(page, 'Back')
+  await press(page, 'Record Cash Payment')
+  await press(page, 'Finish that charge')
+  await page.unrouteAll()
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible()
+  expect(await paymentsOf(owner, JOB.todayConfirmed)).toHaveLength(before.length + 1)
+})
+
 test('signing leads back to the card, and a charge that arrived after all asks nothing any more', async ({
   page,
   local,

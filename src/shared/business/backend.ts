@@ -26,7 +26,7 @@ export function giftCardsCall(action: string, body: object): Promise<Answer> {
 const ownersCall =
   (name: string) =>
   (action: string, extra: object): Promise<Answer> => {
-    const options = { fallback: 'Request failed.', signedIn: true, strictJson: true }
+    const options = { fallback: 'Request failed.', signedIn: true }
     return callFunction(db, name, { action, businessId: BUSINESS_ID, ...extra }, options)
   }
 

@@ -2,6 +2,7 @@ import { logJobActivity } from '../business/activity-log.ts'
 import { BUSINESS_ID, db } from '../business/backend.ts'
 import { jobContactRow } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
+import { backEndFetch } from '../platform/back-end-fetch.ts'
 import { rowsOf } from '../platform/rows.ts'
 import { saveFile } from '../platform/save-file.ts'
 import { sessionBearer } from '../platform/server-functions.ts'
@@ -64,7 +65,7 @@ export async function saveReceipt(of: ReceiptOf): Promise<void> {
 }
 
 async function receiptFile(of: ReceiptOf): Promise<Blob> {
-  const answer = await fetch(`${BACKEND_URL}/functions/v1/generate-receipt-pdf`, {
+  const answer = await backEndFetch(`${BACKEND_URL}/functions/v1/generate-receipt-pdf`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${await sessionBearer(db)}` },
     body: JSON.stringify(of),

@@ -2,6 +2,7 @@ import { setPublicOrigin } from '../rules/messages/public-origin.ts'
 import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/settings/brand.ts'
 import { readSettingsFrom } from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
+import { backEndFetch } from './back-end-fetch.ts'
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES, demoSettings } from './demo-tenant.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from './settings.ts'
 
@@ -170,7 +171,7 @@ function tellFallback(reason: string): void {
 async function read(path: string): Promise<unknown> {
   const headers: Record<string, string> = { apikey: PUBLIC_KEY, Authorization: `Bearer ${PUBLIC_KEY}` }
   if (/^\/(admin|technician)\//.test(location.pathname)) headers['x-tovrena-business'] = APP_CONFIG.businessId
-  const answer = await fetch(`${BACKEND_URL}/rest/v1/${path}`, { headers })
+  const answer = await backEndFetch(`${BACKEND_URL}/rest/v1/${path}`, { headers })
   if (!answer.ok) throw new Error(`Supabase REST error ${answer.status} for ${path}`)
   return answer.json()
 }

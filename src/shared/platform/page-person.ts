@@ -1,4 +1,5 @@
 import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { backEndFetch } from './back-end-fetch.ts'
 import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
 import { endingHere } from './session-end.ts'
@@ -65,28 +66,28 @@ export async function accessToken(db: Db): Promise<string | null> {
 /** How the client reaches the back end. */
 export const send: typeof fetch = async (input, init) => {
   const isAboutSession = String(input).startsWith(`${BACKEND_URL}/auth/`)
-  if (isAboutSession) return endingHere(await fetch(input, init))
-  if (!person) return fetch(input, init)
+  if (isAboutSession) return endingHere(await backEndFetch(input, init))
+  if (!person) return backEndFetch(input, init)
   const headers = new Headers(init?.headers)
   if (headers.get('Authorization') !== `Bearer ${token}`) {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
   }
   const request = { ...init, headers }
   try {
-    const answer = await fetch(input, request)
+    const answer = await backEndFetch(input, request)
     // Somebody who logged out meanwhile waits for nothing any more.
     if (answer.status !== 401 || !person) return answer
     // The session ended before its token did. It is asked for again, and then the request, which did nothing yet.
     await person.db.auth.refreshSession()
     headers.set('Authorization', `Bearer ${await ownToken()}`)
-    return await fetch(input, request)
+    return await backEndFetch(input, request)
   } catch (error) {
     // Browsers repeat some requests whose connection broke before the answer, so every question to the database bears it.
     // Changes may hang on a condition that holds only once; `changedRows` repeats those and knows what an empty answer means.
     const isChange = init?.method === 'PATCH'
     const isRepeatable = !isChange && String(input).startsWith(`${BACKEND_URL}/rest/`) && !init?.signal?.aborted
     if (!isRepeatable || !navigator.onLine) throw error
-    return fetch(input, request)
+    return backEndFetch(input, request)
   }
 }
 

@@ -1,3 +1,4 @@
+import { backEndFetch, noAnswer } from './back-end-fetch.ts'
 import type { Db } from './client.ts'
 import { accessToken } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
@@ -11,8 +12,6 @@ export interface CallOptions {
   signedIn?: boolean
   /** Some functions report a failure inside a successful answer. */
   errorInAnswer?: boolean
-  /** Counts an answer that is not JSON as a failure, for calls whose result must be known. */
-  strictJson?: boolean
   /** How long to wait for the answer. */
   limitMs?: number
 }
@@ -37,7 +36,7 @@ export async function sessionBearer(db: Db): Promise<string> {
 export async function callFunction(db: Db, name: string, body: object, options: CallOptions): Promise<Answer> {
   const token = await accessToken(db)
   if (options.signedIn && !token) throw new Error('You must be signed in to do this.')
-  const response = await fetch(`${BACKEND_URL}/functions/v1/${name}`, {
+  const response = await backEndFetch(`${BACKEND_URL}/functions/v1/${name}`, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
@@ -47,12 +46,9 @@ export async function callFunction(db: Db, name: string, body: object, options: 
     body: JSON.stringify(body),
     signal: options.limitMs ? AbortSignal.timeout(options.limitMs) : null,
   })
-  let answer: Answer = {}
-  try {
-    answer = ((await response.json()) ?? {}) as Answer
-  } catch (error) {
-    if (options.strictJson && response.ok) throw error
-  }
+  // One that can't be read says nothing about what was done.
+  const answer: Answer | null = await response.json().catch(() => null)
+  if (!answer) throw noAnswer()
   if (!response.ok || (options.errorInAnswer && answer.error)) {
     const reason = typeof answer.error === 'string' && answer.error ? answer.error : options.fallback
     throw new FunctionError(reason, response.status)

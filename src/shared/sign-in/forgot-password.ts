@@ -1,5 +1,6 @@
 import './forgot-password.css'
 import { html, render } from 'lit-html'
+import { backEndFetch } from '../platform/back-end-fetch.ts'
 import { isNative } from '../platform/native.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from '../platform/settings.ts'
 import { isMailAddress } from '../rules/values/text.ts'
@@ -84,7 +85,7 @@ async function request(email: string): Promise<string> {
   const ownOrigin = !isNative && /^https?:$/.test(location.protocol)
   const redirect = `${ownOrigin ? location.origin : PUBLIC_ORIGIN}/reset-password/`
   try {
-    const answer = await fetch(`${BACKEND_URL}/auth/v1/recover?redirect_to=${encodeURIComponent(redirect)}`, {
+    const answer = await backEndFetch(`${BACKEND_URL}/auth/v1/recover?redirect_to=${encodeURIComponent(redirect)}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', apikey: PUBLIC_KEY, Authorization: `Bearer ${PUBLIC_KEY}` },
       body: JSON.stringify({ email }),

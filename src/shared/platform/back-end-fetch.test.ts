@@ -1,0 +1,18 @@
+import { createClient } from '@supabase/supabase-js'
+import { expect, it } from 'vitest'
+import { backEndFetch } from './back-end-fetch.ts'
+
+const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
+
+it.each([
+  ['a page with status 200', new Response('<title>Welcome to our Wi-Fi</title>', { headers: PAGE })],
+  ['an empty page', new Response('', { headers: PAGE })],
+  ['a page that refuses', new Response('<h1>403</h1>', { status: 403, headers: PAGE })],
+  // The client library counts this one as stored.
+  ['a bare 404', new Response(null, { status: 404 })],
+])('%s is no answer of the back end', async (_, answer) => {
+  globalThis.fetch = async () => answer
+  const db = createClient('http://localhost', 'key', { global: { fetch: backEndFetch } })
+  const { status, error } = await db.from('jobs').update({ status: 'Completed' })
+  expect({ status, code: error?.code }).toEqual({ status: 0, code: '' })
+})
