@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { GIFT_CODE, JOB, TOKEN } from '../backend/seed/ids.ts'
+import { SIGNATURE } from '../backend/seed/photo.ts'
 import { request } from './booking-request.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { PHONE } from './team.ts'
@@ -213,6 +214,7 @@ test('comments wait until their job is opened, and payments reach the open job',
   await signIn(page, 'owner')
   const alert = page.getByRole('button', { name: / commented/ })
   await expect(alert).toContainText('purchase order BAY-2291')
+  await local('pay', { token, step: 'sign', signature: SIGNATURE })
   await local('pay', { token, step: 'comment', body: 'Which day do you come?' })
   await expect(alert).toContainText('commented (2)')
   await expect(alert).toContainText('Which day do you come?')
@@ -221,6 +223,7 @@ test('comments wait until their job is opened, and payments reach the open job',
   const job = page.getByRole('dialog')
   const thread = job.getByRole('region', { name: 'Comments' })
   await expect(thread.getByRole('listitem')).toHaveCount(2)
+  await expect(job.getByText('Signed on the payment page')).toBeVisible()
   await expect(page.getByRole('heading', { name: 'New Customer Comments' })).toHaveCount(0)
   await local('pay', { token, step: 'comment', body: 'We found the mail.' })
   await expect(thread.getByText('We found the mail.')).toBeVisible()

@@ -14,8 +14,9 @@ import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { businessOf } from '../../functions/lib/business.ts'
-import { text } from '../../functions/lib/fields.ts'
+import { dollars, text } from '../../functions/lib/fields.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
+import { payByCard } from '../../functions/lib/square.ts'
 
 /** What a customer answers on the page that an estimate's link opens. */
 
@@ -64,7 +65,10 @@ export async function estimatePage(call: Call) {
       )
       return {}
     }
-    return approve(tx, row, listOf(call.body.options).map(text), signature)
+    const answer = await approve(tx, row, listOf(call.body.options).map(text), signature)
+    // Last, so that nothing is charged for an approval that fails; a declined card takes the approval back.
+    await payDeposit(call, tx, row, dollars(call.body.deposit) ?? 0)
+    return answer
   })
 }
 
@@ -108,6 +112,14 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
     [row.id, total, JSON.stringify(chosen), customer, signature],
   )
   return { jobId: row.id, total }
+}
+
+async function payDeposit(call: Call, tx: Transaction, { id, business_id }: Estimate, deposit: number): Promise<void> {
+  if (deposit <= 0) return
+  await tx.query('update proposals set deposit_amount = $2 where id = $1', [id, deposit])
+  await tx.query('update jobs set deposit = $2 where id = $1', [id, deposit])
+  const paymentId = await payByCard(call, await businessOf(tx, business_id))
+  await tx.query('select app.record_card_charge($1, $2, $3)', [id, paymentId, deposit])
 }
 
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {

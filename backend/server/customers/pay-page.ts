@@ -1,4 +1,5 @@
 import { amountDue } from '../../../src/shared/rules/invoices/invoice-state.ts'
+import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { moneyText } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
@@ -34,6 +35,15 @@ export async function payPage(call: Call) {
     case 'fail':
       await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, 'Card was declined.'])
       return {}
+    case 'sign': {
+      const signature = text(call.body.signature)
+      if (!isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
+      await call.db.query(
+        `update invoices set signature_png = $2, signature_source = 'payment_page', signed_at = now() where id = $1`,
+        [invoice.id, signature],
+      )
+      return {}
+    }
     case 'comment': {
       const body = text(call.body.body)
       if (!body) throw new Refusal(400, 'Write a comment.')
@@ -72,6 +82,6 @@ export async function payPage(call: Call) {
       return { paid: amount, paymentId }
     }
     default:
-      throw new Refusal(400, '"step" is one of open, pay, fail, comment.')
+      throw new Refusal(400, '"step" is one of open, sign, pay, fail, comment.')
   }
 }

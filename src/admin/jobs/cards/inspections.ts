@@ -12,6 +12,7 @@ import { messageOf } from '../../../shared/platform/rows.ts'
 import { callFunction } from '../../../shared/platform/server-functions.ts'
 import type { Phase } from '../../../shared/rules/jobs/inspect.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
+import { publicOrigin } from '../../../shared/rules/messages/public-origin.ts'
 import { linkField } from '../../../shared/ui/fields/link-field.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
@@ -86,11 +87,10 @@ function stateOf(row: InspectionRow | undefined): TemplateResult {
 const momentText = (instant: string) =>
   new Date(instant).toLocaleString('en-US', { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 
-/** The report stands beside the business's booking page. */
+/** The report stands beside the business's booking page; few businesses have one of their own. */
 function linkTo(token: string): string {
   const booking = String(APP_CONFIG.settings?.booking_url ?? '')
-  const { origin } = URL.canParse(booking) ? new URL(booking) : location
-  return customerLink(origin, 'inspection', token)
+  return customerLink(URL.canParse(booking) ? new URL(booking).origin : publicOrigin(), 'inspection', token)
 }
 
 const report = (jobId: string, link: string, isReady: boolean) => html`
