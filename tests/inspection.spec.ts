@@ -188,8 +188,8 @@ test('what waits on a phone is joined with what was stored meanwhile, here or el
   await fillIn(first)
   await page.goto('about:blank')
   const marks = [{ id: 'm1', x: 0.5, y: 0.4, type: 'dent', note: 'Roof', photo: null }]
-  const elsewhere = { marks, saving: crypto.randomUUID() }
-  expect((await owner.from('job_inspections').update(elsewhere).eq('job_id', JOB.todayConfirmed)).error).toBeNull()
+  // A phone on an older version names no saving.
+  expect((await owner.from('job_inspections').update({ marks }).eq('job_id', JOB.todayConfirmed)).error).toBeNull()
   await page.unroute(/job_inspections/)
   await page.goto('/technician/?b=demo')
   const sheet = await startNorasJob(page)

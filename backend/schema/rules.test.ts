@@ -413,3 +413,14 @@ test('a completed inspection no longer changes', async () => {
   expect(await write(tech, `update job_inspections set completed_at = now()`)).toBe(1)
   expect(await write(tech, `update job_inspections set marks = '[1]'`)).toBe(0)
 })
+
+test('each change of an inspection is a new saving, also from phones that name none', async () => {
+  const saving = async () => (await stored(`select saving from job_inspections where phase = 'after'`))?.saving
+  await ask(tech, `insert into job_inspections (job_id, phase) select id, 'after' from jobs where title = 'mine'`)
+  const first = await saving()
+  expect(await write(tech, `update job_inspections set marks = '[1]' where phase = 'after'`)).toBe(1)
+  expect(await saving()).not.toBe(first)
+  const named = randomUUID()
+  expect(await write(tech, `update job_inspections set saving = '${named}' where phase = 'after'`)).toBe(1)
+  expect(await saving()).toBe(named)
+})

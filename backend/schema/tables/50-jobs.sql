@@ -252,6 +252,17 @@ call app.allow('insert', 'job_inspections', 'app.sees_job(job_id)');
 -- A completed inspection is evidence and never changes.
 call app.allow('update', 'job_inspections', 'completed_at is null and app.sees_job(job_id)', 'app.sees_job(job_id)');
 
+-- Whoever goes on from a saving that isn't the last one joins theirs with it. Phones on an older version name none.
+create function app.next_saving() returns trigger
+language plpgsql as $$
+begin
+  if new.saving = old.saving then
+    new.saving := gen_random_uuid();
+  end if;
+  return new;
+end $$;
+create trigger c_saving before update on public.job_inspections for each row execute function app.next_saving();
+
 create table public.bookings (
   id uuid primary key default gen_random_uuid(),
   business_id text not null default app.business() references public.business_settings on delete cascade,
