@@ -146,12 +146,13 @@ language sql stable as $$ select app.can('jobs', 'view') and not app.can('misc',
 create function app.seen_jobs() returns setof uuid
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
-  everything constant boolean := app.all_jobs();
+  business constant text := app.business();
   person constant uuid := app.me();
 begin
-  if app.can('jobs', 'view') then
-    return query select j.id from jobs j
-      where j.business_id = app.business() and (everything or app.is_on_job(j, person));
+  if app.all_jobs() then
+    return query select id from jobs where business_id = business;
+  elsif app.can('jobs', 'view') then
+    return query select j.id from jobs j where j.business_id = business and app.is_on_job(j, person);
   end if;
 end $$;
 
@@ -167,8 +168,8 @@ end $$;
 create function app.customers_of_seen_jobs() returns setof uuid
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
-  return query select distinct customer_id from jobs
-    where customer_id is not null and id in (select app.seen_jobs());
+  return query select distinct customer_id from app.seen_jobs() seen join jobs on id = seen
+    where customer_id is not null;
 end $$;
 
 -- Whether every customer of the business is open to the caller: the customer list itself, or the names of conversations.

@@ -52,13 +52,12 @@ create table public.jobs (
 create index on public.jobs (business_id, service_date);
 create index on public.jobs using gin (assigned_employee_ids);
 
--- A person is on the jobs that name them, and for ten minutes on one they made, so that it can be read back.
+-- A person is on the jobs that name them, and for ten minutes on one they made, so that it can be read back. There is an
+-- index for each part, which one `coalesce` around them would put out of use.
 create function app.is_on_job(job public.jobs, person uuid) returns boolean
 language sql stable as $$
-  select coalesce(
-    job.assigned_to = person or person = any (job.assigned_employee_ids)
-      or (job.created_by = person and job.created_at > now() - interval '10 minutes'),
-    false)
+  select job.assigned_to = person or job.assigned_employee_ids @> array[person]
+    or (job.created_by = person and job.created_at > now() - interval '10 minutes')
 $$;
 
 call app.allow('select', 'jobs', $$(select app.can('jobs', 'view'))
