@@ -2,6 +2,7 @@ import { createInterface } from 'node:readline/promises'
 import { Writable } from 'node:stream'
 import { isMailAddress } from '../src/shared/rules/values/text.ts'
 import { addBusiness, deploy, hasBusiness, Unanswered } from './hosted.ts'
+import { NotApplied } from './schema/apply.ts'
 
 function fail(message: string): never {
   console.error(message)
@@ -57,7 +58,8 @@ try {
   console.log(applied.length ? `Applied: ${applied.join(', ')}.` : 'The tables were up to date.')
   console.log('Procedures, views, row rules and rights are those of this version.')
 } catch (error) {
-  fail(`${told(error)}\n${error instanceof Unanswered ? 'Run it again to be sure.' : 'Nothing was changed.'}`)
+  const next = error instanceof NotApplied ? ' The version that was deployed before goes on working: keep its site.' : ''
+  fail(`${told(error)}\n${error instanceof Unanswered ? 'Run it again to be sure.' : `Nothing was changed.${next}`}`)
 }
 
 async function beginBusiness(): Promise<void> {
