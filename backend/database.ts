@@ -21,7 +21,7 @@ export interface DatabaseSource {
 }
 
 /** As it is found; a new one is blank. */
-async function openAsItIs({ folder, copy }: DatabaseSource = {}): Promise<PGlite> {
+export async function openAsItIs({ folder, copy }: DatabaseSource = {}): Promise<PGlite> {
   const stands = folder !== undefined && existsSync(join(folder, 'PG_VERSION'))
   const begin = copy ?? (stands ? undefined : await keptCopy('blank', versionOf([PACKAGES]), blankDatabase))
   return PGlite.create({ dataDir: folder, loadDataDir: begin })

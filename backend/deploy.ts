@@ -58,7 +58,8 @@ try {
   console.log(applied.length ? `Applied: ${applied.join(', ')}.` : 'The tables were up to date.')
   console.log('Procedures, views, row rules and rights are those of this version.')
 } catch (error) {
-  const next = error instanceof NotApplied ? ' The version that was deployed before goes on working: keep its site.' : ''
+  const next =
+    error instanceof NotApplied ? ' The version that was deployed before goes on working: keep its site.' : ''
   fail(`${told(error)}\n${error instanceof Unanswered ? 'Run it again to be sure.' : `Nothing was changed.${next}`}`)
 }
 

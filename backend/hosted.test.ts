@@ -7,6 +7,7 @@ import { as } from './identity.ts'
 import { fromFarAway } from './real-postgres/far.ts'
 import { emptyProject, type Project } from './real-postgres/project.ts'
 import { type Change, numberedChanges } from './schema/apply.ts'
+import { EVERYTHING_MADE } from './schema/everything-made.ts'
 import { isStructure } from './schema/statements.ts'
 
 let project: Project
@@ -18,23 +19,7 @@ afterAll(() => project.close())
 
 const rows = async (sql: string) => (await project.pool.query(sql)).rows
 
-/** Everything that a deployment makes, as texts that don't change with the hidden numbers of things. */
-const SCHEMA = `
-  select 'column' as kind, attrelid::regclass || ' ' || attname || ' ' || format_type(atttypid, atttypmod) as thing
-    from pg_attribute where attrelid in (select oid from ours) and attnum > 0
-  union all select 'table', oid::regclass || ' ' || coalesce(relacl::text, '') from ours
-  union all select 'constraint', conrelid::regclass || ' ' || conname || pg_get_constraintdef(oid) from pg_constraint
-  union all select 'trigger', pg_get_triggerdef(oid) from pg_trigger where not tgisinternal
-  union all select 'rule', to_jsonb(p)::text from pg_policies p
-  union all select 'procedure', pg_get_functiondef(oid) || coalesce(proacl::text, '') from pg_proc
-    where prokind in ('f', 'p') and pronamespace in ('public'::regnamespace, 'app'::regnamespace)
-  union all select 'live', tablename from pg_publication_tables
-  union all select 'bucket', to_jsonb(b)::text from storage.buckets b
-  union all select 'change', version || name from supabase_migrations.schema_migrations
-  order by 1, 2`
-const schema = () =>
-  rows(`with ours as (select * from pg_class
-    where relkind in ('r', 'v', 'i') and relnamespace in ('public'::regnamespace, 'app'::regnamespace)) ${SCHEMA}`)
+const schema = () => rows(EVERYTHING_MADE.hosted)
 
 /** Of what is recorded, without blanks: databases that were made with anything else refuse to start. */
 test.each([

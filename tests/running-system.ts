@@ -1,7 +1,8 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-const START = fileURLToPath(new URL('../backend/start.ts', import.meta.url))
+const TREE = fileURLToPath(new URL('..', import.meta.url))
 const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
 
 /** One running system: the built pages with a back end of its own, in memory. */
@@ -11,8 +12,9 @@ export class RunningSystem {
     readonly url: string,
   ) {}
 
-  static start(data = ['--memory'], pages = ['--site', SITE]): Promise<RunningSystem> {
-    const child = fork(START, ['--port', '0', ...pages, ...data], {
+  /** `tree` holds the sources, which may be those of another version. */
+  static start(data = ['--memory'], pages = ['--site', SITE], tree = TREE): Promise<RunningSystem> {
+    const child = fork(join(tree, 'backend/start.ts'), ['--port', '0', ...pages, ...data], {
       execArgv: ['--import', 'tsx'],
       silent: true,
     })
