@@ -121,17 +121,17 @@ process.on('SIGINT', stop)
 process.on('SIGTERM', stop)
 process.on('disconnect', stop)
 
-/** Somebody's business may be in the data: what is said first keeps it. */
-const goBack = folder
-  ? `The version that you had before still opens it: after a "git pull", "git checkout ORIG_HEAD" and "npm ci" bring that back.
+/** Somebody's business may be in there, so that what keeps it is said first. */
+const GO_BACK = `
+The data stays in ${options.data}. The version that you had before still opens it:
+after a "git pull", "git checkout ORIG_HEAD" and "npm ci" bring that version back.
 If it is only the demo, "npm run reset" makes a new one.`
-  : ''
 
 await backend.ready.catch((error) => {
-  if (error instanceof NotApplied)
-    fail(`${error.message}\nNothing was changed in the data in ${options.data}.\n${goBack}`)
-  console.error(error)
-  fail(`The database in ${options.data} could not be opened.\n${goBack}`)
+  if (!(error instanceof NotApplied)) console.error(error)
+  const told =
+    error instanceof NotApplied ? `${error.message}\nNothing was changed.` : 'The database could not be opened.'
+  fail(folder ? told + GO_BACK : told)
 })
 await site
 running = true
