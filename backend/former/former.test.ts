@@ -16,14 +16,9 @@ import { EVERYTHING_MADE } from '../schema/everything-made.ts'
 import { Staff } from '../schema/staff.ts'
 import { formerDatabase, formerVersions } from './former.ts'
 
-interface Thing {
-  kind: string
-  thing: string
-}
-
 /** What a new database of today's version has. */
-const made: Partial<Record<Home, Thing[]>> = {}
-const everythingIn = async (db: PGlite, home: Home) => (await db.query<Thing>(EVERYTHING_MADE[home])).rows
+const made: Partial<Record<Home, unknown[]>> = {}
+const everythingIn = async (db: PGlite, home: Home) => (await db.query(EVERYTHING_MADE[home])).rows
 
 beforeAll(async () => {
   const [local, hosted] = await Promise.all([Staff.open().then(({ db }) => db), deployedProject()])
@@ -34,9 +29,7 @@ beforeAll(async () => {
 
 /** Whether people can go on with what they had. */
 async function goesOn(db: PGlite, home: Home): Promise<void> {
-  // A hosted service that sends a table's changes goes on doing so: the business may have asked for them, too.
-  const isStill = ({ kind, thing }: Thing) => kind === 'live' && !made[home]?.some((other) => other.thing === thing)
-  expect((await everythingIn(db, home)).filter((thing) => !isStill(thing))).toEqual(made[home])
+  expect(await everythingIn(db, home)).toEqual(made[home])
   const staff = new Staff(db)
   const desk = new TestDesk(staff)
   const manager = staff.who('manager')
