@@ -133,3 +133,55 @@ it('a campaign that is started several times goes out once', async () => {
   expect(texts).toHaveLength(3)
   expect(await numbers(`select sent_count as n from sms_campaigns where body = 'Half price'`)).toEqual([3])
 })
+
+it('any two changes of a job wait for each other, and none of them is refused', async () => {
+  const owner = desk.staff.who('owner')
+  const line = (price: number, vehicle_id?: string) =>
+    JSON.stringify([{ kind: 'service', name: 'Wash', unit_price: price, vehicle_id }])
+  const make = async () => {
+    const [of] = await desk.rows<Record<'job' | 'customer' | 'vehicle', string>>(
+      `with customer as (insert into customers (business_id, full_name, address) values ('demo', 'Ann', '1 Oak St')
+          returning id),
+        contact as (insert into customer_contacts (business_id, customer_id, name) select 'demo', id, 'Bo' from customer
+          returning id),
+        vehicle as (insert into vehicles (business_id, customer_id, make) select 'demo', id, 'Audi' from customer
+          returning id),
+        credit as (insert into customer_credits (business_id, customer_id, amount, reason) select 'demo', id, 50, 'Late'
+          from customer)
+        insert into jobs (business_id, customer_id, contact_id) select 'demo', customer.id, contact.id
+        from customer, contact returning id as job, customer_id as customer,
+          (select id from vehicle) as vehicle`,
+    )
+    const { job, customer, vehicle } = of!
+    await desk.staff.rows(owner, 'select job_save_items($1, $2)', [job, line(300, vehicle)])
+    await desk.staff.rows(owner, 'select job_credit_apply($1, 10)', [job])
+    const [credit] = await desk.rows<{ id: string }>('select id from payments where job_id = $1', [job])
+    return { job, customer, vehicle, credit: credit!.id }
+  }
+  type Made = Awaited<ReturnType<typeof make>>
+  const changes: ((of: Made) => [sql: string, ...values: string[]])[] = [
+    ({ job }) => [`insert into payments (job_id, amount, payment_method) values ($1, 5, 'Cash')`, job],
+    ({ job }) => [`update jobs set notes = 'Gate 12' where id = $1`, job],
+    ({ job, vehicle }) => ['select job_save_items($1, $2)', job, line(200, vehicle)],
+    ({ job }) => ['select job_credit_apply($1, 5)', job],
+    ({ credit }) => ['select job_credit_unapply($1)', credit],
+    ({ credit }) => [`update payments set notes = 'By phone' where id = $1`, credit],
+    ({ customer }) => ['update customers set address = null where id = $1', customer],
+    ({ customer }) => [`select customer_contacts_save($1, '[]')`, customer],
+    ({ vehicle }) => [`update vehicles set model = 'A4' where id = $1`, vehicle],
+  ]
+  const pairs = changes.flatMap((first, index) => changes.slice(index).map((second) => [first, second]))
+  const waiting = [...pairs, ...pairs, ...pairs]
+  const play = async () => {
+    for (let pair = waiting.pop(); pair; pair = waiting.pop()) {
+      const made = await make()
+      await Promise.all(
+        pair.map(async (change) => {
+          const [sql, ...values] = change(made)
+          await desk.staff.rows(owner, sql, values)
+        }),
+      )
+    }
+  }
+  await atOnce(8, play)
+}, 60_000)

@@ -610,6 +610,15 @@ it('moves money between a job and the store credit without making or losing any'
   await call('job_credit_unapply', [payment.id])
   expect(await balance()).toBe(30)
   expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
+
+  // A discount keeps its amount only while something is paid.
+  await call('job_discount_add_manual', [next, 'Regular', 'percent', 10])
+  const again = randomUUID()
+  await call('job_credit_apply', [next, 5, again])
+  await saveLines(next, [service(WASH, 300)])
+  expect(await money(next, 'total')).toEqual({ total: 298 })
+  await call('job_credit_unapply', [again])
+  expect(await money(next, 'total')).toEqual({ total: 270 })
 })
 
 it('gives money back once: what became store credit stays there', async () => {

@@ -6,7 +6,7 @@ create function app.lock_customer(p_customer uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform from customers where id = p_customer and business_id = app.business() for update;
+  perform from customers where id = p_customer and business_id = app.business() for no key update;
   if not found then
     perform app.refuse('Not found.');
   end if;
@@ -51,6 +51,10 @@ begin
     or stored = (select jsonb_agg(to_jsonb(c) - 'created_at' order by sort) from unnest(wanted) c));
 
   update customers set version = coalesce(p_version, version) where id = p_customer;
+  -- Jobs that name a contact who goes are changed as well. Whoever works on one of them holds it before its contact.
+  perform from jobs where contact_id in (
+    select id from customer_contacts where customer_id = p_customer and id not in (select id from unnest(wanted)))
+    order by id for no key update;
   delete from customer_contacts where customer_id = p_customer and id not in (select id from unnest(wanted));
   -- Only one contact may be main at any moment, so the old one steps back first.
   update customer_contacts set is_main = false where customer_id = p_customer and is_main;

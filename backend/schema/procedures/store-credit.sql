@@ -61,7 +61,9 @@ begin
   elsif job.customer_id is null then
     return 0;
   end if;
-  perform app.lock_customer(job.customer_id);
+  -- Two jobs must not use the same credit. The customer's row can't be locked here: whoever changes an address holds it
+  -- before the jobs.
+  perform pg_advisory_xact_lock(hashtext('credit of ' || job.customer_id));
   used := least(round(p_amount, 2), app.credit_balance(job.customer_id), job.balance_due);
   if used <= 0 then
     return 0;
@@ -82,8 +84,9 @@ declare
   taken customer_credits;
 begin
   perform app.require(app.can('payments', 'update'));
+  -- Whoever writes a note on the payment holds it before its job, too.
   select j.* into job from payments p join jobs j on j.id = p.job_id
-    where p.id = p_payment and p.business_id = app.business();
+    where p.id = p_payment and p.business_id = app.business() for update of p;
   if not found then
     return;
   end if;
@@ -97,6 +100,8 @@ begin
   delete from payments where id = p_payment;
   if found then
     perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
+    -- Without any payment its discounts follow the price again.
+    perform app.reprice(job.id);
   end if;
 end $$;
 
