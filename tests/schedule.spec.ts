@@ -1,7 +1,8 @@
 import { JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
-import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
+import { addDays, weekdayOf, weekStartOf } from '../src/shared/rules/time/days.ts'
+import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openTeamSchedule } from './console.ts'
-import { today } from './days.ts'
+import { today, ZONE } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const rowOf = (page: Page, name: string) => page.getByRole('row').filter({ has: page.getByRole('rowheader', { name }) })
@@ -44,4 +45,41 @@ test('one person can be looked at alone', async ({ page }) => {
   await expect(page.getByRole('rowheader')).toHaveText([/Cody Lane/])
   await page.getByLabel('Filter by Employee').selectOption('All Employees')
   await expect(page.getByRole('rowheader', { name: 'Tessa Ruiz' })).toBeVisible()
+})
+
+test('a console that was left on any view shows the present week and plans on the present day', async ({ page }) => {
+  let weeks = 0
+  const aWeekLater = () => page.clock.setFixedTime(instantOf(addDays(today(), 7 * ++weeks), 8 * 60, ZONE)!)
+  await signIn(page, 'owner')
+  await openTeamSchedule(page)
+  const shown = page.locator('#schedule-week-range-label')
+  const week = await shown.textContent()
+  await aWeekLater()
+  await expect(shown).not.toHaveText(week!)
+  await expect(page.locator('#schedule-grid .is-today')).toHaveCount(weekdayOf(today()) ? 1 : 0)
+  await page.getByRole('button', { name: /^(Add|Create)/ }).click()
+  await page.getByRole('menuitem', { name: 'Event' }).click()
+  await expect(page.getByRole('dialog', { name: 'New event' }).getByLabel('Start date')).toHaveValue(
+    addDays(today(), 7),
+  )
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('tab', { name: 'Timesheets' }).click()
+  const worked = page.locator('#ts-week-label')
+  const present = await worked.textContent()
+  await aWeekLater()
+  await expect(worked).not.toHaveText(present!)
+  await expect(page.locator('#ts-bottom')).toBeVisible()
+  // A week that somebody went to stays.
+  await page.getByRole('button', { name: 'Previous week' }).click()
+  await expect(worked).toHaveText(present!)
+  await aWeekLater()
+  await expect(page.locator('#ts-this-week')).toHaveAttribute('data-now', 'false')
+  await expect(worked).toHaveText(present!)
+
+  await page.getByRole('button', { name: 'Analytics', exact: true }).click()
+  const range = page.locator('#an-range-label')
+  const until = await range.textContent()
+  await aWeekLater()
+  await expect(range).not.toHaveText(until!)
 })

@@ -13,17 +13,3 @@ export function greetingForNow(hour = new Date().getHours()): string {
   if (hour < 12) return 'Good morning'
   return hour < 18 ? 'Good afternoon' : 'Good evening'
 }
-
-const TICK_MS = 1000
-
-/** Calls `onDay` when a new day has begun: a phone may stay on overnight, and sleeps through midnight. */
-export function watchDay(onTick: () => void, onDay: () => void): void {
-  let day = dayOfDate(today())
-  setInterval(() => {
-    onTick()
-    const now = dayOfDate(today())
-    if (now === day) return
-    day = now
-    onDay()
-  }, TICK_MS)
-}

@@ -5,12 +5,12 @@ import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
 import { changed, onChange } from '../shared/business/store.ts'
 import { takeCatalog } from '../shared/business/taking.ts'
+import { whenDayBegins } from '../shared/business/today.ts'
 import { followMessages } from '../shared/messages/index.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/layers/on-demand.ts'
 import { clock } from './clock.ts'
-import { watchDay } from './day.ts'
 import { followDays } from './feed.ts'
 import { drawFrame, initShell, startNotices } from './frame.ts'
 import { askEarly, findPerson, loadWeek } from './load.ts'
@@ -47,7 +47,8 @@ async function start(): Promise<void> {
   void clock.load()
   follow({ kinds: ['shifts'], readAgain: () => clock.load() })
   followDays()
-  watchDay(tick, loadWeek)
+  setInterval(tick, TICK_MS)
+  whenDayBegins(loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))
   await week
   followMessages(TovrenaShell.setMessageDot)
@@ -58,6 +59,7 @@ async function start(): Promise<void> {
   await import('./globals.ts')
 }
 
+const TICK_MS = 1000
 let minute = -1
 
 /** Once a minute the clocks are drawn, and what waits is tried again: a weak signal comes back without a word. */

@@ -4,7 +4,6 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import { isPartMissing, missingNotice } from '../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { JOBS } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar/calendar-period.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs-calendar.ts'
@@ -34,7 +33,6 @@ const MINUTE = 60_000
 let host: HTMLElement | null = null
 /** The day that the week view last scrolled to; null after another view. */
 let broughtIntoView: number | null = null
-let lastToday = dayNumber(today())
 
 export const calendarView: View = {
   follows: null,
@@ -47,7 +45,7 @@ export const calendarView: View = {
 
 whenRedrawn(drawCalendar)
 setInterval(drawIfShown, MINUTE)
-// A device that slept shows the present day at once.
+// A device that slept shows the present hour at once.
 document.addEventListener('visibilitychange', drawIfShown)
 
 function drawIfShown(): void {
@@ -56,26 +54,10 @@ function drawIfShown(): void {
 
 function drawCalendar(): void {
   if (!host) return
-  followToday()
   render(page(prepare()), host)
   const day = currentView() === 'week' ? dayNumber(state.selectedDate) : null
   if (day !== null && day !== broughtIntoView) requestAnimationFrame(scrollToSelectedDay)
   broughtIntoView = day
-}
-
-/**
- * A console stays open over night. Who looked at today wants to see the new day in the morning, and quotes without a day
- * go on waiting there.
- */
-function followToday(): void {
-  const day = today()
-  if (dayNumber(day) === lastToday) return
-  if (dayNumber(state.selectedDate) === lastToday) {
-    Object.assign(state, { selectedDate: day, calendarViewDate: monthStart(day) })
-  }
-  lastToday = dayNumber(day)
-  for (const job of JOBS) if (job.undated) job.date = day
-  indexJobs()
 }
 
 function prepare(): Drawing {

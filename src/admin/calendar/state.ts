@@ -1,6 +1,6 @@
 import { currentPrefs, isPrefKnown } from '../../shared/business/preferences.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { today, whenDayBegins } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import type { HideLists } from '../../shared/rules/calendar/calendar.ts'
 import { readHideLists } from '../../shared/rules/calendar/calendar-filters.ts'
@@ -36,6 +36,13 @@ export const state: CalendarState = {
   calHide: readHideLists(deviceStore.get(CAL_KEYS.filters), deviceStore.get(CAL_KEYS.quotes)),
   calAssigned: deviceStore.get(CAL_KEYS.assigned) || 'all',
 }
+
+// Who looked at today wants to see the new day in the morning, and to plan on it from any other view.
+whenDayBegins((before) => {
+  if (state.selectedDate.getTime() !== before.getTime()) return
+  state.selectedDate = today()
+  state.calendarViewDate = monthStart(today())
+})
 
 /** A view that the business no longer shows gives way to the first one that it does. */
 export function currentView(): CalendarView {

@@ -86,12 +86,17 @@ export function changed(): void {
   })
 }
 
-/** Works something out again only after a change, or on another day: for what is drawn at every keystroke. */
+/** What a new day changes in what is known: quotes without a day go on waiting on the present one. */
+export function beginDay(): void {
+  for (const job of JOBS) if (job.undated) job.date = today()
+  changed()
+}
+
+/** Works something out again only after a change, as a new day is one: for what is drawn at every keystroke. */
 export function oncePerChange<T>(workOut: () => T): () => T {
-  let known: { at: string; value: T } | undefined
+  let known: { at: number; value: T } | undefined
   return () => {
-    const at = `${changes} ${today().getTime()}`
-    if (known?.at !== at) known = { at, value: workOut() }
+    if (known?.at !== changes) known = { at: changes, value: workOut() }
     return known.value
   }
 }

@@ -1,5 +1,34 @@
+import * as TovrenaTZ from '../rules/time/tz.ts'
+
 /** Local midnight of the device's day. Asked anew every time, because a console stays open for days. */
 export function today(): Date {
   const now = new Date()
   return new Date(now.getFullYear(), now.getMonth(), now.getDate())
+}
+
+const LOOK_MS = 1000
+
+const listeners: ((before: Date) => void)[] = []
+let day = today()
+let looked = Date.now()
+
+/**
+ * Calls with the day that was today when another one has begun, on the device or on the business's clock. A page that
+ * nobody sees hears of it when the person comes back, and so does one whose device slept through midnight.
+ */
+export function whenDayBegins(tell: (before: Date) => void): void {
+  if (!listeners.length) {
+    setInterval(look, LOOK_MS)
+    document.addEventListener('visibilitychange', look)
+  }
+  listeners.push(tell)
+}
+
+function look(): void {
+  if (document.hidden) return
+  const [before, last] = [day, looked]
+  day = today()
+  looked = Date.now()
+  const isSame = day.getTime() === before.getTime() && TovrenaTZ.today(null, last) === TovrenaTZ.today(null, looked)
+  if (!isSame) for (const tell of listeners) tell(before)
 }

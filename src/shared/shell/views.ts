@@ -1,7 +1,8 @@
 import { render } from 'lit-html'
 import { type Follows, follow } from '../business/followed-records.ts'
 import { isPartMissing, waitForAll } from '../business/part-missing.ts'
-import { dataState, onChange } from '../business/store.ts'
+import { beginDay, dataState, onChange } from '../business/store.ts'
+import { whenDayBegins } from '../business/today.ts'
 import { pause } from '../platform/pause.ts'
 import { onDemand } from '../ui/layers/on-demand.ts'
 import { keepFocus } from '../ui/layers/opener.ts'
@@ -40,6 +41,10 @@ export class Views<Name extends string> {
   constructor(private readonly options: ViewsOptions<Name>) {
     this.current = options.first
     onChange(this.redraw)
+    whenDayBegins(() => {
+      beginDay()
+      this.readAgain()
+    })
   }
 
   /** How each view is loaded. */
@@ -80,7 +85,7 @@ export class Views<Name extends string> {
     this.redraw()
   }
 
-  /** After work above the view: some networks let nothing through that the server tells by itself. */
+  /** On a new day, and after work above the view: some networks let nothing through that the server tells by itself. */
   readonly readAgain = (): void => {
     void this.loaded.get(this.current)?.follows?.readAgain(new Set())
   }

@@ -19,7 +19,7 @@ import { timesheetCard } from './card-view.ts'
 import { weekLabel } from './format.ts'
 import { company, notSetPanel, serviceTime, stillInProgress } from './panels.ts'
 import { canSeeRevenue, exportCsv, reportAll } from './report.ts'
-import { drawnCards, isShown, refresh, showMoreOf, showWeek, state, thisWeek } from './week.ts'
+import { drawnCards, isShown, refresh, showMoreOf, shownWeek, showWeek, state, thisWeek } from './week.ts'
 
 /** What each person did in a week and is owed for it. */
 export const timesheetsView: View = {
@@ -65,7 +65,7 @@ function actions(): TemplateResult {
 }
 
 function weekBar(): TemplateResult {
-  const week = state.week ?? thisWeek()
+  const week = shownWeek()
   const go = (days: number) => () => showWeek(weekOf(addDays(week.start, days)))
   return html`<div class="ts-week">
     <button type="button" class="btn btn-icon" id="ts-prev" aria-label="Previous week" @click=${go(-7)}>
@@ -91,7 +91,7 @@ const failure = () =>
   emptyState({
     icon: 'warn',
     title: 'Could not load the timesheet. Try again.',
-    button: { label: 'Try again', onPress: () => showWeek(state.week ?? thisWeek()) },
+    button: { label: 'Try again', onPress: () => showWeek(shownWeek()) },
   })
 
 function week(): TemplateResult {

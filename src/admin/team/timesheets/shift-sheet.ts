@@ -19,7 +19,7 @@ import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { clock } from './format.ts'
 import { columnsOf, formOf, newForm, TOGETHER } from './shift-change.ts'
-import { refresh, state, thisWeek } from './week.ts'
+import { refresh, shownWeek, state } from './week.ts'
 
 /** Adds, corrects, approves and deletes shifts. The back end notes who did it. */
 
@@ -34,7 +34,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const opened = estimate ? { clock_in: estimate.start, clock_out: estimate.end } : shift
   const edit = new RecordForm({
     find: stored,
-    form: (row = opened) => (row ? formOf(row) : newForm((state.week ?? thisWeek()).start)),
+    form: (row = opened) => (row ? formOf(row) : newForm(shownWeek().start)),
     columns: columnsOf,
     together: TOGETHER,
     read: shift && refresh,

@@ -16,7 +16,8 @@ const FIRST = { cards: 12, notSet: 20 }
 /** Stays over leaving the page and coming back. */
 export const state = {
   shown: { ...FIRST },
-  week: null as BusinessWeek | null,
+  /** Null for the present week, which goes on to the next one by itself. */
+  chosen: null as BusinessWeek | null,
   /** People whose cards are expanded. */
   open: new Set<string>(),
   /** The last week that could be read, which need not be the one on screen. */
@@ -25,7 +26,7 @@ export const state = {
 }
 
 /** Whether what is known is what the person looks at. */
-export const isShown = () => !state.failed && state.loaded?.week.start === state.week?.start
+export const isShown = () => !state.failed && state.loaded?.week.start === shownWeek().start
 
 /** As of this moment: people on the clock earn all the time. */
 export const cardsOf = (week: LoadedWeek, now = new Date(), prefs = currentPrefs.team) =>
@@ -41,6 +42,7 @@ export function drawnCards(loaded: LoadedWeek) {
 }
 
 export const thisWeek = () => weekOf(dayOf(new Date().toISOString()))
+export const shownWeek = () => state.chosen ?? thisWeek()
 
 const ask = latest()
 
@@ -56,10 +58,8 @@ async function readNow(week: BusinessWeek): Promise<LoadedWeek> {
  * Reads a week anew, the one on screen when none is named: after every change, as each moves other figures too. Answers
  * with what was read, or null when it could not be.
  */
-export async function refresh(named?: BusinessWeek): Promise<LoadedWeek | null> {
-  state.week ??= thisWeek()
-  const week = named ?? state.week
-  const isCurrent = week === state.week ? ask() : () => false
+export async function refresh(week = shownWeek()): Promise<LoadedWeek | null> {
+  const isCurrent = week.start === shownWeek().start ? ask() : () => false
   const loaded = await readNow(week).catch((error) => {
     console.error('[timesheets]', error)
     return null
@@ -78,7 +78,7 @@ export function showMoreOf(what: keyof typeof FIRST): void {
 }
 
 export function showWeek(week: BusinessWeek): void {
-  state.week = week
+  state.chosen = week.start === thisWeek().start ? null : week
   state.failed = false
   state.shown = { ...FIRST }
   redraw()
