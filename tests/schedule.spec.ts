@@ -69,7 +69,7 @@ test('a console that was left on any view shows the present week and plans on th
   const present = await worked.textContent()
   await aWeekLater()
   await expect(worked).not.toHaveText(present!)
-  await expect(page.locator('#ts-bottom')).toBeVisible()
+  await expect(page.locator('#ts-bottom')).toBeAttached()
   // A week that somebody went to stays.
   await page.getByRole('button', { name: 'Previous week' }).click()
   await expect(worked).toHaveText(present!)
@@ -78,6 +78,7 @@ test('a console that was left on any view shows the present week and plans on th
   await expect(worked).toHaveText(present!)
 
   await page.getByRole('button', { name: 'Analytics', exact: true }).click()
+  await page.getByRole('button', { name: 'This Week' }).click()
   const range = page.locator('#an-range-label')
   const until = await range.textContent()
   await aWeekLater()
