@@ -1,3 +1,4 @@
+import { businessStore } from '../../shared/business/business-store.ts'
 import { currentPrefs, isPrefKnown } from '../../shared/business/preferences.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
 import { today, whenDayBegins } from '../../shared/business/today.ts'
@@ -34,7 +35,7 @@ export const state: CalendarState = {
   calendarViewDate: monthStart(today()),
   calTotals: deviceStore.get(CAL_KEYS.totals) === 'lineitems' ? 'lineitems' : 'overall',
   calHide: readHideLists(deviceStore.get(CAL_KEYS.filters), deviceStore.get(CAL_KEYS.quotes)),
-  calAssigned: deviceStore.get(CAL_KEYS.assigned) || 'all',
+  calAssigned: businessStore.get(CAL_KEYS.assigned) || 'all',
 }
 
 // Who looked at today wants to see the new day in the morning, and to plan on it from any other view.
@@ -66,7 +67,7 @@ export function chooseHidden(hide: HideLists): void {
 
 export function chooseAssigned(choice: string): void {
   state.calAssigned = choice
-  deviceStore.set(CAL_KEYS.assigned, choice)
+  businessStore.set(CAL_KEYS.assigned, choice)
 }
 
 /** Somebody who left the team no longer filters. */

@@ -1,7 +1,6 @@
-import { BUSINESS_ID } from '../business/backend.ts'
+import { businessStore } from '../business/business-store.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
-import { deviceStore } from '../platform/device-store.ts'
 import { formatMoney } from '../rules/values/locale.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { listOf } from '../rules/values/stored.ts'
@@ -21,17 +20,17 @@ export interface Attempt {
   unrecorded?: string
 }
 
-const KEY = `tovrena.cardAttempts.${BUSINESS_ID}`
+const KEY = 'tovrena.cardAttempts'
 
 /** Other tabs keep theirs in the same place. */
-const all = () => listOf(deviceStore.getJson(KEY)) as Attempt[]
+const all = () => listOf(businessStore.getJson(KEY)) as Attempt[]
 
 export function keep(attempt: Attempt): void {
-  deviceStore.setJson(KEY, [...all().filter(({ id }) => id !== attempt.id), attempt])
+  businessStore.setJson(KEY, [...all().filter(({ id }) => id !== attempt.id), attempt])
 }
 
 export function end(id: string): void {
-  deviceStore.setJson(
+  businessStore.setJson(
     KEY,
     all().filter((attempt) => attempt.id !== id),
   )

@@ -1,5 +1,5 @@
 /**
- * Choices kept on this device. A browser that blocks storage must not break a screen, so an in-memory copy serves for
+ * Choices kept on this device, whichever business is open; what belongs to one goes into `businessStore`. A browser that blocks storage must not break a screen, so an in-memory copy serves for
  * the life of the page.
  */
 export class DeviceStore {

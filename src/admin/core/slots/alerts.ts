@@ -1,7 +1,7 @@
 import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { businessStore } from '../../../shared/business/business-store.ts'
 import { dataState, onChange } from '../../../shared/business/store.ts'
-import { deviceStore } from '../../../shared/platform/device-store.ts'
 import { listOf } from '../../../shared/rules/values/stored.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { keepFocus } from '../../../shared/ui/layers/opener.ts'
@@ -66,7 +66,7 @@ let view: string | undefined
 export function switchAlerts(): void {
   const isOther = view !== activeView()
   view = activeView()
-  if (isOther && dataState.now === 'ready') deviceStore.setJson(FOLDED.elsewhere, waitingIds())
+  if (isOther && dataState.now === 'ready') businessStore.setJson(FOLDED.elsewhere, waitingIds())
   drawPanels()
 }
 
@@ -80,10 +80,10 @@ function panelsView(): TemplateResult | typeof nothing {
   if (waiting.length === 0) return nothing
   const ids = waitingIds()
   const key = activeView() === 'calendar' ? FOLDED.calendar : FOLDED.elsewhere
-  const folded = new Set(listOf(deviceStore.getJson(key)))
+  const folded = new Set(listOf(businessStore.getJson(key)))
   const open = ids.some((id) => !folded.has(id))
   const turn = () => {
-    deviceStore.setJson(key, open ? ids : [])
+    businessStore.setJson(key, open ? ids : [])
     drawPanels()
   }
   return html`<button type="button" class="al-fold" aria-expanded=${open} aria-controls="al-panels" @click=${turn}>

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { businessStore } from '../../../shared/business/business-store.ts'
 import { onNewRows } from '../../../shared/business/feeds.ts'
 import { formatShortDate } from '../../../shared/business/formats.ts'
 import { fmt, fmtText } from '../../../shared/business/money.ts'
 import { changed } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
-import { deviceStore } from '../../../shared/platform/device-store.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
@@ -69,7 +69,7 @@ function tellSale(sale: Sale): void {
 
 /** Up to which moment sales were seen on this device. */
 function seenUntil(): number {
-  const stored = Number(deviceStore.get(SEEN_KEY) || Number.NaN)
+  const stored = Number(businessStore.get(SEEN_KEY) || Number.NaN)
   return Number.isFinite(stored) ? stored : Date.now() - 7 * DAY_MS
 }
 
@@ -93,7 +93,7 @@ function alert(sale: Sale): TemplateResult {
 
 /** One look at the list is enough for all of them. The server's clock counts: the device's may be wrong. */
 function openSales(): void {
-  deviceStore.set(SEEN_KEY, String(Math.max(...sales.map(timeOf))))
+  businessStore.set(SEEN_KEY, String(Math.max(...sales.map(timeOf))))
   changed()
   TovrenaShell.closeAll(true)
   void switchView('giftcards')
