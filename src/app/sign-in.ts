@@ -3,13 +3,16 @@ import { homeFor } from '../shared/platform/app-route.ts'
 import type { Db } from '../shared/platform/client.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
 import { logOut } from '../shared/platform/page-person.ts'
-import { type Business, choose, LAST_KEY } from '../shared/shell/business-switch.ts'
+import { type Business, LAST_KEY } from '../shared/shell/business-switch.ts'
+import { NO_PROFILE } from '../shared/sign-in/account.ts'
+import { businessToOpen, findBusinesses } from '../shared/sign-in/businesses.ts'
+import { BusinessChoice } from '../shared/sign-in/choose-business.ts'
 import { credentialFields, failureText, typedCredentials } from '../shared/sign-in/credentials.ts'
 import { addForgotPassword } from '../shared/sign-in/forgot-password.ts'
+import { withItemOf } from '../shared/sign-in/linked-item.ts'
 import { logo } from '../shared/ui/page/logo.ts'
-import { businessToOpen, findBusinesses } from './businesses.ts'
 
-const NO_PROFILE = 'No active employee profile matches this account. Ask the business owner to add you.'
+const SEVERAL = 'You work for more than one business. You can switch any time from the menu.'
 const WRONG_PASSWORD = 'Invalid email or password.'
 
 type Panel = 'checking' | 'form' | 'chooser'
@@ -19,6 +22,7 @@ export class SignIn {
   private panel: Panel = 'checking'
   private busy = false
   private error = ''
+  private choice: BusinessChoice | null = null
 
   constructor(
     private readonly host: HTMLElement,
@@ -69,7 +73,8 @@ export class SignIn {
       await this.signOut()
       return this.showForm(NO_PROFILE)
     }
-    const business = businessToOpen(list, deviceStore.get(LAST_KEY))
+    const named = new URLSearchParams(location.search).get('b')
+    const business = businessToOpen(list, [named?.toLowerCase(), deviceStore.get(LAST_KEY)])
     if (business) open(business)
     else this.showChooser(list)
   }
@@ -92,9 +97,9 @@ export class SignIn {
   }
 
   private showChooser(list: Business[]): void {
+    this.choice = new BusinessChoice(SEVERAL, list, open)
     this.show({ panel: 'chooser' })
-    choose(list, { into: this.host.querySelector<HTMLElement>('.si-businesses')!, onPick: open })
-    this.host.querySelector<HTMLElement>('#si-choose')!.focus()
+    this.choice.focus()
   }
 
   private show(change: { panel?: Panel; busy?: boolean; error?: string }): void {
@@ -112,7 +117,7 @@ export class SignIn {
           ${this.panel === 'checking' ? html`<p class="si-state loading" role="status">Signing you in…</p>` : nothing}
           ${this.formView()}
         </div>
-        ${this.panel === 'chooser' ? this.chooserView() : nothing}
+        ${this.panel === 'chooser' ? this.choice?.draw(this.otherAccount()) : nothing}
       </section>`,
       this.host,
     )
@@ -139,16 +144,13 @@ export class SignIn {
     </div>`
   }
 
-  private chooserView(): TemplateResult {
-    return html`<h1 id="si-choose" tabindex="-1">Choose a business</h1>
-      <p class="muted small si-lead">You work for more than one business. You can switch any time from the menu.</p>
-      <div class="si-businesses"></div>
-      <button type="button" class="btn btn-text" @click=${() => this.useAnotherAccount()}>
-        Sign in with another account
-      </button>`
+  private otherAccount(): TemplateResult {
+    return html`<button type="button" class="btn btn-text" @click=${() => this.useAnotherAccount()}>
+      Sign in with another account
+    </button>`
   }
 }
 
 function open(business: Business): void {
-  location.replace(homeFor(business.role, business.business_id))
+  location.replace(withItemOf(location, homeFor(business.role, business.business_id)))
 }

@@ -1,6 +1,7 @@
 import './frame.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../shared/business/backend.ts'
+import { mayLeave } from '../shared/business/leaving.ts'
 import { loadState } from '../shared/business/load-state.ts'
 import { openConversation } from '../shared/business/open-item.ts'
 import { dataState } from '../shared/business/store.ts'
@@ -17,6 +18,7 @@ import { refusedNotices } from './refused.ts'
 import { canSeeView } from './rights.ts'
 import { screens } from './screens.ts'
 import { searchVisible } from './search.ts'
+import { sendAll } from './send-all.ts'
 import { unsentWrites } from './unsent.ts'
 import { MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
 
@@ -34,7 +36,7 @@ export function initShell(): void {
     search: searchVisible,
     clock: drawerClock(),
     messageCenter: screens.openMessageCenter && { onOpen: () => screens.openMessageCenter?.(), count: 0 },
-    businessSwitch: { db, currentId: BUSINESS_ID },
+    businessSwitch: { db, currentId: BUSINESS_ID, mayLeave: () => mayLeave('switch', sendAll) },
     identity: shellIdentity(),
     version: APP_VERSION,
   })

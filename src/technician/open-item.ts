@@ -1,5 +1,5 @@
 import { isMine } from '../shared/business/jobs.ts'
-import { openItem } from '../shared/business/open-item.ts'
+import { openItem, openJobInAddress } from '../shared/business/open-item.ts'
 import { findJob, records } from '../shared/business/store.ts'
 import { readEventsAgain } from '../shared/business/taking.ts'
 import type { NoticeItem } from '../shared/platform/push-notice.ts'
@@ -8,11 +8,18 @@ import { dataReady, eventIsMine, hold, loadJob } from './load.ts'
 const GONE = { job: 'You are no longer on this job.', event: 'This event is no longer on your calendar.' }
 
 /** Opens what a tapped notice is about. It may lie outside the days that are here. */
-export async function openPushItem(item: NoticeItem): Promise<void> {
+export async function openPushItem(item: NoticeItem): Promise<boolean> {
   await dataReady
   // A reload of the week must not take the job away before its page is there to hold it.
   const letGo = hold(item.id)
-  await openItem(item, { find, gone: GONE }).finally(letGo)
+  return openItem(item, { find, gone: GONE }).finally(letGo)
+}
+
+const openLinked = () => openJobInAddress((id) => openPushItem({ entity: 'job', id }))
+
+export function followLinks(): void {
+  void openLinked()
+  window.addEventListener('hashchange', openLinked)
 }
 
 async function find({ entity, id }: NoticeItem): Promise<boolean> {

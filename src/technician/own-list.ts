@@ -1,5 +1,4 @@
-import { BUSINESS_ID } from '../shared/business/backend.ts'
-import { myEmployee } from '../shared/business/person.ts'
+import { listKey, myPlace } from '../shared/business/kept-work.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
 
 /**
@@ -23,6 +22,6 @@ export class OwnList<T extends { id: string }> {
   }
 
   private key(): string {
-    return `tovrena.${this.name}.${BUSINESS_ID}.${myEmployee()?.id}`
+    return listKey(this.name, myPlace())
   }
 }

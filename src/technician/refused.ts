@@ -8,17 +8,19 @@ import { passedOn, type RefusedMoney, refusedMoney } from './unsent.ts'
 /** Payments that the office has to record, because the back end refused them: on a job that somebody else has by now. */
 export const refusedNotices = (): TemplateResult[] => refusedMoney().map(notice)
 
-function notice({ id, jobId, row, about, reason }: RefusedMoney): TemplateResult {
-  const amount = `${formatCurrency(num(row.amount))} ${row.payment_type === 'Tip' ? 'tip' : row.payment_method}`
-  return noticeBar({
+const notice = (money: RefusedMoney) =>
+  noticeBar({
     tone: 'danger',
-    text: `${amount} for job #${about?.jobNumber ?? ''} was not saved: ${reason} Tell the office, so that it is recorded.`,
-    action: {
-      label: 'I told them',
-      onPress: () => {
-        forgetTaken(jobId, id)
-        passedOn(id)
-      },
-    },
+    text: noteToOffice(money),
+    action: { label: 'I told them', onPress: () => toldOffice(money) },
   })
+
+export function noteToOffice({ row, about, reason }: RefusedMoney): string {
+  const amount = `${formatCurrency(num(row.amount))} ${row.payment_type === 'Tip' ? 'tip' : row.payment_method}`
+  return `${amount} for job #${about?.jobNumber ?? ''} was not saved: ${reason} Tell the office, so that it is recorded.`
+}
+
+export function toldOffice({ id, jobId }: RefusedMoney): void {
+  forgetTaken(jobId, id)
+  passedOn(id)
 }

@@ -1,5 +1,6 @@
 import { db } from '../shared/business/backend.ts'
 import { follow } from '../shared/business/followed-records.ts'
+import { rememberMyPlace } from '../shared/business/kept-work.ts'
 import { enterAs, leave } from '../shared/business/person.ts'
 import { readCatalog } from '../shared/business/reads.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
@@ -12,19 +13,22 @@ import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/layers/on-demand.ts'
 import { clock } from './clock.ts'
 import { followDays } from './feed.ts'
+import { finishWork } from './finish.ts'
 import { drawFrame, initShell, startNotices } from './frame.ts'
 import { askEarly, findPerson, loadWeek } from './load.ts'
+import { followLinks } from './open-item.ts'
 import { sendUnsent, unsentWrites } from './unsent.ts'
 import { viewBefore, views } from './views.ts'
 
 /** From the page's load to the person's day. */
 
-const signIn = new AppSignIn<EmployeeRecord>({
+const signIn = new AppSignIn({
   host: document.getElementById('login-screen')!,
   db,
   app: { name: 'Team', id: 'team', home: '/technician/' },
   expect: askEarly,
   findPerson,
+  finish: finishWork,
   enter,
 })
 
@@ -35,6 +39,7 @@ export function initApp(): void {
 
 function enter(person: EmployeeRecord): void {
   enterAs(person)
+  rememberMyPlace()
   document.getElementById('app')!.hidden = false
   initShell()
   onChange(drawFrame)
@@ -51,6 +56,7 @@ async function start(): Promise<void> {
   whenDayBegins(loadWeek)
   window.addEventListener('online', () => void sendUnsent().then(loadWeek))
   await week
+  followLinks()
   followMessages(TovrenaShell.setMessageDot)
   // At the next job there may be no network.
   void fetchAhead()

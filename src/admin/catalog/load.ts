@@ -13,6 +13,7 @@ import {
   nothingSent,
   opCount,
 } from '../../shared/rules/catalog/catalog.ts'
+import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import type { Baseline } from './send-changes.ts'
 
 /** The catalog as it is being edited. */
@@ -30,6 +31,8 @@ export const editor = {
 
 export const canEdit = isOwnerRole
 export const isDirty = () => canEdit() && opCount(diff(editor.baseline, editor.draft)) > 0
+
+holdTyped('changes in Products & Services', isDirty)
 
 /** Whether somebody left in the middle of changes and can go on with them. */
 export const isInterrupted = () => editor.state === 'ready' && isDirty() && arePricesTheirs()

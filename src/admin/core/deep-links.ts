@@ -1,5 +1,5 @@
 import { loadJob } from '../../shared/business/jobs.ts'
-import { openItem } from '../../shared/business/open-item.ts'
+import { openItem, openJobInAddress } from '../../shared/business/open-item.ts'
 import { dataState, records } from '../../shared/business/store.ts'
 import { readEventsAgain } from '../../shared/business/taking.ts'
 import type { NoticeItem } from '../../shared/platform/push-notice.ts'
@@ -37,11 +37,8 @@ const items = {
 
 const openJobBySupabaseId = (id: string, section?: 'pay') => openItem({ entity: 'job', id }, items, section)
 
-/** Opens the job of an address that ends in `#job=<id>`; the address then goes on without it. */
 async function openJobFromHash(): Promise<void> {
-  const id = /^#job=([a-z\d-]+)$/i.exec(location.hash)?.[1]
-  if (!id || dataState.now !== 'ready') return
-  if (await openJobBySupabaseId(id)) history.replaceState(history.state, '', location.pathname + location.search)
+  if (dataState.now === 'ready') await openJobInAddress(openJobBySupabaseId)
 }
 
 window.addEventListener('hashchange', () => void openJobFromHash())

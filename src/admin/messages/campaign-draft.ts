@@ -4,6 +4,7 @@ import type { Answer } from '../../shared/platform/server-functions.ts'
 import { CAMPAIGN_LIMIT, campaignText } from '../../shared/rules/messages/sms.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
+import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { redraw } from '../core/views.ts'
 import { lists, loadLists, type Recipient } from './campaign-lists.ts'
@@ -19,6 +20,8 @@ export const draft = {
   ticked: new Set<string>(),
   isSending: false,
 }
+
+holdTyped('a campaign', () => draft.text.trim())
 
 /** The same until an answer came: what went out without one is not sent again by the next press. */
 let attempt = newId()

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { sessionStore } from '../../shared/platform/device-store.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { onBack } from '../../shared/platform/native.ts'
+import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { readSettingsRow } from '../core/settings-row.ts'
 import { hasPane, loadPane, type PaneKey, type PaneView } from '../core/slots/panes.ts'
@@ -20,6 +21,9 @@ interface OpenPane {
 
 let open: OpenPane | null = null
 const views = new Map<string, PaneView>()
+
+holdTyped('changes in Preferences', () => [...views.values()].some((view) => view.isUnsaved?.()))
+
 const ask = latest()
 let hearsBack = false
 

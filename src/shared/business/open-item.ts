@@ -33,6 +33,12 @@ export async function openItem(item: NoticeItem, { find, gone }: Items, section?
   return true
 }
 
+/** Opens the job of an address that ends in `#job=<id>`; the address then goes on without it. */
+export async function openJobInAddress(open: (id: string) => Promise<boolean>): Promise<void> {
+  const id = /^#job=([a-z\d-]+)$/i.exec(location.hash)?.[1]
+  if (id && (await open(id))) history.replaceState(history.state, '', location.pathname + location.search)
+}
+
 export async function openConversation(thread: string): Promise<void> {
   if (await closeLayers()) screens.openMessageCenter?.(thread)
 }

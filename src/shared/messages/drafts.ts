@@ -6,6 +6,7 @@ import { isTaken } from '../platform/storage-errors.ts'
 import { answerIn } from '../platform/within.ts'
 import { withoutSent } from '../rules/messages/conversations.ts'
 import { newId } from '../rules/values/new-id.ts'
+import { holdTyped } from '../ui/layers/typed.ts'
 import { smallerJpeg } from '../ui/pictures/picture.ts'
 import type { Outgoing } from './channel.ts'
 
@@ -36,6 +37,8 @@ interface Draft {
 }
 
 const drafts = new Map<string, Draft>()
+
+holdTyped('a message', () => [...drafts.values()].some(({ text, photo }) => text.trim() || photo))
 
 export function draftOf(key: string): Draft {
   const known = drafts.get(key)

@@ -9,6 +9,11 @@ export class InTurn<Key> {
     return this.last.has(key)
   }
 
+  /** Settles once nothing runs any more. */
+  async allDone(): Promise<void> {
+    while (this.last.size) await Promise.allSettled(this.last.values())
+  }
+
   run<T>(key: Key, work: () => Promise<T>): Promise<T> {
     const before = this.last.get(key) ?? Promise.resolve()
     const turn = before.then(work, work).finally(() => {

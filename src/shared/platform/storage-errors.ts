@@ -1,4 +1,4 @@
-interface StorageError {
+export interface StorageError {
   message: string
   status?: number | undefined
   /** The true status: the request itself is answered with 400 for nearly everything. */

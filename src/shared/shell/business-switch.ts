@@ -25,6 +25,8 @@ export interface MountOptions {
   onError?: (error: unknown) => void
   /** Called before the sheet opens. */
   onOpen?: () => void
+  /** Asked before another business opens: people may want to stay with what they have not finished. */
+  mayLeave?: () => Promise<boolean>
   /** Takes the focus after the sheet closed when the row itself is gone. */
   returnFocus?: HTMLElement | null | (() => HTMLElement | null)
 }
@@ -163,15 +165,20 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
           <p class="muted small bs-note">
             You work for ${list.length} businesses. Jobs, messages and your clock follow the one you pick.
           </p>
-          ${listView(list, options.currentId, busyId, (business) => {
-            if (business.business_id === options.currentId) return close()
-            draw(business.business_id)
-            deviceStore.set(LAST_KEY, business.business_id)
-            location.assign(homeFor(business.role, business.business_id))
-          })}
+          ${listView(list, options.currentId, busyId, pick)}
         </div>`,
       root,
     )
+  }
+  const pick = async (business: Business) => {
+    if (business.business_id === options.currentId) return close()
+    draw(business.business_id)
+    const isLeaving = !options.mayLeave || (await options.mayLeave())
+    // The sheet may have been closed meanwhile.
+    if (!root.isConnected) return
+    if (!isLeaving) return draw()
+    deviceStore.set(LAST_KEY, business.business_id)
+    location.assign(homeFor(business.role, business.business_id))
   }
   draw()
 

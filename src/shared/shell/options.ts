@@ -19,7 +19,7 @@ export interface ShellOptions {
   identity: ShellIdentity
   clock?: ShellClock
   messageCenter?: { onOpen: () => void; count: number }
-  businessSwitch?: { db: Db; currentId: string }
+  businessSwitch?: { db: Db; currentId: string; mayLeave?: () => Promise<boolean> }
   /** What the business card opens. */
   onBusiness?: () => void
   version: string

@@ -5,6 +5,8 @@ export function sameAddress(a: string | null | undefined, b: string): boolean {
   return Boolean(a) && a?.toLowerCase() === b.toLowerCase()
 }
 
+export const NO_PROFILE = 'No active employee profile matches this account. Ask the business owner to add you.'
+
 const REFUSALS: Record<string, string> = {
   pending: "Your application is under review. We'll email you when it's ready.",
   rejected: 'This account is not active. Contact support if you believe this is an error.',

@@ -1,17 +1,25 @@
 import './sign-in.css'
 import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { BUSINESS_ID } from '../business/backend.ts'
+import { holdsWork } from '../business/kept-work.ts'
+import type { EmployeeRecord } from '../business/records/employee.ts'
 import { homeFor } from '../platform/app-route.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
-import { APP_CONFIG, settingsMissed, whenConfigured } from '../platform/config.ts'
+import { APP_CONFIG, ownSettings, settingsMissed, whenConfigured } from '../platform/config.ts'
+import { sessionStore } from '../platform/device-store.ts'
 import { latest } from '../platform/latest.ts'
+import type { Business } from '../shell/business-switch.ts'
 import { logo } from '../ui/page/logo.ts'
-import { refusalOf } from './account.ts'
-import { credentialFields, failureText, typedCredentials, WRONG } from './credentials.ts'
+import { NO_PROFILE, refusalOf } from './account.ts'
+import { findBusinesses } from './businesses.ts'
+import { BusinessChoice } from './choose-business.ts'
+import { credentialFields, failureText, typedCredentials } from './credentials.ts'
 import { addForgotPassword } from './forgot-password.ts'
 import { keepTo } from './keep-session.ts'
+import { withItemOf } from './linked-item.ts'
 
-export interface AppSignInOptions<Person> {
+export interface AppSignInOptions {
   host: HTMLElement
   db: Db
   /** Stands under the logo and begins the ids of the fields. */
@@ -19,12 +27,16 @@ export interface AppSignInOptions<Person> {
   /** Told whose session this device holds, before the first drawing, which takes longer than asking for their data. */
   expect?: (email: string) => void
   /** Looks the address up among the business's active people. Throws when they cannot be read. */
-  findPerson: (email: string) => Promise<Person | undefined>
-  enter: (person: Person) => void
+  findPerson: (email: string) => Promise<EmployeeRecord | undefined>
+  /** The app where work is kept on the device sends it, before its person goes on to the other app. */
+  finish?: (person: EmployeeRecord) => Promise<void>
+  enter: (person: EmployeeRecord) => void
 }
 
 interface State {
-  panel: 'restoring' | 'form' | 'unreachable'
+  panel: 'restoring' | 'form' | 'unreachable' | 'elsewhere'
+  /** What the person waits for. */
+  doing: string
   slow: boolean
   busy: boolean
   error: string
@@ -34,16 +46,29 @@ interface State {
 /** After this long people are offered the form while the stored session is still being looked at. */
 const PATIENCE_MS = 4000
 const SHAKE_MS = 450
+const SIGNING_IN = 'Signing you in…'
+
+const TEAM = homeFor(null)
+/** Stands until the tab closes once somebody chose to go on without what could not be sent. */
+const LEFT_KEY = 'tovrena.wentOn'
 
 /**
  * The way into an app of one business: restores the stored session, or asks for e-mail and password. Whatever the
  * person does last counts; answers to earlier tries are dropped.
  */
-export class AppSignIn<Person extends { role: string }> {
+export class AppSignIn {
   private readonly nextTry = latest()
-  private state: State = { panel: 'restoring', slow: false, busy: false, error: '', shaking: false }
+  private state: State = {
+    panel: 'restoring',
+    doing: SIGNING_IN,
+    slow: false,
+    busy: false,
+    error: '',
+    shaking: false,
+  }
+  private choice: BusinessChoice | null = null
 
-  constructor(private readonly options: AppSignInOptions<Person>) {}
+  constructor(private readonly options: AppSignInOptions) {}
 
   async start(): Promise<void> {
     const email = storedAddress()
@@ -55,16 +80,15 @@ export class AppSignIn<Person extends { role: string }> {
 
   private async restore(): Promise<void> {
     const isCurrent = this.nextTry()
-    this.show({ panel: 'restoring', slow: false })
+    this.show({ panel: 'restoring', doing: SIGNING_IN, slow: false })
     setTimeout(() => isCurrent() && this.show({ slow: true }), PATIENCE_MS)
     try {
       const { data, error } = await this.options.db.auth.getSession()
       if (isAuthRetryableFetchError(error)) throw error
       const user = data.session?.user
       if (!isCurrent()) return
-      if (!user) this.showForm()
-      // Somebody who no longer works here finds the form without a word about it.
-      else if (!(await this.enter(user, isCurrent)) && isCurrent()) this.showForm()
+      if (user) await this.enter(user, isCurrent)
+      else this.showForm()
     } catch (error) {
       if (isCurrent()) this.showUnreachable(error)
     }
@@ -82,44 +106,66 @@ export class AppSignIn<Person extends { role: string }> {
       if (error) throw error
       user = data.user
     } catch (error) {
-      return this.refuse(error, failureText(error))
+      console.error('[Auth] Sign-in failed:', error)
+      return this.triggerShake(failureText(error))
     }
     try {
-      if (!(await this.enter(user, isCurrent))) this.refuse('No active employee profile matches this account.')
+      await this.enter(user, isCurrent)
     } catch (error) {
       // The password was right: the session stays, and only the rest is tried again.
       if (isCurrent()) this.showUnreachable(error)
     }
   }
 
-  /** Answers false when nobody with this address works for the business; their session is ended then. */
-  private async enter(user: User, isCurrent: () => boolean): Promise<boolean> {
-    const { app, db, findPerson, enter, host } = this.options
+  private async enter(user: User, isCurrent: () => boolean): Promise<void> {
+    const { app, findPerson } = this.options
     const [person] = await Promise.all([findPerson(user.email ?? ''), new Promise<void>(whenConfigured)])
-    if (!isCurrent()) return true
-    // Nobody could tell whether the business may be entered, and its days would lie in the demo's time zone.
-    if (settingsMissed()) throw new Error('The settings of the business could not be read.')
-    const refusal = refusalOf(APP_CONFIG.settings?.status)
-    if (refusal || !person) {
+    if (!isCurrent()) return
+    const refusal = businessRefusal()
+    if (refusal || !person) return this.offerOthers(refusal, user, isCurrent)
+    if (homeFor(person.role) !== app.home) return this.leadOn(person)
+    if (app.home !== TEAM && isWorkLeft(person)) return goTo(null)
+    this.letIn(user, person)
+  }
+
+  /** This business is closed to them, which says nothing about their others: there they stay signed in. */
+  private async offerOthers(refusal: string, user: User, isCurrent: () => boolean): Promise<void> {
+    const { db } = this.options
+    const all = await findBusinesses(db, user.email ?? '')
+    if (!isCurrent()) return
+    const others = all.filter(({ business_id }) => business_id !== BUSINESS_ID)
+    if (!others.length) {
       await db.auth.signOut({ scope: 'local' })
-      if (refusal && isCurrent()) this.triggerShake(refusal)
-      return Boolean(refusal)
+      if (isCurrent()) this.triggerShake(refusal || NO_PROFILE)
+      return
     }
-    if (homeFor(person.role) !== app.home) {
-      location.replace(homeFor(person.role, new URLSearchParams(location.search).get('b')))
-      return true
+    this.nextTry()
+    const why = refusal || `You don't work for ${ownSettings()?.name || 'this business'}.`
+    const open = ({ role, business_id }: Business) => location.replace(homeFor(role, business_id))
+    this.choice = new BusinessChoice(why, others, open)
+    this.show({ panel: 'elsewhere', busy: false })
+    this.choice.focus()
+  }
+
+  /** Their role's work is done in the other app. */
+  private async leadOn(person: EmployeeRecord): Promise<void> {
+    // Nobody may sign in as somebody else meanwhile.
+    this.nextTry()
+    if (this.options.finish && holdsWork(placeOf(person))) {
+      this.show({ panel: 'restoring', doing: 'Sending your work to the office…', slow: false })
+      await this.options.finish(person)
+      if (holdsWork(placeOf(person))) sessionStore.set(LEFT_KEY, '1')
     }
+    goTo(person.role)
+  }
+
+  private letIn(user: User, person: EmployeeRecord): void {
+    const { db, host, enter } = this.options
     this.nextTry()
     this.show({ busy: false })
     host.hidden = true
     keepTo(db, user)
     enter(person)
-    return true
-  }
-
-  private refuse(reason: unknown, message = WRONG): void {
-    console.error('[Auth] Sign-in failed:', reason)
-    this.triggerShake(message)
   }
 
   private triggerShake(message: string): void {
@@ -150,16 +196,17 @@ export class AppSignIn<Person extends { role: string }> {
   }
 
   private draw(): void {
-    const { panel, slow, shaking } = this.state
+    const { panel, shaking } = this.state
     render(
       html`<section id="login-card" class="si-card ${shaking ? 'si-shake' : ''}">
         ${logo()}
         <p class="si-app">${this.options.app.name}</p>
         <div class="si-panels">
-          ${panel === 'restoring' ? this.restoringView(slow) : nothing}
+          ${panel === 'restoring' ? this.restoringView() : nothing}
           ${panel === 'unreachable' ? this.unreachableView() : nothing}
           ${this.formView()}
         </div>
+        ${panel === 'elsewhere' ? this.choice?.draw(this.otherAccount()) : nothing}
       </section>`,
       this.options.host,
     )
@@ -172,16 +219,17 @@ export class AppSignIn<Person extends { role: string }> {
   private formView(): TemplateResult {
     const { id } = this.options.app
     const { panel, busy, error } = this.state
-    return html`<div class="si-form" ?inert=${panel !== 'form'}>
+    return html`<div class="si-form" ?inert=${panel !== 'form'} ?hidden=${panel === 'elsewhere'}>
       <form id="login-form" novalidate @submit=${(event: Event) => this.submit(event)}>
         ${credentialFields({ id, form: 'login', button: 'Sign In', busyButton: 'Signing in...', busy, error })}
       </form>
     </div>`
   }
 
-  private restoringView(slow: boolean): TemplateResult {
+  private restoringView(): TemplateResult {
+    const { doing, slow } = this.state
     return html`<div class="si-state">
-      <p class="loading" role="status">Signing you in…</p>
+      <p class="loading" role="status">${doing}</p>
       ${slow ? this.otherAccount() : nothing}
     </div>`
   }
@@ -201,4 +249,21 @@ export class AppSignIn<Person extends { role: string }> {
       Sign in with another account
     </button>`
   }
+}
+
+/** Why nobody may enter the business now; empty when people may. */
+function businessRefusal(): string {
+  // Its days would lie in the demo's time zone, too.
+  if (settingsMissed()) throw new Error('The settings of the business could not be read.')
+  return refusalOf(APP_CONFIG.settings?.status)
+}
+
+const placeOf = ({ id }: EmployeeRecord) => ({ business: BUSINESS_ID, employee: id })
+
+/** Only the Team app sends what this device holds, also for people who have another role by now. */
+const isWorkLeft = (person: EmployeeRecord) => holdsWork(placeOf(person)) && !sessionStore.get(LEFT_KEY)
+
+/** The app of a role, with the business and the rest of the address as they are. */
+function goTo(role: string | null): void {
+  location.replace(withItemOf(location, homeFor(role, new URLSearchParams(location.search).get('b'))))
 }

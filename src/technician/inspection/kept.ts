@@ -11,6 +11,8 @@ export interface Draft {
   base: string | null
   /** The savings that this device sent: an answer may have got lost. */
   tried: string[]
+  /** The database takes it no more: somebody else has the job. It stays, because the job may come back. */
+  isRefused?: boolean
 }
 
 /** What the database does not have yet. */

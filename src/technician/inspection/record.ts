@@ -20,7 +20,7 @@ import {
 } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
-import { finishUploads, forgetPhoto, forgetUploads, photoNow, storedPhotos } from './uploads.ts'
+import { finishUploads, forgetPhoto, forgetUploads, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
@@ -129,6 +129,7 @@ async function save(draft: Draft, completion?: Completion): Promise<void> {
   const sent = JSON.stringify(record)
   const saving = newId()
   draft.tried.push(saving)
+  draft.isRefused = false
   keepDraft(draft)
   const content = { ...columnsOf(record), ...completion, saving }
   const row = await (draft.base ? update(draft, content) : insert({ job_id: jobId, phase, ...content }))
@@ -234,16 +235,26 @@ async function finish(jobId: string, phase: Phase): Promise<void> {
 }
 
 /** What people left without a signal, or when the phone ended the app. */
-function saveKept(): void {
+async function saveKept(): Promise<void> {
   for (const draft of unsaved.entries) {
     const { id, jobId, phase } = draft
     const work = async () => {
       if (isUnsaved(draft)) await finish(jobId, phase)
     }
-    turns.run(id, work).catch((error) => console.warn('[inspection] not saved yet:', error))
+    turns.run(id, work).catch((error) => {
+      console.warn('[inspection] not saved yet:', error)
+      const kept = unsaved.entries.find((entry) => entry.id === id)
+      if (kept && error instanceof JobIsGone) unsaved.add({ ...kept, isRefused: true })
+    })
   }
+  await turns.allDone()
+}
+
+/** Settles once everything that is kept here was tried. */
+export async function sendInspections(): Promise<void> {
+  await Promise.all([sendUploads(), saveKept()])
 }
 
 window.addEventListener('online', saveKept)
-saveKept()
+void saveKept()
 finishUploads(({ jobId, phase }) => turns.run(draftId(jobId, phase), () => finish(jobId, phase)))

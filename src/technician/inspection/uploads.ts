@@ -3,8 +3,9 @@ import { JobIsGone } from '../../shared/business/jobs.ts'
 import { changed } from '../../shared/business/store.ts'
 import { BUCKET, photoLinks } from '../../shared/inspection/photo-links.ts'
 import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files.ts'
+import { InTurn } from '../../shared/platform/in-turn.ts'
 import { isRefusal } from '../../shared/platform/rows.ts'
-import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
+import { isRefused, isTaken, type StorageError } from '../../shared/platform/storage-errors.ts'
 import { within } from '../../shared/platform/within.ts'
 import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/jobs/inspect.ts'
 import type { Photo } from '../../shared/ui/pictures/photo-grid.ts'
@@ -22,10 +23,13 @@ interface Upload {
   phase: Phase
   path: string
   isStored?: boolean
+  /** The back end takes it no more: somebody else has the job, or finished the record. */
+  isRefused?: boolean
 }
 
 const uploads = new OwnList<Upload>('inspection-photos')
 const underWay = new Map<string, Upload>()
+const turns = new InTurn<string>()
 /** Where the photos of this page went: an open form may still name them by their placeholders. */
 const paths = new Map<string, string>()
 const previews = new Map<string, string>()
@@ -92,10 +96,14 @@ function forget(id: string): void {
   void dropFile(id)
 }
 
-async function send(upload: Upload): Promise<void> {
-  const { id, path } = upload
-  underWay.set(id, upload)
+function send(upload: Upload): Promise<void> {
+  underWay.set(upload.id, upload)
   changed()
+  return turns.run(upload.id, () => sendNow(upload))
+}
+
+async function sendNow(upload: Upload): Promise<void> {
+  const { id, path } = upload
   try {
     const file = await keptFile(id)
     if (!file) return forget(id)
@@ -104,11 +112,12 @@ async function send(upload: Upload): Promise<void> {
     if (underWay.get(id) !== upload) return
     paths.set(id, path)
     photoLinks.keep(path, previews.get(id)!)
-    uploads.add({ ...upload, isStored: true })
+    uploads.add({ ...upload, isStored: true, isRefused: false })
     void dropFile(id)
-    tellStored(upload)
+    void turns.run(id, () => tellStored(upload))
   } catch (error) {
     console.error('[inspection] upload failed:', error)
+    if (isRefused(error as StorageError)) refuse(upload)
   } finally {
     if (underWay.get(id) === upload) underWay.delete(id)
     changed()
@@ -135,28 +144,37 @@ function tryAgain(): void {
   again = setTimeout(sendUploads, PAUSE_MS)
 }
 
-/** Sends what is not stored yet, and finishes the records of what is. */
-function sendUploads(): void {
+/** Sends what is not stored yet, and finishes the records of what is. Settles once all of it was tried. */
+export async function sendUploads(): Promise<void> {
   const oldest = (Date.now() - KEPT_MS).toString(36)
   for (const upload of uploads.entries) {
     if (upload.id < oldest) forget(upload.id)
-    else if (upload.isStored) tellStored(upload)
+    else if (upload.isStored) void turns.run(upload.id, () => tellStored(upload))
     else if (!underWay.has(upload.id)) void send(upload)
   }
+  await turns.allDone()
+}
+
+/** It stays, because the job may come back to this person. */
+function refuse(upload: Upload): void {
+  if (uploads.entries.some(({ id }) => id === upload.id)) uploads.add({ ...upload, isRefused: true })
 }
 
 let finishRecord: (upload: Upload) => Promise<void>
 
-function tellStored(upload: Upload): void {
-  finishRecord(upload).catch((error) => {
+async function tellStored(upload: Upload): Promise<void> {
+  try {
+    await finishRecord(upload)
+  } catch (error) {
     console.warn('[inspection] photo stored, record not saved:', error)
-    if (!isRefusal(error) && !(error instanceof JobIsGone)) tryAgain()
-  })
+    if (isRefusal(error) || error instanceof JobIsGone) refuse({ ...upload, isStored: true })
+    else tryAgain()
+  }
 }
 
 /** Calls `finish` for each photo that is stored and not in its record yet, now and whenever there is a signal. */
 export function finishUploads(finish: typeof finishRecord): void {
   finishRecord = finish
   window.addEventListener('online', sendUploads)
-  sendUploads()
+  void sendUploads()
 }

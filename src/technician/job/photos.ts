@@ -75,7 +75,7 @@ const PAUSE_MS = 30_000
 let again: ReturnType<typeof setTimeout> | undefined
 
 /** Sends what is not stored yet, and goes on trying while there is no signal. */
-const sendPhotos = oneAtATime(async () => {
+export const sendPhotos = oneAtATime(async () => {
   clearTimeout(again)
   const waiting = taken.entries.filter(({ url }) => !url)
   const files = await Promise.all(waiting.map(({ id }) => keptFile(id).catch(() => null)))

@@ -16,7 +16,7 @@ import { initShell } from './shell-wiring.ts'
 
 /** How people get into the console. */
 
-const signIn = new AppSignIn<EmployeeRecord>({
+const signIn = new AppSignIn({
   host: document.getElementById('login-screen')!,
   db,
   app: { name: 'Admin', id: 'admin', home: '/admin/' },

@@ -1,4 +1,5 @@
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
+import { mayLeave } from '../../../shared/business/leaving.ts'
 import { openConversation } from '../../../shared/business/open-item.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { whenConfigured } from '../../../shared/platform/config.ts'
@@ -15,6 +16,8 @@ import { myAddActions, runFabAction } from './add-actions.ts'
 import { businessInfoOpener, canGoTo, FOOT, goToView, MANAGE, SECTIONS } from './navigation.ts'
 import { search } from './search.ts'
 
+const businessSwitch = { db, currentId: BUSINESS_ID, mayLeave: () => mayLeave('switch') }
+
 /** Hands the phone and tablet shell everything that it shows of the console. */
 export function initShell(): void {
   TovrenaShell.init({
@@ -25,7 +28,7 @@ export function initShell(): void {
     canAccess: canGoTo,
     go: goToView,
     onAdd: (action) => void runFabAction(action),
-    onLogout: doLogout,
+    onLogout: () => void doLogout(),
     onBusiness: businessInfoOpener(),
     search: screens.openJob || screens.openCustomer ? search : undefined,
     bell: { count: alertCount, renderInto: initShellBellRefresh },
@@ -34,12 +37,12 @@ export function initShell(): void {
       onOpen: () => screens.openMessageCenter?.(),
       count: ownStatus.unreadMessages,
     },
-    businessSwitch: { db, currentId: BUSINESS_ID },
+    businessSwitch,
     identity: shellIdentity(),
     version: APP_VERSION,
   })
   whenConfigured(() => TovrenaShell.setIdentity(shellIdentity()))
-  void TovrenaBusinessSwitch.mount(document.getElementById('side-bizswitch'), { db, currentId: BUSINESS_ID })
+  void TovrenaBusinessSwitch.mount(document.getElementById('side-bizswitch'), businessSwitch)
   void startNotices()
 }
 

@@ -11,7 +11,7 @@ import { focusNext } from '../../../shared/ui/layers/focus.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
-import { doLogout } from '../../core/log-out.ts'
+import { logOutNow } from '../../core/log-out.ts'
 import { Entry } from './entry.ts'
 import { errorsOf, isLastOwner } from './form.ts'
 import { personFields } from './person-fields.ts'
@@ -65,7 +65,7 @@ export function editPerson(person?: EmployeeRecord): void {
     if (isLeaving && !(await mayLeave(email))) return false
     showToast(await savePerson(entry), 'success')
     // This page still has the rights, and the session, of before.
-    if (isLeaving) doLogout()
+    if (isLeaving) logOutNow()
     else if (me && me.role !== role) location.reload()
     return true
   }
@@ -118,7 +118,7 @@ export function editPerson(person?: EmployeeRecord): void {
       await switchActive(known.id, false)
       sheet.close('deactivated')
       showToast(`${name} is deactivated.`, 'success')
-      if (known.id === myEmployee()?.id) doLogout()
+      if (known.id === myEmployee()?.id) logOutNow()
     } catch (error) {
       sheet.setError(`${name} was not deactivated. ${messageOf(error)}`)
     }

@@ -1,7 +1,7 @@
-import type { Db } from '../shared/platform/client.ts'
-import { exactly } from '../shared/platform/rows.ts'
-import type { Business } from '../shared/shell/business-switch.ts'
-import { sameAddress } from '../shared/sign-in/account.ts'
+import type { Db } from '../platform/client.ts'
+import { exactly } from '../platform/rows.ts'
+import type { Business } from '../shell/business-switch.ts'
+import { sameAddress } from './account.ts'
 
 /** The businesses the signed-in person works for. */
 export async function findBusinesses(db: Db, email: string): Promise<Business[]> {
@@ -15,8 +15,9 @@ export async function findBusinesses(db: Db, email: string): Promise<Business[]>
   return own ? [{ business_id: own.business_id, role: own.role }] : []
 }
 
-/** The one business to open without asking, or null when the person has to choose. */
-export function businessToOpen(list: Business[], lastId: string | null): Business | null {
+/** The one business to open without asking: the first of the wanted ones that is theirs. Null when they have to choose. */
+export function businessToOpen(list: Business[], wanted: (string | null | undefined)[]): Business | null {
   if (list.length === 1) return list[0] ?? null
-  return list.find((business) => business.business_id === lastId) ?? null
+  const find = (id: string | null | undefined) => list.find((business) => business.business_id === id)
+  return wanted.map(find).find(Boolean) ?? null
 }
