@@ -177,6 +177,9 @@ test('what is reported is the pay of now, and never what an older page showed', 
     const { data } = await owner.from('pay_reports').select('data').eq('employee_id', EMPLOYEE.tech).order('week_start')
     return data!.at(-1)!.data.total
   }
+  // Some networks let no live changes through; a page there shows what it read last.
+  const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
+  await hearsNothing(page)
   await endsAfter(9)
   await openLastWeek(page)
   const nine = await total(page, 'Tessa Ruiz')
@@ -203,6 +206,7 @@ test('what is reported is the pay of now, and never what an older page showed', 
 
   // Both read the week; then the colleague is faster.
   const colleague = await otherDevice()
+  await hearsNothing(colleague)
   await endsAfter(6)
   await openLastWeek(colleague, 'manager')
   await page.getByRole('button', { name: 'Next week' }).click()
