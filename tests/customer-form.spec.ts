@@ -1,5 +1,5 @@
 import { CONTACT, CUSTOMER, JOB, SHOP } from '../backend/seed/ids.ts'
-import { openJob } from './console.ts'
+import { openJob, pickCustomer } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
 
@@ -147,6 +147,25 @@ test('the job page changes whom a job is for and where it happens', async ({ pag
     shop_id: SHOP.main,
     service_address: null,
   })
+})
+
+test('a job that goes to another customer goes to their place', async ({ page, owner }) => {
+  const id = '00000010-0000-4000-8000-000000000998'
+  const { data: nora } = await owner.from('customers').select('address').eq('id', CUSTOMER.nora).single().throwOnError()
+  const job = { id, status: 'Confirmed', customer_id: CUSTOMER.nora, service_address: nora.address }
+  await owner.from('jobs').insert(job).throwOnError()
+  await signIn(page, 'owner')
+  await openJob(page, id)
+  const customer = page.getByRole('region', { name: 'Customer', exact: true })
+  await customer.getByRole('button', { name: 'Edit customer for this job' }).click()
+  await customer.getByRole('button', { name: 'Change customer' }).click()
+  await pickCustomer(page, 'owen', /Owen Fairchild/)
+  const address = await customer.getByLabel('Service address').inputValue()
+  await customer.getByRole('button', { name: 'Save' }).click()
+  await expect(customer.getByRole('button', { name: 'Edit customer for this job' })).toBeFocused()
+  await expect(customer).toContainText(address)
+  const { data } = await owner.from('jobs').select('customer_id,service_address').eq('id', id).single()
+  expect(data).toEqual({ customer_id: CUSTOMER.owen, service_address: null })
 })
 
 test('at twice the text size nothing overlaps in the form', async ({ page }) => {

@@ -24,7 +24,10 @@ const ann = customer('Ann')
 records.customers.take([company, ann])
 records.shops.take([{ id: 's1', name: 'Main Street' } as Row<'shops'>])
 
-const job = { customerId: 'Ann', items: [], dropoffDate: '2026-05-04', dropoffTime: null }
+const job = {
+  ...{ customerId: 'Ann', contactId: null, serviceAddress: null, locationType: 'shop' as const, shopId: 's0' },
+  ...{ items: [], dropoffDate: '2026-05-04', dropoffTime: null },
+}
 const before: JobCustomerForm = {
   ...{ customerId: 'Ann', contactId: null, address: 'Ann St', locationType: 'shop', shopId: 's0' },
 }
@@ -45,15 +48,18 @@ it('writes what differs, and tells it', () => {
 })
 
 it("takes another customer's address and main contact", () => {
-  const state = { ...before, address: 'The park', locationType: 'field' as const, shopId: null }
+  const atPark = { address: 'The park', locationType: 'field' as const, shopId: null }
+  const state = { ...before, ...atPark }
+  const stored = { ...job, ...atPark, serviceAddress: 'The park', dropoffDate: null }
   const after = { ...state }
   chooseCustomer(after, company)
-  expect(customerChange({ ...job, dropoffDate: null }, state, after)).toEqual({
+  expect(customerChange(stored, state, after)).toEqual({
     columns: { customer_id: 'Bay', contact_id: 'c2', service_address: null, notify_contact_ids: [] },
     line: 'Customer changed to Bay Smith',
   })
   const other = { ...after, contactId: 'c1' }
-  expect(customerChange({ ...job, dropoffDate: null }, after, other)).toEqual({
+  const moved = { ...stored, customerId: 'Bay', contactId: 'c2', serviceAddress: null }
+  expect(customerChange(moved, after, other)).toEqual({
     columns: { contact_id: 'c1' },
     line: 'Contact changed to Joy',
   })
@@ -62,6 +68,18 @@ it("takes another customer's address and main contact", () => {
   const nobody = { ...state, customerId: null }
   chooseCustomer(nobody, customer('Bo', { address: null }))
   expect(nobody.address).toBe('The park')
+})
+
+it('leaves no address behind that was stored though it was that of the customer', () => {
+  const atAnn = { address: 'Ann St', locationType: 'field' as const, shopId: null }
+  const stored = { ...job, ...atAnn, serviceAddress: 'Ann St', dropoffDate: null }
+  const opened = { ...before, ...atAnn }
+  const other = { ...opened }
+  chooseCustomer(other, company)
+  expect(customerChange(stored, opened, other)?.columns).toMatchObject({ customer_id: 'Bay', service_address: null })
+  const atShop = { ...opened, locationType: 'shop' as const, shopId: 's1' }
+  expect(customerChange(stored, opened, atShop)?.columns).toMatchObject({ shop_id: 's1', service_address: null })
+  expect(customerChange(stored, opened, { ...opened })).toBeNull()
 })
 
 it('refuses to hand vehicles to another customer, and a shop that is not chosen', () => {

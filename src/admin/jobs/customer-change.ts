@@ -27,7 +27,10 @@ export function chooseCustomer(form: JobCustomerForm, customer: CustomerRecord):
 export const contactsOf = (customer: CustomerRecord | undefined) =>
   customer?.customer_type === 'business' ? customer.contacts : []
 
-type EditedJob = Pick<JobRecord, 'customerId' | 'items' | 'dropoffDate' | 'dropoffTime'>
+type EditedJob = Pick<
+  JobRecord,
+  'customerId' | 'contactId' | 'serviceAddress' | 'locationType' | 'shopId' | 'items' | 'dropoffDate' | 'dropoffTime'
+>
 
 /** Why the form can't be saved, or empty text. */
 export function customerProblem(job: EditedJob, form: JobCustomerForm): string {
@@ -40,20 +43,32 @@ export function customerProblem(job: EditedJob, form: JobCustomerForm): string {
 
 /** What the editor writes, and how the activity tells it; null when nothing was changed. */
 export function customerChange(job: EditedJob, before: JobCustomerForm, after: JobCustomerForm): JobChange | null {
-  const old = columnsOf(before)
-  const changed: RowChange<'jobs'> = Object.fromEntries(
-    Object.entries(columnsOf(after)).filter(([key, value]) => value !== old[key as keyof typeof old]),
-  )
+  const wanted = columnsOf(after)
+  const changed = differing(columnsOf(before), wanted)
   if (!Object.keys(changed).length) return null
   const leavesShop = after.locationType === 'field' && (job.dropoffDate || job.dropoffTime)
   const columns = {
-    ...changed,
+    // The job may name an address that goes without saying at its customer, and would keep it at another one.
+    ...differing(storedColumns(job), wanted),
     // Whoever else got the messages belongs to the former customer.
     ...(changed.customer_id && { notify_contact_ids: [] }),
     ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
   }
   return { columns, line: lineOf(changed, after) }
 }
+
+type Columns = ReturnType<typeof columnsOf>
+
+const differing = (before: Columns, after: Columns): RowChange<'jobs'> =>
+  Object.fromEntries(Object.entries(after).filter(([key, value]) => value !== before[key as keyof Columns]))
+
+const storedColumns = (job: EditedJob): Columns => ({
+  customer_id: job.customerId,
+  contact_id: job.contactId,
+  service_address: job.serviceAddress,
+  location_type: job.locationType,
+  shop_id: job.shopId,
+})
 
 function columnsOf({ customerId, contactId, locationType, shopId, address }: JobCustomerForm) {
   const customer = findCustomer(customerId)
