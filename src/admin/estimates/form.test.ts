@@ -102,6 +102,11 @@ test('a customer brings their own address and only vehicle', () => {
   expect(form).toMatchObject({ customerId: 'ada', name: 'Ada', email: '', vehicle: 'Typed', vehicleId: null })
   chooseCustomer(form, { ...customer, vehicles: [car] } as unknown as CustomerRecord)
   expect(form).toMatchObject({ vehicle: 'Civic · Red', vehicleId: 'car', vehicleType: 'Car' })
+  chooseCustomer(form, { ...customer, id: 'bo' } as unknown as CustomerRecord)
+  expect(form).toMatchObject({ vehicleId: 'car' })
+  const truck = { id: 'truck', display_name: 'F-150', vehicle_type: null }
+  chooseCustomer(form, { ...customer, id: 'cy', vehicles: [truck, truck] } as unknown as CustomerRecord)
+  expect(form).toMatchObject({ vehicle: '', vehicleId: null, vehicleType: '' })
 })
 
 describe('an edit', () => {

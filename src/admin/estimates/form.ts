@@ -112,12 +112,18 @@ export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): vo
   form.name = customer.full_name || customer.business_name || form.name
   form.phone = customer.phone ?? ''
   form.email = customer.email ?? ''
-  form.vehicleId = null
+  if (!customer.vehicles.some(({ id }) => id === form.vehicleId)) leaveVehicle(form)
   const [only, ...others] = customer.vehicles
   if (only && !others.length) chooseVehicle(form, only)
 }
 
+/** What somebody typed stays: it may be the next customer's vehicle. A chosen one is the former customer's. */
+function leaveVehicle(form: EstimateForm): void {
+  if (form.vehicleId) Object.assign(form, { vehicleId: null, vehicle: '', vehicleType: '' })
+}
+
 export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): void {
+  if (form.vehicleId !== vehicle.id) leaveVehicle(form)
   form.vehicleId = vehicle.id
   form.vehicle = vehicleText(vehicle)
   form.vehicleType = vehicle.vehicle_type || form.vehicleType
