@@ -1,6 +1,8 @@
-import { ESTIMATE, TOKEN } from '../backend/seed/ids.ts'
+import { CUSTOMER, ESTIMATE, TOKEN, VEHICLE } from '../backend/seed/ids.ts'
 import { SIGNATURE } from '../backend/seed/photo.ts'
+import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { pickCustomer } from './console.ts'
+import { today, ZONE } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
@@ -244,6 +246,42 @@ test('two consoles that convert an estimate make one job and one customer', asyn
   expect(jobs).toEqual([{ id, status: 'Quote', total: 250, customers: { id } }])
   const { data: customers } = await owner.from('customers').select('id').eq('full_name', 'Nadia Brandt')
   expect(customers).toEqual([{ id }])
+})
+
+test('an estimate converted in the evening has its lines and vehicle, and nobody is told of that morning', async ({
+  page,
+  local,
+  owner,
+}) => {
+  const offer = { id: 'a', name: 'Hand wash', qty: 1, price: 90 }
+  const vehicle = { vehicle: '2024 Toyota Camry', vehicle_id: VEHICLE.hannahSedan }
+  const whose = { customer_id: CUSTOMER.hannah, customer_name: 'Hannah Lindqvist', proposal_number: 'EST-901' }
+  await owner
+    .from('proposals')
+    .insert({ ...whose, ...vehicle, title: 'Evening offer', items: [offer], price: 90 })
+    .throwOnError()
+  await signIn(page, 'owner')
+  await page.clock.setFixedTime(instantOf(today(), 18 * 60, ZONE)!)
+  await openProposals(page)
+  await openEstimate(page, 'Evening offer')
+  await dialog(page, /^Estimate EST-901/)
+    .getByRole('button', { name: 'Convert to Job' })
+    .click()
+  await page.getByRole('button', { name: 'Convert', exact: true }).click()
+  const job = dialog(page, /Evening offer/)
+  await expect(job).toContainText('Hand wash')
+  await expect(job).toContainText('2024 Toyota Camry')
+
+  await local('outbox', undefined, 'DELETE')
+  await job.getByRole('button', { name: 'Scheduled', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Mark as Scheduled' }).click()
+  await expect(page.getByText(/^Its time has passed\. Pick the day and time\./)).toBeVisible()
+  expect(await local('outbox?kind=email', undefined, 'GET')).toEqual([])
+  await job.getByLabel('Start date').fill('2031-05-06')
+  await job.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('Confirmation email sent')).toBeVisible()
+  const mails = (await local('outbox?kind=email', undefined, 'GET')) as Sent[]
+  expect(mails).toMatchObject([{ body: expect.stringContaining('2031') }])
 })
 
 test('a conversion that breaks off gives the estimate its state back', async ({ page, local, owner }) => {

@@ -82,6 +82,47 @@ describe('the job of an estimate', () => {
     expect(await stored(id, 'status, converted_to_job_id')).toEqual({ status: 'Accepted', converted_to_job_id: id })
   })
 
+  it('has the vehicle and the included lines at the prices that were offered', async () => {
+    const newCar = async () => {
+      const customer = await staff.value<string>(
+        null,
+        `insert into customers (business_id, full_name) values ('demo', 'Ann') returning id`,
+      )
+      const car = await staff.value<string>(
+        null,
+        `insert into vehicles (business_id, customer_id, display_name) values ('demo', $1, 'Camry') returning id`,
+        [customer],
+      )
+      return { customer, car }
+    }
+    const { customer, car } = await newCar()
+    const { car: sold } = await newCar()
+    const items = [
+      { id: 'a', name: 'Wash', qty: 2, price: 30 },
+      { id: 'b', name: 'Wax', qty: 1, price: 50, optional: true },
+    ]
+    const jobOf = async (columns: Row) => {
+      const id = await newEstimate({ customer_id: customer, title: 'Spring', vehicle: '2024 Truck', ...columns })
+      await staff.rows(manager(), 'insert into jobs (id, customer_id) values ($1, $2)', [id, customer])
+      const lines = 'select name, qty::int, unit_price::int, vehicle_id from job_items where job_id = $1'
+      const [job] = await staff.rows(null, 'select title, vehicle, total::int from jobs where id = $1', [id])
+      return { ...job, lines: await staff.rows(null, lines, [id]) }
+    }
+    const wash = { name: 'Wash', qty: 2, unit_price: 30, vehicle_id: car }
+    const lines = JSON.stringify(items)
+    expect(await jobOf({ items: lines, vehicle_id: car })).toEqual({
+      ...{ title: 'Spring', vehicle: 'Camry', total: 60 },
+      lines: [wash],
+    })
+    expect(await jobOf({ items: lines, vehicle_id: sold })).toMatchObject({
+      vehicle: '2024 Truck',
+      lines: [{ ...wash, vehicle_id: null }],
+    })
+    // From before estimates had lines.
+    const old = { name: 'Hand wash', qty: 1, unit_price: 100, vehicle_id: null }
+    expect(await jobOf({ service_description: 'Hand wash' })).toMatchObject({ total: 100, lines: [old] })
+  })
+
   it('is taxed as the estimate said', async () => {
     const line = (price: number, more = {}) => ({ id: `i${price}`, name: 'Wash', qty: 1, price, ...more })
     const costs = async (lines: object[]) => {

@@ -44,28 +44,56 @@ end $$;
 create trigger b_estimate before insert on jobs
   for each row when (app.by_client()) execute function app.claim_estimate();
 
+-- An approval online and a conversion by hand make the same job: what the estimate includes and the extras that were chosen,
+-- for its vehicle and at the prices that the customer was told.
+create function app.fill_job_from_estimate(p_job jobs, p_estimate proposals, p_chosen text[] default '{}') returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  -- An estimate may have a vehicle that went to somebody else since, or is only named.
+  own_vehicle constant uuid := (
+    select id from vehicles where id = p_estimate.vehicle_id and customer_id = p_job.customer_id);
+  offered constant jsonb := case
+    when jsonb_array_length(p_estimate.items) > 0 then p_estimate.items
+    -- From before estimates had lines.
+    else jsonb_build_array(jsonb_build_object(
+      'name', coalesce(nullif(p_estimate.service_description, ''), 'Service'), 'price', p_estimate.price))
+  end;
+  lines jsonb;
+begin
+  select jsonb_agg(line || jsonb_build_object(
+      'id', null, 'unit_price', line -> 'price', 'vehicle_id', own_vehicle,
+      'kind', case when line ->> 'addon_id' is null then 'service' else 'addon' end,
+      'duration_minutes', (
+        select duration_minutes from business_services
+        where id::text = line ->> 'service_id' and business_id = p_job.business_id))
+    order by position) into lines
+  from jsonb_array_elements(offered) with ordinality as item (line, position)
+  where line -> 'optional' is distinct from 'true' or line ->> 'id' = any (p_chosen);
+
+  update jobs set title = p_estimate.title, notes = p_estimate.notes, vehicle = p_estimate.vehicle, category = (
+    select service.category from jsonb_array_elements(lines) with ordinality as item (line, position)
+      join business_services service on service.id::text = line ->> 'service_id' and business_id = p_job.business_id
+    order by position limit 1
+  ) where id = p_job.id;
+  perform app.write_lines(p_job, coalesce(lines, '[]'));
+end $$;
+
 create function app.link_estimate() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   estimate proposals;
-  included jsonb;
 begin
   update proposals set status = 'Accepted', converted_to_job_id = new.id
     where id = new.id and business_id = new.business_id returning * into estimate;
-  select jsonb_agg(line || jsonb_build_object(
-      'id', null, 'unit_price', line -> 'price', 'vehicle_id', estimate.vehicle_id,
-      'kind', case when line ->> 'addon_id' is null then 'service' else 'addon' end,
-      'duration_minutes', (select duration_minutes from business_services where id::text = line ->> 'service_id'))
-    order by position) into included
-  from jsonb_array_elements(estimate.items) with ordinality as item (line, position)
-  where line -> 'optional' is distinct from 'true';
-  -- Without lines all of it would be taxed, and the customer was told otherwise.
-  if included @> '[{"taxable": false}]' then
-    perform app.write_lines(new, included);
+  if found then
+    perform app.fill_job_from_estimate(new, estimate);
   end if;
   return null;
 end $$;
 
 create trigger link_estimate after insert on jobs
   for each row when (app.by_client()) execute function app.link_estimate();
+
+revoke execute on function app.fill_job_from_estimate from public;

@@ -1,7 +1,6 @@
 import type { Transaction } from '@electric-sql/pglite'
 import { type BookRow, serviceAddressFor } from '../../../src/shared/rules/customers/address-book.ts'
 import {
-  type EstimateLine,
   type EstimateRow,
   includedTotal,
   items,
@@ -27,15 +26,6 @@ interface Estimate extends EstimateRow {
   customer_name: string
   customer_phone: string | null
   customer_email: string | null
-  vehicle_id: string | null
-  title: string | null
-  notes: string | null
-}
-
-interface Service {
-  id: string
-  category: string
-  duration_minutes: number | null
 }
 
 const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
@@ -73,7 +63,7 @@ export async function estimatePage(call: Call) {
 }
 
 /**
- * The approved lines become a job without a date, priced as the customer saw them. The job and a new customer take the
+ * What was approved becomes a job without a date, priced as the customer saw it. The job and a new customer take the
  * estimate's id, as they do when the console converts it, so that there is never a second one.
  */
 async function approve(tx: Transaction, row: Estimate, options: string[], signature: string | null) {
@@ -81,31 +71,15 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
   const chosen = lines.filter((line) => line.optional).map((line) => line.id)
   const total = totalOf(lines)
   const customer = row.customer_id ?? (await newCustomer(tx, row))
-  const catalog = await find<Service>(tx, 'business_services', 'business_id = $1 and id::text = any ($2)', [
-    row.business_id,
-    lines.map((line) => line.service_id),
-  ])
-  const serviceOf = (line: Pick<EstimateLine, 'service_id'>) => catalog.find(({ id }) => id === line.service_id)
-  const main = lines.map(serviceOf).find(Boolean)
   const [known] = await find<BookRow>(tx, 'customers', 'id = $1', [customer])
   await tx.query(
-    `insert into jobs (id, business_id, customer_id, service_address, title, category, notes, source)
-      values ($1, $2, $3, $4, $5, $6, $7, 'team')`,
-    [row.id, row.business_id, customer, serviceAddressFor(known ?? {}), row.title, main?.category, row.notes],
+    `insert into jobs (id, business_id, customer_id, service_address, source) values ($1, $2, $3, $4, 'team')`,
+    [row.id, row.business_id, customer, serviceAddressFor(known ?? {})],
   )
-  await tx.query('select app.write_lines(jobs, $2) from jobs where id = $1', [
-    row.id,
-    JSON.stringify(
-      // The ids of an estimate's lines are its own.
-      lines.map(({ id, ...line }) => ({
-        ...line,
-        kind: line.addon_id ? 'addon' : 'service',
-        vehicle_id: row.vehicle_id,
-        unit_price: line.price,
-        duration_minutes: serviceOf(line)?.duration_minutes,
-      })),
-    ),
-  ])
+  await tx.query(
+    'select app.fill_job_from_estimate(jobs, proposals, $2) from jobs join proposals using (id) where id = $1',
+    [row.id, chosen],
+  )
   await tx.query(
     `update proposals set status = 'Accepted', accepted_at = now(), accepted_total = $2, selected_options = $3,
       converted_to_job_id = id, customer_id = $4, signature_png = $5 where id = $1`,

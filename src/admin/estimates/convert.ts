@@ -67,22 +67,17 @@ function notRead(error: unknown): undefined {
 
 const unacceptedStatus = ({ row }: ProposalRecord) => (row.declined_at ? 'Declined' : row.sent_at ? 'Sent' : 'Draft')
 
+/** The database fills it with what the estimate offers. */
 async function addJob(estimate: ProposalRecord): Promise<boolean> {
-  const { id, row, serviceDescription, price, notes } = estimate
+  const { id, row } = estimate
   return insertOnce(
     db.from('jobs').insert({
       id,
       customer_id: row.customer_id ?? (await addCustomer(estimate)),
       service_address: serviceAddressFor(findCustomer(row.customer_id) ?? {}),
-      category: serviceDescription,
-      package: serviceDescription,
       service_date: dayOfDate(today()),
       service_time: timeSlots(currentPrefs.cal.hours)[0],
-      subtotal: price,
-      addons_total: 0,
-      total: price,
       status: 'Quote',
-      notes,
       source: JOB_SOURCE.team,
     }),
   )

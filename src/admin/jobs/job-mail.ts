@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
+import { hasTime, jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
@@ -9,7 +9,9 @@ import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { totalRows } from '../../shared/rules/money/job-totals.ts'
+import { minutesOf } from '../../shared/rules/time/clock.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { objectOf } from '../../shared/rules/values/stored.ts'
@@ -50,8 +52,29 @@ export async function sendJobMail(job: JobRecord, action: JobMail): Promise<Mail
   return answer
 }
 
+/** Whether the job has a time that its customer can still be told. */
+export function isToCome(job: JobRecord): boolean {
+  const now = TovrenaTZ.now()
+  const day = dayOfDate(job.date)
+  if (job.undated || day !== now.day) return !job.undated && day > now.day
+  return !hasTime(job) || minutesOf(job.time)! > now.minutes
+}
+
+/** Scheduled jobs whose customers hear of it once somebody picks a time that is still to come. */
+const unconfirmed = new Set<string>()
+
+export const confirmOnceTimed = ({ id }: JobRecord) => unconfirmed.add(id)
+
+/** A time was saved for the job; `isFirst` says that it had none. */
+export function confirmIfDue(job: JobRecord, isFirst: boolean): void {
+  if (job.status !== 'Confirmed' || !(isFirst || unconfirmed.has(job.id))) return
+  if (isToCome(job)) void confirmToCustomer(job)
+  else showToast('No confirmation email: this time has passed.')
+}
+
 /** Tells the customer that the job is scheduled, and the person whether that worked. */
 export async function confirmToCustomer(job: JobRecord): Promise<void> {
+  unconfirmed.delete(job.id)
   const { outcome } = await sendJobMail(job, 'job_confirmed')
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
   if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')

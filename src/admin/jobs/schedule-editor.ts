@@ -3,7 +3,7 @@ import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
 import { scheduleForm } from '../../shared/schedule/schedule-form.ts'
 import { type CardEdit, CardEditor } from './card-editor.ts'
-import { confirmToCustomer } from './job-mail.ts'
+import { confirmIfDue } from './job-mail.ts'
 
 /** Changes when a job happens, in its place on the job page. */
 export const scheduleEditor = new CardEditor<ScheduleState>({
@@ -18,10 +18,7 @@ export const scheduleEditor = new CardEditor<ScheduleState>({
   content: ({ form }) => scheduleForm(form, 'jd-se', Boolean(form.shop)),
   check,
   change: scheduleChange,
-  saved: (job, before) => {
-    const getsItsDay = !before.date && job.status === 'Confirmed'
-    if (getsItsDay) void confirmToCustomer(job)
-  },
+  saved: (job, before) => confirmIfDue(job, !before.date),
 })
 
 function check(edit: CardEdit<ScheduleState>): boolean {

@@ -8,7 +8,7 @@ import { type JobStatus, statusLabel, statusSlug } from '../../shared/rules/jobs
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { whyNoConfirmation } from './job-mail.ts'
+import { isToCome, whyNoConfirmation } from './job-mail.ts'
 import { updateJobStatus } from './status-change.ts'
 
 /** How far a job is, and the way to every other step. */
@@ -45,10 +45,11 @@ async function choose(job: JobRecord, status: JobStatus): Promise<void> {
 
 function mayTellCustomer(job: JobRecord): Promise<boolean> {
   const reason = whyNoConfirmation(job)
-  const mail = `The customer ${job.undated ? 'then ' : ''}gets a confirmation email.`
+  const isTimed = isToCome(job)
+  const mail = `The customer ${isTimed ? '' : 'then '}gets a confirmation email.`
   return TovrenaEditSheet.confirm({
     title: `Mark job #${job.jobNumber} as Scheduled?`,
-    message: `${job.undated ? 'You pick the day next. ' : ''}${reason ? `No confirmation email: ${reason}` : mail}`,
+    message: `${isTimed ? '' : 'You pick the day next. '}${reason ? `No confirmation email: ${reason}` : mail}`,
     confirmLabel: 'Mark as Scheduled',
   })
 }

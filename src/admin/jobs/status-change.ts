@@ -7,7 +7,7 @@ import { messageOf } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/jobs/job-status.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { readActivity } from './cards/activity.ts'
-import { confirmToCustomer, whyNoConfirmation } from './job-mail.ts'
+import { confirmOnceTimed, confirmToCustomer, isToCome, whyNoConfirmation } from './job-mail.ts'
 
 /** The one way in which a job's status changes. `from` is the one that the person saw. */
 export async function updateJobStatus(id: string, from: string, status: JobStatus): Promise<void> {
@@ -27,7 +27,7 @@ export async function updateJobStatus(id: string, from: string, status: JobStatu
   if (isOurs && from === 'Cancelled') tellLost(job, discounts)
   // Somebody may have thought better of it meanwhile.
   if (isOurs && status === 'Confirmed' && job.status === status)
-    job.undated ? askForDay(job) : void confirmToCustomer(job)
+    isToCome(job) ? void confirmToCustomer(job) : askForDay(job)
 }
 
 /** Others may have used a code or a reward while the job was cancelled. */
@@ -39,9 +39,10 @@ function tellLost(job: JobRecord, before: JobRecord['discounts']): void {
   void readActivity(job)
 }
 
-/** A quote that becomes scheduled needs a day first; the customer is told once it has one. */
+/** A quote that becomes scheduled needs a time to come first; the customer is told once it has one. */
 function askForDay(job: JobRecord): void {
+  confirmOnceTimed(job)
   screens.openJob?.(job.id, 'schedule')
   const mail = whyNoConfirmation(job) ? '' : ' The customer gets the confirmation email once it is saved.'
-  showToast(`Pick the day.${mail}`)
+  showToast(`${job.undated ? 'Pick the day.' : 'Its time has passed. Pick the day and time.'}${mail}`)
 }
