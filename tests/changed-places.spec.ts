@@ -57,6 +57,25 @@ for (const [address, way] of [
   })
 }
 
+test('photos of a job that a new Manager left on the phone are stored before they go on', async ({ page, owner }) => {
+  // Begun without an inspection.
+  await owner.from('jobs').update({ status: 'In Progress' }).eq('id', JOB.todayConfirmed).throwOnError()
+  await openTeamApp(page)
+  const bucket = '**/storage/v1/object/job-photos/**'
+  await page.route(bucket, (route) => route.abort())
+  await jobCard(page, 'Nora Whitfield').click()
+  const file = { name: 'front.png', mimeType: 'image/png', buffer: drawnPhoto() }
+  await jobPage(page).locator('#photo-input-before').setInputFiles(file)
+  await expect(jobPage(page).getByRole('button', { name: /^Photo 1, Uploading/ })).toBeVisible()
+  await page.goto('about:blank')
+  await page.unroute(bucket)
+  await owner.from('employees').update({ role: 'Manager' }).eq('id', EMPLOYEE.tech).throwOnError()
+  const stored = page.waitForResponse((answer) => answer.url().includes('/job-photos/') && answer.ok())
+  await page.goto('/app/')
+  await stored
+  await page.waitForURL('/admin/?b=demo')
+})
+
 test('money that the back end refuses is told before a new Manager goes on, and once only', async ({ page, owner }) => {
   await openTeamApp(page)
   await page.route(NO_SIGNAL, (route) => (route.request().method() === 'GET' ? route.continue() : route.abort()))
