@@ -8,6 +8,7 @@ import { changed, onChange } from '../shared/business/store.ts'
 import { takeCatalog } from '../shared/business/taking.ts'
 import { whenDayBegins } from '../shared/business/today.ts'
 import { followMessages } from '../shared/messages/index.ts'
+import { ownSettings } from '../shared/platform/config.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
 import { fetchAhead } from '../shared/ui/layers/on-demand.ts'
@@ -39,7 +40,7 @@ export function initApp(): void {
 
 function enter(person: EmployeeRecord): void {
   enterAs(person)
-  rememberMyPlace()
+  rememberMyPlace(ownSettings()?.name)
   document.getElementById('app')!.hidden = false
   initShell()
   onChange(drawFrame)

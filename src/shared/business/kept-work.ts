@@ -1,4 +1,3 @@
-import { APP_CONFIG } from '../platform/config.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { listOf } from '../rules/values/stored.ts'
 import { BUSINESS_ID } from './backend.ts'
@@ -54,9 +53,9 @@ const PLACES = 'tovrena.places'
 const placesHere = () => listOf(deviceStore.getJson(PLACES)) as KnownPlace[]
 
 /** To be called where work may come to be kept: the other businesses' pages can't know these ids. */
-export function rememberMyPlace(): void {
+export function rememberMyPlace(businessName: string | null | undefined): void {
   const place = myPlace()
-  const name = APP_CONFIG.settings?.name || place.business
+  const name = businessName || place.business
   const others = placesHere().filter(({ employee }) => employee !== place.employee)
   deviceStore.setJson(PLACES, [...others, { ...place, name, email: myEmployee()?.email }])
 }
