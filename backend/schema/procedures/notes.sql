@@ -1,18 +1,36 @@
 -- Notes that were typed right before a page closed: there is no time left to read what others wrote meanwhile.
 
+-- Whether others only changed some words of a text.
+create function app.is_corrected(p_text text, p_stored text) returns boolean
+language sql immutable
+as $$
+  select count(*) filter (where word = any (regexp_split_to_array(p_stored, '[\s.,;]+'))) * 2 > count(*)
+  from regexp_split_to_table(p_text, '[\s.,;]+') word
+  where word <> ''
+$$;
+
 -- The same as `joinNotes` in src/shared/rules/values/notes.ts.
 create function app.joined_notes(p_known text[], p_typed text, p_stored text) returns text
 language sql immutable
 as $$
   select case
     when p_stored = any (p_known) then p_typed
-    when right(p_stored, length(added)) = added then p_stored
-    else concat_ws(E'\n', nullif(p_stored, ''), added)
+    when position(E'\n' || p_typed || E'\n' in E'\n' || p_stored || E'\n') > 0 then p_stored
+    else concat_ws(E'\n', nullif(p_stored, ''), (
+      select string_agg(line, E'\n' order by place)
+      from string_to_table(rtrim(added, E' \t\r\n'), E'\n') with ordinality lines (line, place)
+      where btrim(line, E' \t\r') <> '' and line <> all (string_to_array(p_stored, E'\n'))
+    ))
   end
   from (
-    select btrim(substr(p_typed, coalesce(max(length(known)), 0) + 1), E' \t\r\n') as added
-    from unnest(p_known) known
-    where starts_with(p_typed, known) and position(known in p_stored) > 0
+    select case when longest = 0 then p_typed else regexp_replace(substr(p_typed, longest + 1), '^[\s.,;]+', '') end
+      as added
+    from (
+      select coalesce(max(length(text)), 0) as longest
+      from unnest(p_known) with ordinality known (text, place)
+      where starts_with(p_typed, text)
+        and (position(text in p_stored) > 0 or (place = 1 and app.is_corrected(text, p_stored)))
+    ) common
   ) typed
 $$;
 

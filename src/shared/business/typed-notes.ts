@@ -56,8 +56,7 @@ export class TypedNotes {
   type(id: string, text: string, stored: string): void {
     const said = this.stateOf(id)
     const before = this.drafts.get(id)
-    const known = before ? [...before.known, ...(before.state === 'typing' ? [] : [before.text])] : [stored]
-    this.drafts.set(id, { text, known, state: 'typing' })
+    this.drafts.set(id, { text, known: before?.known ?? [stored], state: 'typing' })
     this.justSaved.delete(id)
     // The field shows the text already: most keystrokes need no redraw.
     if (said) changed()
@@ -97,6 +96,7 @@ export class TypedNotes {
   private async save(id: string, draft: Draft): Promise<void> {
     const { save, nameOf, isShown } = this.options
     draft.state = 'saving'
+    draft.known.push(draft.text)
     try {
       await this.writes.run(id, async () => save(id, await this.withOthers(id, draft)))
       if (this.drafts.get(id) !== draft) return

@@ -9,6 +9,10 @@ it.each<[string, string[], string, string, string]>([
   ['others added to the same text', ['Dog.'], 'Dog. Door sticks', 'Dog. Gate 12', 'Dog. Gate 12\nDoor sticks'],
   ['others rewrote them', ['Dog'], 'Dog, Rex', 'Cat', 'Cat\nDog, Rex'],
   ['others wrote and they were emptied here', ['Dog'], '', 'Dog. Gate 12', 'Dog. Gate 12'],
+  ['others wrote what ends the same', [''], '34', 'Gate code 1234', 'Gate code 1234\n34'],
+  ['others corrected a word', ['Key under mat'], 'Key under mat. Dog', 'Key under the mat', 'Key under the mat\nDog'],
+  ['another line was changed here', ['Gate\nDog'], 'Gate 12\nDog', 'Gate\nDog\nKey', 'Gate\nDog\nKey\nGate 12'],
+  ['others added after a lost answer', ['Gate'], 'Gate. Dog', 'Gate. Dog\nKey', 'Gate. Dog\nKey'],
   ['others emptied them', ['Dog'], 'Dog, Rex', '', 'Dog, Rex'],
 ])('when %s', (_, known, typed, stored, joined) => {
   expect(joinNotes(known, typed, stored)).toBe(joined)

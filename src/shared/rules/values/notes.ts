@@ -1,12 +1,27 @@
 /**
- * What to store when somebody typed notes over `known` texts and `stored` is what stands there now. When others wrote
- * meanwhile, theirs stays whole and what was typed here follows it. Joining the same notes again changes nothing.
+ * What to store when somebody typed notes over `known` texts, the first of them what was found, and `stored` is what stands
+ * there now. When others wrote meanwhile, theirs stays whole and only what is new here follows it. Joining the same notes
+ * again, after a lost answer, changes nothing.
  * Decided in the database, too: `app.joined_notes` in backend/schema/procedures/notes.sql.
  */
 export function joinNotes(known: readonly string[], typed: string, stored: string): string {
   if (known.includes(stored)) return typed
-  const common = known.filter((text) => typed.startsWith(text) && stored.includes(text))
+  const lines = stored.split('\n')
+  if (`\n${stored}\n`.includes(`\n${typed}\n`)) return stored
+  const common = known.filter(
+    (text, at) => typed.startsWith(text) && (stored.includes(text) || (at === 0 && isCorrected(text, stored))),
+  )
   const longest = Math.max(0, ...common.map((text) => text.length))
-  const added = typed.slice(longest).trim()
-  return stored.endsWith(added) ? stored : [stored, added].filter(Boolean).join('\n')
+  const added = longest ? typed.slice(longest).replace(/^[\s.,;]+/, '') : typed
+  const isNew = (line: string) => line.trim() && !lines.includes(line)
+  return [stored, ...added.trimEnd().split('\n').filter(isNew)].filter(Boolean).join('\n')
 }
+
+/** Whether others only changed some words of a text. */
+function isCorrected(text: string, stored: string): boolean {
+  const words = wordsOf(text)
+  const left = new Set(wordsOf(stored))
+  return words.filter((word) => left.has(word)).length * 2 > words.length
+}
+
+const wordsOf = (text: string) => text.split(/[\s.,;]+/).filter(Boolean)
