@@ -61,7 +61,7 @@ function unsentNotice(): TemplateResult | typeof nothing {
   const count = unsentWrites().length
   if (!count) return nothing
   const what = count === 1 ? '1 change is' : `${count} changes are`
-  return html`${noticeBar({ text: `${what} kept on this phone and will be sent when you are connected.` })}`
+  return html`${noticeBar({ text: `${what} kept on this phone until the office has ${count === 1 ? 'it' : 'them'}.` })}`
 }
 
 /** Registers the phone for notices and opens what a tapped one is about. */

@@ -17,11 +17,12 @@ import { placeFields } from './place-fields.ts'
 import { discardNewJob, isComplete, saveNewJob } from './save.ts'
 import { scheduleFields } from './schedule-fields.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
-import { type BuilderState, follow, isFilledIn, newState, type Prefill, placeOf, problems } from './state.ts'
+import { type BuilderState, entered, follow, newState, type Prefill, placeOf, problems } from './state.ts'
 
 /** Puts a new job together in one pass. */
 export function open(prefill: Prefill = {}): void {
   const state = newState({ date: dayOfDate(today()), ...prefill })
+  const opened = entered(state)
   let wasTried = false
   const sheet = openSheet({
     title: 'New job',
@@ -32,7 +33,7 @@ export function open(prefill: Prefill = {}): void {
       return form({ state, refresh })
     },
     validate: () => problems(state, !mayNotSeePrices()),
-    isDirty: () => isFilledIn(state),
+    isDirty: () => entered(state) !== opened,
     beforeSave() {
       const { schedule } = state
       schedule.dropoffError = !state.quote && placeOf(state).kind === 'shop' ? dropoffProblem(schedule) : ''

@@ -113,10 +113,9 @@ export function agreedDiscountOf(state: BuilderState): number {
 
 export const fleetDiscountOf = (state: BuilderState) => (state.fleetOn ? agreedDiscountOf(state) : 0)
 
-/** Whether closing the sheet would lose more than where it was opened. */
-export function isFilledIn({ customerId, items, notes, assigned }: BuilderState): boolean {
-  return Boolean(customerId || items.length || notes.trim() || assigned.length)
-}
+/** What closing the sheet would lose. A title, a date or a place is quickly typed again. */
+export const entered = ({ customerId, items, notes, assigned }: BuilderState): string =>
+  JSON.stringify([customerId, items, notes.trim(), assigned])
 
 /** Messages by the id of the control that they belong to. */
 export function problems(state: BuilderState, seesPrices: boolean): Record<string, string> {

@@ -168,8 +168,12 @@ export const isRefusal = (error: unknown) => Boolean((error as { code?: unknown 
 /** What Chromium, Safari and Firefox say when there is no network or no answer; nobody should have to read that. */
 const NO_NETWORK = /failed to fetch|load failed|networkerror|timed out/i
 
+/** What the database says of an id that was cut short in a link. */
+const NO_ID = /invalid input syntax for type uuid/
+
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message
   const message = typeof given === 'string' ? given : String(error)
+  if (NO_ID.test(message)) return 'This does not exist any more, or you may not see it.'
   return NO_NETWORK.test(message) ? 'No connection. Try again when you are back online.' : message
 }

@@ -3,6 +3,7 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
+import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { empRow, known } from '../../../shared/rules/pay/pay-rows.ts'
 import {
   awaitsApproval,
@@ -78,7 +79,9 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       'ts-date': form.date ? '' : 'Choose the date.',
       'ts-in': form.in ? '' : 'Choose the clock-in time.',
       'ts-out': form.out || shift ? '' : 'Add the clock-out time too.',
-      'ts-rate': form.rate === null || form.rate >= 0 ? '' : 'Enter the hourly rate as a number, or leave it blank.',
+      'ts-rate': Number.isNaN(form.rate)
+        ? 'Enter the hourly rate as a number, or leave it blank.'
+        : payFault('rate', form.rate === null ? null : form.rate / 100),
     }),
     isDirty: () => edit.isDirty,
     onClose: edit.close,

@@ -102,6 +102,8 @@ it.each([
 
 it('links phones by their digits and encodes the message', () => {
   expect(TovrenaJob.telHref('+1 (555) 010-0199')).toBe('tel:+15550100199')
+  for (const extension of ['ext. 12', 'x12', '#12', ', 12'])
+    expect(TovrenaJob.telHref(`555 010-0199 ${extension}`)).toBe('tel:5550100199')
   expect(TovrenaJob.smsHref('555 0100', 'A & B')).toBe('sms:5550100?&body=A%20%26%20B')
   expect([TovrenaJob.telHref('n/a'), TovrenaJob.smsHref('', 'x')]).toEqual([null, null])
 })

@@ -149,8 +149,11 @@ export function smsHref(phone: Text, body?: Text): string | null {
   return `sms:${number}${body ? `?&body=${encodeURIComponent(body)}` : ''}`
 }
 
+/** An extension is asked for once somebody answers. */
+const EXTENSION = /(?:\p{L}+\.?|[#,;])[\s:]*\d{1,6}\s*$/u
+
 function dialled(phone: Text): string {
-  return (phone ?? '').replace(/[^\d+]/g, '')
+  return (phone ?? '').replace(EXTENSION, '').replace(/[^\d+]/g, '')
 }
 
 function words(name: Text): string[] {

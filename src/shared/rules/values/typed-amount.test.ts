@@ -53,6 +53,8 @@ it.each([
   ['12.5', {}, 1250],
   ['-12.345', {}, Number.NaN],
   ['12.345', EUROPEAN, 1234500],
+  // So that its form can say that it is too big
+  ['999999999999', {}, 99999999999900],
 ])('reads the hourly rate of %j in %j as %j', (text, formats, cents) => {
   set(formats)
   expect(typedRate(text)).toBe(cents)

@@ -12,17 +12,23 @@ const UPTO_2_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,2}))?$/
 const UPTO_3_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,3}))?$/
 
 /** An amount in cents. Null for an empty text, NaN for one that is no amount, so that neither passes a comparison by accident. */
-export const typedCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
+export const typedCents = (text: string) => readable(anyCents(text))
 
-/** Rates are often worked out elsewhere: "12.345" is rounded to cents. Nobody earns twelve thousand an hour. */
+/** The same for forms that say themselves when an amount is too big. */
+export const anyCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
+
+/**
+ * Rates are often worked out elsewhere: "12.345" is rounded to cents. Nobody earns twelve thousand an hour. Their forms say
+ * when one is too big.
+ */
 export function typedRate(text: string): number | null {
   const [, whole, point, fraction] = /^\$? *(\d+)([.,])(\d{3,})$/.exec(text.trim()) ?? []
-  return point === get().decimal ? Math.round(roundDecimal(Number(`${whole}.${fraction}`)) * 100) : typedCents(text)
+  return point === get().decimal ? Math.round(roundDecimal(Number(`${whole}.${fraction}`)) * 100) : anyCents(text)
 }
 
 /** 8.25 for "8.25 %", with null and NaN as for amounts. Taxes have rates like 8.875 %. */
 export function typedPercent(text: string): number | null {
-  const thousandths = typedUnits(text, UPTO_3_DECIMALS, 3)
+  const thousandths = readable(typedUnits(text, UPTO_3_DECIMALS, 3))
   return thousandths === null ? null : thousandths / 1000
 }
 
@@ -34,9 +40,10 @@ function typedUnits(text: string, form: RegExp, decimals: number): number | null
   const [, sign, whole = '', point, fraction = ''] = parts
   if (!(whole + fraction) || !isWhole(whole, point ?? get().decimal)) return UNREADABLE
   const units = Number(whole.replace(/\D/g, '')) * 10 ** decimals + Number(fraction.padEnd(decimals, '0'))
-  if (units >= TOO_MANY_CENTS) return UNREADABLE
   return sign && units ? -units : units
 }
+
+const readable = (units: number | null) => (Math.abs(units ?? 0) >= TOO_MANY_CENTS ? UNREADABLE : units)
 
 /** Plain digits, or groups of three. A decimal sign never groups: "1.234" may not turn into 1,234. */
 function isWhole(text: string, decimal: string): boolean {
