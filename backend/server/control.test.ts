@@ -1,5 +1,6 @@
 import { request } from 'node:http'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { isThisMachine } from './control.ts'
 import { type TestServer, testServer } from './test-server.ts'
 
 let server: TestServer
@@ -31,6 +32,18 @@ it.each([
   [403, 'a name that was pointed at this machine', { Host: 'example.com', Origin: 'http://example.com' }],
 ])('control calls answer %i to %s', async (status, _, headers) => {
   expect(await statusWith(headers)).toBe(status)
+})
+
+it.each([
+  [true, '127.0.0.1', '127.0.0.1'],
+  [true, '::ffff:127.0.0.1', '::ffff:127.0.0.1'],
+  [true, '::1', '::1'],
+  [true, '192.168.1.5', '192.168.1.5'],
+  [false, '192.168.1.7', '192.168.1.5'],
+  [false, '::ffff:192.168.1.7', '::ffff:192.168.1.5'],
+  [false, undefined, undefined],
+])('it is %s that a call from %s to %s comes from this machine', (own, remoteAddress, localAddress) => {
+  expect(isThisMachine({ remoteAddress, localAddress })).toBe(own)
 })
 
 it.each([

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { isIP } from 'node:net'
+import { isIP, type Socket } from 'node:net'
 import { SERVICE } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
 import { customerSide } from './customer-side.ts'
@@ -24,14 +24,20 @@ function setSwitches(backend: Backend, values: Record<string, unknown>): Answer 
   return DONE
 }
 
+/** Whether the other end of a connection is this machine, under whichever of its addresses. */
+export const isThisMachine = ({ remoteAddress = '', localAddress }: Pick<Socket, 'remoteAddress' | 'localAddress'>) =>
+  /^(::ffff:)?127\.|^::1$/.test(remoteAddress) || (remoteAddress !== '' && remoteAddress === localAddress)
+
 /**
- * Whether a program on this machine asks, or a page of this server: any other page that a person has open could empty
- * the data. Names other than "localhost" are refused, because whoever owns one can point it at this machine.
+ * Whether a program on this machine asks, or a page of this server that is open here: phones in the network reach the
+ * server too, and any other page that a person has open could empty the data. Names other than "localhost" are refused,
+ * because whoever owns one can point it at this machine.
  */
-function isOwnCall({ headers }: IncomingMessage): boolean {
+function isOwnCall({ headers, socket }: IncomingMessage): boolean {
   const { host = '', origin, 'sec-fetch-site': site = 'none' } = headers
   const name = host.replace(/:\d+$/, '').replace(/^\[(.*)\]$/, '$1')
   return (
+    isThisMachine(socket) &&
     (name === 'localhost' || isIP(name) > 0) &&
     (origin === undefined || (URL.canParse(origin) && new URL(origin).host === host)) &&
     (site === 'none' || site === 'same-origin')
@@ -40,7 +46,7 @@ function isOwnCall({ headers }: IncomingMessage): boolean {
 
 /** `/local/v1/…`: what tests and developers do to the server itself, and what customers and providers do from outside. */
 export async function control(backend: Backend, req: IncomingMessage, path: string, url: URL): Promise<Answer> {
-  if (!isOwnCall(req)) throw new Failure(403, 'Only the pages of this server may call this.')
+  if (!isOwnCall(req)) throw new Failure(403, 'Only this machine and the pages open on it may call this.')
   const call = `${req.method} ${path}`
   if (call === 'POST reset') return reset(backend, (await readFields(req)).seed ?? 'demo')
   if (call === 'POST switches') return setSwitches(backend, await readFields(req))

@@ -64,6 +64,10 @@ const isWithin = (value: unknown, levels: number): boolean =>
   value === null ||
   (levels > 0 && Object.values(value).every((part) => isWithin(part, levels - 1)))
 
+/**
+ * The value of a JSON text. Hand on the value, never the text: where a name stands twice in an object, the text holds what
+ * was not looked at.
+ */
 export function parseJson(text: string): unknown {
   let value: unknown
   try {
@@ -75,14 +79,13 @@ export function parseJson(text: string): unknown {
   return value
 }
 
-/** The text of a JSON body and its value; an empty body is an empty object. */
-export async function readJson(req: IncomingMessage): Promise<{ text: string; value: unknown }> {
-  const text = (await readBody(req)).toString('utf8').trim() || '{}'
-  return { text, value: parseJson(text) }
+/** The value of a JSON body; an empty one is an empty object. */
+export async function readJson(req: IncomingMessage): Promise<unknown> {
+  return parseJson((await readBody(req)).toString('utf8').trim() || '{}')
 }
 
 export async function readFields(req: IncomingMessage): Promise<Record<string, unknown>> {
-  const { value } = await readJson(req)
+  const value = await readJson(req)
   if (!isObject(value)) throw new Failure(400, 'The request body must be a JSON object.', 'PGRST102')
   return value
 }

@@ -22,18 +22,18 @@ export async function answerCall(
   tx: Transaction,
   catalog: Catalog,
   name: string,
-  body: { text: string; value: unknown },
+  body: unknown,
   single: boolean,
 ): Promise<Answer> {
-  if (!isObject(body.value)) throw new Failure(400, 'The request body must be a JSON object.', 'PGRST102')
-  const sent = Object.keys(body.value)
+  if (!isObject(body)) throw new Failure(400, 'The request body must be a JSON object.', 'PGRST102')
+  const sent = Object.keys(body)
   const procedure = procedureFor(catalog, name, sent)
   const taken = procedure.arguments.filter((argument) => sent.includes(argument.name))
   const given = taken.map((argument) => `${quote(argument.name)} => sent.${quote(argument.name)}`).join(', ')
   const types = taken.map((argument) => `${quote(argument.name)} ${argument.type}`).join(', ')
   const call = `public.${quote(name)}(${given})`
   const source = taken.length ? `json_to_record($1::text::json) as sent(${types})` : '(select 1) as sent'
-  const values = taken.length ? [body.text] : []
+  const values = taken.length ? [JSON.stringify(body)] : []
 
   if (procedure.returns === 'rows') {
     const rows = `select answer.* from ${source}, ${call} as answer limit ${ROW_LIMIT}`

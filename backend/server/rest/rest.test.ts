@@ -41,6 +41,13 @@ describe('reading', () => {
     expect(await ask(`customers?addresses=cs.${nested(7_000)}`)).toBe(400)
     expect(await ask(`customers?or=(${'or('.repeat(2_000)}id.is.null${')'.repeat(2_000)})`)).toBe(400)
     expect(await ask('jobs?select=customers(jobs(customers(jobs(id))))')).toBe(400)
+    // Of two values under one name only the last is what was sent.
+    const hidden = (depth: number) => `{"a": ${nested(depth)}, "a": 1}`
+    for (const method of ['POST', 'PATCH']) {
+      const body = `{"notes": ${nested(6_000)}, "addresses": ${hidden(6_000)}, "notes": "Twice"}`
+      expect(await ask('customers?full_name=eq.Deep', { method, body })).toBeLessThan(300)
+    }
+    expect(await ask(`customers?addresses=cs.${hidden(7_000)}`)).toBe(200)
     expect((await owner.from('customers').select('id').eq('full_name', 'Deep')).data).toHaveLength(1)
   })
 

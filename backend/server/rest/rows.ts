@@ -34,7 +34,7 @@ export interface RowRequest {
   single: boolean
   columns?: string[]
   onConflict: string[]
-  body: { text: string; value: unknown }
+  body: unknown
 }
 
 export function wantsOneRow(req: IncomingMessage): boolean {
@@ -65,7 +65,7 @@ export async function readRowRequest(req: IncomingMessage, table: Table, query: 
     single: wantsOneRow(req),
     columns: columns === null ? undefined : parseColumns(columns),
     onConflict: (query.get('on_conflict') ?? '').split(',').filter(Boolean),
-    body: writes ? await readJson(req) : { text: '', value: undefined },
+    body: writes ? await readJson(req) : undefined,
   }
 }
 
@@ -166,7 +166,7 @@ function sentRows(table: Table, columns: string[], json: string): string {
 
 export async function answerInsert(tx: Transaction, catalog: Catalog, request: RowRequest): Promise<Answer> {
   const { table, body, prefer } = request
-  const list = Array.isArray(body.value) ? body.value : [body.value]
+  const list = Array.isArray(body) ? body : [body]
   if (!list.every(isObject)) throw new Failure(400, 'The request body must be an object or a list of them.', 'PGRST102')
 
   // Rows that leave out different columns go in separately, so that each gets the defaults of what it left out.
@@ -182,13 +182,10 @@ export async function answerInsert(tx: Transaction, catalog: Catalog, request: R
   const done: Rows = { body: '[]', rows: 0 }
   const bodies: string[] = []
   for (const { columns, rows } of groups) {
-    // One group is sent on as it came: the order of keys and the digits of numbers stay the client's.
-    const asSent = Array.isArray(body.value) ? body.text : `[${body.text}]`
-    const json = groups.length === 1 ? asSent : JSON.stringify(rows)
     const names = columns.map(quote).join(', ')
     const parameters = new Parameters()
     const insert = columns.length
-      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, parameters.add(json))}`
+      ? `insert into public.${quote(table.name)} as t (${names}) select ${names} from ${sentRows(table, columns, parameters.add(JSON.stringify(rows)))}`
       : `insert into public.${quote(table.name)} as t default values`
     const answer = await change(tx, catalog, request, insert + conflictSql(request, columns), parameters)
     if (answer.rows) bodies.push(answer.body.slice(1, -1))
@@ -215,12 +212,12 @@ function refuseWithoutFilter({ conditions, method }: RowRequest): void {
 
 export async function answerUpdate(tx: Transaction, catalog: Catalog, request: RowRequest): Promise<Answer> {
   const { table, body, conditions } = request
-  if (!isObject(body.value)) throw new Failure(400, 'The request body must be a JSON object.', 'PGRST102')
+  if (!isObject(body)) throw new Failure(400, 'The request body must be a JSON object.', 'PGRST102')
   refuseWithoutFilter(request)
-  const columns = knownColumns(table, Object.keys(body.value))
+  const columns = knownColumns(table, Object.keys(body))
   if (!columns.length) return answerChange(request, { body: '[]', rows: 0 }, 204)
   const parameters = new Parameters()
-  const sent = sentRows(table, columns, parameters.add(`[${body.text}]`))
+  const sent = sentRows(table, columns, parameters.add(JSON.stringify([body])))
   const set = columns.map((name) => `${quote(name)} = sent.${quote(name)}`).join(', ')
   const update = `update public.${quote(table.name)} as t set ${set} from ${sent}`
   const where = whereSql(table, 't', conditions, parameters)

@@ -18,6 +18,10 @@ export class Parameters {
 const COMPARE = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=', like: 'like', ilike: 'ilike', cs: '@>' }
 const IS = new Map(Object.entries({ null: 'null', not_null: 'not null', true: 'true', false: 'false' }))
 
+/** The database reads every value of a name that stands twice, `parseJson` only the last. */
+const comparable = (type: string | undefined, value: string) =>
+  type?.startsWith('json') ? JSON.stringify(parseJson(value)) : value
+
 function conditionSql(table: Table, alias: string, condition: Condition, parameters: Parameters): string {
   const negate = condition.not ? 'not ' : ''
   if (condition.kind !== 'compare') {
@@ -33,14 +37,11 @@ function conditionSql(table: Table, alias: string, condition: Condition, paramet
     return `${negate}(${place} is ${state})`
   }
   if (operator === 'in') {
-    const items = parseList(value)
-    if (type?.startsWith('json')) items.forEach(parseJson)
-    const list = items.map((item) => `"${item.replace(/["\\]/g, '\\$&')}"`)
+    const list = parseList(value).map((item) => `"${comparable(type, item).replace(/["\\]/g, '\\$&')}"`)
     return `${negate}(${place} = any(${parameters.add(`{${list.join()}}`)}::${type}[]))`
   }
-  if (type?.startsWith('json')) parseJson(value)
   const pattern = operator === 'like' || operator === 'ilike'
-  const given = parameters.add(pattern ? value.replaceAll('*', '%') : value)
+  const given = parameters.add(pattern ? value.replaceAll('*', '%') : comparable(type, value))
   return `${negate}(${place} ${COMPARE[operator]} ${given}${pattern ? '' : `::${type}`})`
 }
 

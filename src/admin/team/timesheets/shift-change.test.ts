@@ -32,6 +32,11 @@ it.each<[string, Partial<ShiftForm>, object, typeof stored?]>([
     { clock_in: '2026-03-08T06:45:00.000Z', clock_out: '2026-03-08T07:30:00.000Z' },
   ],
   [
+    'a clock-out in the hour that the clocks skip',
+    { date: '2026-03-07', in: '22:00', out: '02:30' },
+    { clock_in: '2026-03-08T03:00:00.000Z', clock_out: '2026-03-08T07:30:00.000Z' },
+  ],
+  [
     'a clock-out in the hour that the clocks show again',
     { in: '01:40', out: '01:55' },
     { clock_out: '2026-11-01T06:55:00.000Z' },

@@ -67,6 +67,6 @@ function clockOut({ date, in: start, out, end }: ShiftForm, clockIn: string, isS
   if (Date.parse(typed) >= Date.parse(clockIn)) return typed
   // Within the minute of a clock-in that kept its seconds.
   if (out === start) return clockIn
-  // The clocks were changed in between: the hour that they show twice, or skip, is the later one.
+  // The clocks were changed in between: the hour that they show twice is the later one.
   return new Date(Date.parse(typed) + HOUR_MS).toISOString()
 }

@@ -41,11 +41,7 @@ export function endOf(state: ScheduleState): { date: Day; time: string } | null 
 /** A plan is the business's wall time, wherever the person is who saves it. */
 function moment(day: Day, time: string): Date | null {
   const minutes = minutesOf(time)
-  if (minutes === null) return null
-  const zone = TovrenaTZ.current()
-  const at = instantOf(day, minutes, zone)
-  // A time in the hour that a spring change skips moves on with the clocks.
-  return at && TovrenaTZ.now(zone, at).minutes < minutes ? instantOf(day, minutes + 60, zone) : at
+  return minutes === null ? null : instantOf(day, minutes, TovrenaTZ.current())
 }
 
 export function startDate(state: ScheduleState): Date | null {

@@ -33,10 +33,19 @@ describe('days', () => {
 
 describe('zones', () => {
   const zone = 'America/New_York'
-  it('finds the instant of a wall time on both sides of a clock change', () => {
-    expect(instantOf('2026-03-08', 60, zone)?.toISOString()).toBe('2026-03-08T06:00:00.000Z')
-    expect(instantOf('2026-03-08', 240, zone)?.toISOString()).toBe('2026-03-08T08:00:00.000Z')
-    expect(instantOf('2026-11-01', 300, zone)?.toISOString()).toBe('2026-11-01T10:00:00.000Z')
+  it.each([
+    ['before the change', zone, '2026-03-08', 1, '2026-03-08T06:00'],
+    ['in the skipped hour', zone, '2026-03-08', 2.5, '2026-03-08T07:30'],
+    ['after the change', zone, '2026-03-08', 4, '2026-03-08T08:00'],
+    ['in the hour that comes twice', zone, '2026-11-01', 1.5, '2026-11-01T05:30'],
+    ['after it', zone, '2026-11-01', 5, '2026-11-01T10:00'],
+    ['in the skipped hour', 'Europe/Berlin', '2026-03-29', 2.5, '2026-03-29T01:30'],
+    ['in the hour that comes twice', 'Europe/Berlin', '2026-10-25', 2.5, '2026-10-25T00:30'],
+    ['in the skipped half hour', 'Australia/Lord_Howe', '2026-10-04', 2.25, '2026-10-03T15:45'],
+    ['in the skipped hour', 'Pacific/Auckland', '2026-09-27', 2.5, '2026-09-26T14:30'],
+    ['at the end of the day of the change', 'Pacific/Auckland', '2026-09-27', 23, '2026-09-27T10:00'],
+  ])('finds the instant of a wall time %s in %s', (_, place, day, hours, instant) => {
+    expect(instantOf(day, hours * 60, place)?.toISOString()).toBe(`${instant}:00.000Z`)
   })
   it('shows midnight as minute 0 of the new day', () => {
     expect(wallTime(Date.parse('2026-07-01T04:00:00Z'), zone)).toEqual({ day: '2026-07-01', minutes: 0 })

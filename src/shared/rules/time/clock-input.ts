@@ -9,10 +9,9 @@ export function toLocalInput(instant: string | null | undefined, zone: string): 
   return `${day}T${fieldTime(minutes)}`
 }
 
-/** Null for an empty or half-typed field. Of a time that the clock shows twice it is the first one. */
+/** Null for an empty or half-typed field. */
 export function fromLocalInput(value: string, zone: string): string | null {
   const [, day, hour, minute] = /^(\d{4}-\d\d-\d\d)T(\d\d):(\d\d)/.exec(value) ?? []
   if (!day) return null
-  // In the hour that a spring change skips, the third pass settles on the time after it.
-  return instantOf(day, Number(hour) * 60 + Number(minute), zone, 3)?.toISOString() ?? null
+  return instantOf(day, Number(hour) * 60 + Number(minute), zone)?.toISOString() ?? null
 }

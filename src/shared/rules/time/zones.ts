@@ -88,18 +88,19 @@ function lookUp(at: number, zone: string): WallTime {
 }
 
 /**
- * The instant at which a clock in the zone shows the given wall time.
- *
- * Each pass corrects the guess by the offset in force there. Two passes settle every existing time; in the hour
- * that a spring change skips, one pass and two give different answers, and callers differ in which they need.
+ * The instant at which a clock in the zone shows the given wall time. On the day of a clock change the hour that is shown
+ * twice, or skipped, is read as if the change were still to come: the first of the two, or the time after the gap.
  */
-export function instantOf(day: Day, minutes: number, zone: string, passes = 2): Date | null {
+export function instantOf(day: Day, minutes: number, zone: string): Date | null {
   if (!isDay(day) || !isZone(zone)) return null
-  const wanted = Date.parse(`${day}T00:00:00Z`) + minutes * 60_000
-  let guess = wanted
-  for (let pass = 0; pass < passes; pass++) {
-    const shown = wallTime(guess, zone)
-    guess += wanted - (Date.parse(`${shown.day}T00:00:00Z`) + shown.minutes * 60_000)
+  const midnight = Date.parse(`${day}T00:00:00Z`)
+  const wanted = midnight + minutes * 60_000
+  // The zone's own day lies between these two midnights (UTC), wherever on earth it is.
+  const before = wanted - offsetAtMidnight(midnight - DAY_MS, zone)
+  const after = wanted - offsetAtMidnight(midnight + 2 * DAY_MS, zone)
+  const isShown = (at: number) => {
+    const shown = wallTime(at, zone)
+    return Date.parse(`${shown.day}T00:00:00Z`) + shown.minutes * 60_000 === wanted
   }
-  return new Date(guess)
+  return new Date(before === after || isShown(before) || !isShown(after) ? before : after)
 }
