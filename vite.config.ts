@@ -1,4 +1,6 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
+import { appendFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { build, defineConfig, type Plugin } from 'vite'
 
@@ -13,17 +15,38 @@ const sharedHead: Plugin = {
   },
 }
 
-/** Pages that follow the device's theme get it by an inline script, before anything shows. */
-const themeFirst: Plugin = {
-  name: 'theme-first',
+/** What can't wait for a page's modules runs inline in its head, where the page asks for it by this mark. */
+const INLINE = {
+  '<!-- theme first -->': 'src/shared/ui/page/page-first.ts',
+  '<!-- load again -->': 'src/shared/ui/page/load-again.ts',
+}
+
+const inlineScripts: Plugin = {
+  name: 'inline-scripts',
   transformIndexHtml: {
     order: 'pre',
     async handler(html) {
-      const mark = '<!-- theme first -->'
-      if (!html.includes(mark)) return html
-      const script = await plainScript(at('src/shared/ui/page/page-first.ts'))
-      return html.replace(mark, () => `<script>${script}</script>`)
+      let page = html
+      for (const [mark, path] of Object.entries(INLINE)) {
+        if (!page.includes(mark)) continue
+        const script = await plainScript(at(path))
+        page = page.replace(mark, () => `<script>${script}</script>`)
+      }
+      return page
     },
+  },
+}
+
+/**
+ * Browsers install the service worker again when its file changed, and it keeps the offline page only then. The page names
+ * its stylesheets, so that it changes with them.
+ */
+const offlinePageAnew: Plugin = {
+  name: 'offline-page-anew',
+  async writeBundle({ dir }, files) {
+    const page = files['app/offline.html']
+    if (page?.type !== 'asset') return
+    await appendFile(`${dir}/sw.js`, `// ${createHash('sha256').update(page.source).digest('hex')}\n`)
   },
 }
 
@@ -81,10 +104,11 @@ export default defineConfig(({ mode }) => {
     publicDir: at('public'),
     envDir: at('.'),
     appType: 'mpa',
-    plugins: [sharedHead, themeFirst, themeStylesFirst, forJourneys && patternsAfterwards],
+    plugins: [sharedHead, inlineScripts, themeStylesFirst, offlinePageAnew, forJourneys && patternsAfterwards],
     build: {
       outDir: at(forJourneys || patterns ? '.data/site' : 'dist'),
       emptyOutDir: !patterns,
+      copyPublicDir: !patterns,
       target: 'es2022',
       rollupOptions: {
         output: {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { FakePhone } from './fake-phone.ts'
 import { expect, test } from './fixtures.ts'
@@ -305,6 +306,12 @@ test.describe('service worker', () => {
     await page.context().setOffline(false)
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.locator('#sign-in')).toBeAttached()
+  })
+
+  test('a changed offline page makes browsers install the worker that keeps it', async ({ page }) => {
+    const read = async (path: string) => (await page.request.get(path)).text()
+    const [script, offline] = [await read('/sw.js'), await read('/app/offline.html')]
+    expect(script).toContain(createHash('sha256').update(offline).digest('hex'))
   })
 
   test('a tapped notice opens its thread on the open page of that business, else on a new page', async ({ page }) => {

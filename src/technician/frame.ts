@@ -10,6 +10,7 @@ import { APP_VERSION } from '../shared/platform/settings.ts'
 import { shellIdentity } from '../shared/shell/identity.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { mountOfflineNotice, noticeBar } from '../shared/ui/layers/notice.ts'
+import { inBackground } from '../shared/ui/layers/on-demand.ts'
 import { drawerClock } from './clock.ts'
 import { loadWeek } from './load.ts'
 import { doLogout } from './log-out.ts'
@@ -64,10 +65,11 @@ function unsentNotice(): TemplateResult | typeof nothing {
   return html`${noticeBar({ text: `${what} kept on this phone until the office has ${count === 1 ? 'it' : 'them'}.` })}`
 }
 
+const push = inBackground(() => import('../shared/platform/push.ts'))
+
 /** Registers the phone for notices and opens what a tapped one is about. */
 export async function startNotices(): Promise<void> {
-  const push = await import('../shared/platform/push.ts')
-  await push.init({
+  await (await push())?.init({
     db,
     app: 'technician',
     onOpen: (conversation) => void openConversation(conversation),

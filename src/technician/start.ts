@@ -11,7 +11,7 @@ import { followMessages } from '../shared/messages/index.ts'
 import { ownSettings } from '../shared/platform/config.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { AppSignIn } from '../shared/sign-in/app-sign-in.ts'
-import { fetchAhead } from '../shared/ui/layers/on-demand.ts'
+import { fetchAhead, inBackground } from '../shared/ui/layers/on-demand.ts'
 import { clock } from './clock.ts'
 import { followDays } from './feed.ts'
 import { finishWork } from './finish.ts'
@@ -63,7 +63,7 @@ async function start(): Promise<void> {
   void fetchAhead()
   void startNotices()
   await takeCatalog(readCatalog())
-  await import('./globals.ts')
+  await inBackground(() => import('./globals.ts'))()
 }
 
 const TICK_MS = 1000

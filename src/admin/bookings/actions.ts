@@ -4,12 +4,16 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed, findJob, records } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
+import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { dismissBooking, readDeposit } from './booking-status.ts'
 
-const loadConversion = () => import('./convert-booking.ts')
+const conversion = onDemand(
+  () => import('./convert-booking.ts'),
+  () => showToast('The booking was not converted. Check your connection and try again.', 'error'),
+)
 
 /** What the buttons of a request do, and what the person is told about it. */
 
@@ -19,9 +23,10 @@ export const isUnderWay = (request: BookingRequest) => underWay.has(request)
 
 export function convert(request: BookingRequest): Promise<void> {
   return once(request, async () => {
+    const code = await conversion()
+    if (!code) return
     try {
-      const { convertBooking } = await loadConversion()
-      const { job, problems } = await convertBooking(request)
+      const { job, problems } = await code.convertBooking(request)
       for (const problem of problems) showToast(problem, 'error')
       showToast(`Job #${job.jobNumber} created from booking.`, 'success')
     } catch (error) {

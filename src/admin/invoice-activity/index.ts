@@ -2,6 +2,7 @@ import { onNewRows } from '../../shared/business/feeds.ts'
 import { UNREAD_COMMENTS } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { inBackground } from '../../shared/ui/layers/on-demand.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { whenEntered } from '../core/entry.ts'
 import { provideAlerts } from '../core/slots/alerts.ts'
@@ -9,6 +10,8 @@ import { providePageParts } from '../core/slots/page-parts.ts'
 import { commentAlerts, jobForInvoice } from './comment-alerts.ts'
 import { handleIncomingPaymentEvent } from './payment-events.ts'
 import { isShown } from './shown-job.ts'
+
+const jobExtras = inBackground(() => import('./job-extras.ts'))
 
 /** What customers do on the page of their invoice: they open it, pay, sign and write. */
 export function install(): void {
@@ -33,5 +36,5 @@ function handleComment({ invoice_id, author, author_name }: Row<'invoice_comment
     showToast(`New comment from ${author_name || 'a customer'}${about}`, 'success')
     if (!open) void loadUnreadComments()
   }
-  if (open) void import('./job-extras.ts').then(({ refreshExtras }) => refreshExtras(job))
+  if (open) void jobExtras().then((code) => code?.refreshExtras(job))
 }

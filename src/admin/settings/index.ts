@@ -1,7 +1,7 @@
 import { isOwnerRole } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { ownSettings, whenConfigured } from '../../shared/platform/config.ts'
-import { onDemand } from '../../shared/ui/layers/on-demand.ts'
+import { inBackground, onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { whenEntered } from '../core/entry.ts'
 import { providePane } from '../core/slots/panes.ts'
 
@@ -33,5 +33,5 @@ export function install(): void {
 /** Most businesses have long been through it. */
 function startChecklist(): void {
   if (!isOwnerRole() || ownSettings()?.setup_complete !== false) return
-  import('./checklist.ts').then(({ showChecklist }) => showChecklist(), console.warn)
+  void inBackground(() => import('./checklist.ts'))().then((code) => code?.showChecklist())
 }

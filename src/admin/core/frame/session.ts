@@ -6,7 +6,7 @@ import { activeEmployees } from '../../../shared/business/store.ts'
 import { pause } from '../../../shared/platform/pause.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { AppSignIn } from '../../../shared/sign-in/app-sign-in.ts'
-import { fetchAhead } from '../../../shared/ui/layers/on-demand.ts'
+import { fetchAhead, inBackground } from '../../../shared/ui/layers/on-demand.ts'
 import { loadDashboard } from '../deep-links.ts'
 import { tellEntered } from '../entry.ts'
 import { askEarly, forgetEarly, loadEmployees } from '../loader.ts'
@@ -46,9 +46,8 @@ function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
   return activeEmployees().find((employee) => sameAddress(employee.email, email))
 }
 
-async function publishMore(): Promise<void> {
-  await import('./more-globals.ts').catch((error) => console.warn('[Console] not all modules are published:', error))
-}
+/** Named only now: it loads what everything else needs. */
+const publishMore = () => inBackground(() => import('./more-globals.ts'))()
 
 async function proceedToDashboard(employee: EmployeeRecord): Promise<void> {
   enterAs(employee)

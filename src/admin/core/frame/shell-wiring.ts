@@ -8,6 +8,7 @@ import { APP_VERSION } from '../../../shared/platform/settings.ts'
 import * as TovrenaBusinessSwitch from '../../../shared/shell/business-switch.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
+import { inBackground } from '../../../shared/ui/layers/on-demand.ts'
 import { openAdminPushItem } from '../deep-links.ts'
 import { doLogout } from '../log-out.ts'
 import { ownStatus } from '../own-status.ts'
@@ -17,6 +18,7 @@ import { businessInfoOpener, canGoTo, FOOT, goToView, MANAGE, SECTIONS } from '.
 import { search } from './search.ts'
 
 const businessSwitch = { db, currentId: BUSINESS_ID, mayLeave: () => mayLeave('switch') }
+const push = inBackground(() => import('../../../shared/platform/push.ts'))
 
 /** Hands the phone and tablet shell everything that it shows of the console. */
 export function initShell(): void {
@@ -48,8 +50,7 @@ export function initShell(): void {
 
 async function startNotices(): Promise<void> {
   await pause()
-  const push = await import('../../../shared/platform/push.ts')
-  await push.init({
+  await (await push())?.init({
     db,
     app: 'admin',
     onOpen: (conversation) => void openConversation(conversation),

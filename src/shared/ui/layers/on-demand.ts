@@ -1,22 +1,33 @@
 import { pause } from '../../platform/pause.ts'
+import { isOutdated, offerNewVersion } from './new-version.ts'
 import { showToast } from './toast.ts'
 
 type Load<Code> = () => Promise<Code>
 
 const all: Load<unknown>[] = []
 
+const tellFailure = () => showToast('This page could not be opened. Check your connection and try again.', 'error')
+
 /** Code that the first load leaves out. When it cannot be fetched, the person is told and gets nothing. */
-export function onDemand<Code>(load: Load<Code>): Load<Code | undefined> {
-  all.push(load)
+export function onDemand<Code>(load: Load<Code>, tell: () => void = tellFailure): Load<Code | undefined> {
+  const fetch = inBackground(load)
   return async () => {
-    try {
-      return await load()
-    } catch (error) {
-      console.error('[Console] code did not load', error)
-      showToast('This page could not be opened. Check your connection and try again.', 'error')
-      return undefined
-    }
+    const code = await fetch()
+    if (code) return code
+    if (await isOutdated()) void offerNewVersion()
+    else tell()
+    return undefined
   }
+}
+
+/** The same for work that nobody waits for, so that nobody has to hear when it cannot be done. */
+export function inBackground<Code>(load: Load<Code>): Load<Code | undefined> {
+  all.push(load)
+  return () =>
+    load().catch((error) => {
+      console.error('[Console] code did not load', error)
+      return undefined
+    })
 }
 
 /** How many are fetched at once: enough for a slow line, few enough to begin one by one. */
