@@ -29,7 +29,7 @@ test('what a new version took from the host is told, and loads with it', async (
   const map = page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name: 'Map' })
   const news = page.getByRole('alertdialog', { name: 'There is a new version' })
   await map.click()
-  await expect(page.getByText('The map could not be opened. Check your connection and open it again.')).toBeVisible()
+  await expect(page.getByText('The map could not be opened. Check your connection and try again.')).toBeVisible()
   await expect(news).toBeHidden()
 
   await page.route('**/admin/', async (route) => {
@@ -39,6 +39,19 @@ test('what a new version took from the host is told, and loads with it', async (
   })
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await news.getByRole('button', { name: 'Later' }).click()
+
+  await page.getByRole('button', { name: 'Campaigns' }).click()
+  await page.getByLabel('Message', { exact: true }).fill('Spring is here')
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  const loaded = page.waitForEvent('popup')
+  await news.getByRole('button', { name: 'Load in new tab' }).click()
+  await expect((await loaded).getByRole('article').first()).toBeVisible()
+  await page.getByRole('button', { name: 'Campaigns' }).click()
+  await expect(page.getByLabel('Message', { exact: true })).toHaveValue('Spring is here')
+  await page.getByLabel('Message', { exact: true }).fill('')
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+
   await expect(page.getByRole('button', { name: 'Convert to Job' }).first()).toBeEnabled()
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await expect(news).toBeVisible()

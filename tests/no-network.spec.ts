@@ -48,3 +48,27 @@ test('what was typed last is stored when the page is left at once', async ({ pag
   const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote)).data
   await expect.poll(stored).toEqual([{ notes: 'Gate code 4411' }])
 })
+
+test('a reload asks before it drops a filled form, and logging out asks once', async ({ page }) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Customer' }).click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('First Name').fill('Gwen')
+  let asked = 0
+  page.on('dialog', (question) => {
+    asked++
+    void question.dismiss()
+  })
+  await page.evaluate(() => location.reload())
+  await expect.poll(() => asked).toBe(1)
+  await expect(form.getByLabel('First Name')).toHaveValue('Gwen')
+  await form.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByRole('button', { name: 'Campaigns' }).click()
+  await page.getByLabel('Message', { exact: true }).fill('Spring is here')
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+  await expect(page).toHaveURL(/\/app\/$/)
+  expect(asked).toBe(1)
+})

@@ -1,4 +1,7 @@
+import { render } from 'lit-html'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
+import { busyClick } from '../../shared/ui/page/busy.ts'
 
 /**
  * Where the map view stands. It keeps its own element while other views are shown, because a map that is made anew
@@ -17,12 +20,19 @@ export function mapView(): HTMLElement {
   return place
 }
 
+const missing = () =>
+  noticeBar({
+    tone: 'warn',
+    text: 'The map could not be opened. Check your connection and try again.',
+    action: { label: 'Try again', onPress: busyClick(() => draw(true)) },
+  })
+
 let code: Awaited<ReturnType<typeof map>>
 
 async function draw(opened: boolean): Promise<void> {
-  // Only whoever opens the map asks for it again.
+  // Only people ask for it again, not what changes meanwhile.
   if (opened) code ??= await map()
-  if (opened && !code) place.textContent = 'The map could not be opened. Check your connection and open it again.'
+  if (opened && !code) render(missing(), place)
   if (!code) return
   if (opened) code.resetFailures()
   code.renderMapView(place)

@@ -7,6 +7,7 @@ import { LAST_KEY, recordOpenBusiness } from '../platform/open-business.ts'
 import { messageOf } from '../platform/rows.ts'
 import { pushLayer } from '../ui/layers/layers.ts'
 import { isReachable } from '../ui/layers/opener.ts'
+import { giveUpTyped } from '../ui/layers/typed.ts'
 import { icon } from '../ui/page/icons.ts'
 import { seal } from '../ui/page/seal.ts'
 import { sheetHead } from '../ui/sheet/sheet-head.ts'
@@ -178,6 +179,7 @@ function openSheet(list: Business[], options: MountOptions, opener: HTMLElement)
     if (!root.isConnected) return
     if (!isLeaving) return draw()
     deviceStore.set(LAST_KEY, business.business_id)
+    giveUpTyped()
     location.assign(homeFor(business.role, business.business_id))
   }
   draw()

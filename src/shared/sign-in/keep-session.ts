@@ -1,11 +1,15 @@
 import type { User } from '@supabase/supabase-js'
 import type { Db } from '../platform/client.ts'
 import { belongTo, logOut } from '../platform/page-person.ts'
+import { giveUpTyped } from '../ui/layers/typed.ts'
 import { askAgain } from './sign-in-again.ts'
 
 /** From entry on: an open page stays with the person who entered it, or goes. */
 export function keepTo(db: Db, user: User): void {
-  const leave = () => location.replace('/app/')
+  const leave = () => {
+    giveUpTyped()
+    location.replace('/app/')
+  }
   let close: () => void
   belongTo({
     db,

@@ -4,6 +4,7 @@ import { type Db, forgetSession } from '../platform/client.ts'
 import { logOut } from '../platform/page-person.ts'
 import { within } from '../platform/within.ts'
 import { inBackground } from '../ui/layers/on-demand.ts'
+import { giveUpTyped } from '../ui/layers/typed.ts'
 import { logo } from '../ui/page/logo.ts'
 
 const LIMIT_MS = 4000
@@ -23,6 +24,7 @@ export async function signOut(db: Db, host: HTMLElement): Promise<void> {
   logOut()
   await within(LIMIT_MS, () => tellServer(db))
   forgetSession()
+  giveUpTyped()
   location.replace('/app/')
 }
 

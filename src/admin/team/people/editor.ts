@@ -9,6 +9,7 @@ import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { focusNext } from '../../../shared/ui/layers/focus.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
+import { giveUpTyped } from '../../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { logOutNow } from '../../core/log-out.ts'
@@ -66,7 +67,10 @@ export function editPerson(person?: EmployeeRecord): void {
     showToast(await savePerson(entry), 'success')
     // This page still has the rights, and the session, of before.
     if (isLeaving) logOutNow()
-    else if (me && me.role !== role) location.reload()
+    else if (me && me.role !== role) {
+      giveUpTyped()
+      location.reload()
+    }
     return true
   }
 

@@ -1,4 +1,5 @@
 import { confirm } from '../sheet/edit-sheet/confirm.ts'
+import { typedParts } from './typed.ts'
 
 /** Hosts drop the files of the version before, and an open page may still need some of them. */
 
@@ -18,12 +19,16 @@ async function readPage(): Promise<string> {
   return answer.text()
 }
 
+/** What was typed can't move to the new version: it stays in this tab, where it can still be saved. */
 export async function offerNewVersion(): Promise<void> {
+  const isTyped = typedParts().length > 0
   const isWanted = await confirm({
     title: 'There is a new version',
-    message: 'It has to be loaded before this can open.',
-    confirmLabel: 'Load it',
+    message: `It has to be loaded before this can open.${isTyped ? ' What you typed stays here.' : ''}`,
+    confirmLabel: isTyped ? 'Load in new tab' : 'Load it',
     cancelLabel: 'Later',
   })
-  if (isWanted) location.reload()
+  if (!isWanted) return
+  if (isTyped) window.open(location.href)
+  else location.reload()
 }

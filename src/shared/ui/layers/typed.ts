@@ -1,6 +1,6 @@
 /**
- * What people typed on the page itself and did not save or send. It waits there while they look at something else, and goes
- * with the page. Open sheets ask for themselves.
+ * What people typed and did not save or send. On the page itself it waits there while they look at something else; all of it
+ * goes with the page.
  */
 const parts: { name: string; isTyped: () => unknown }[] = []
 
@@ -10,3 +10,14 @@ export function holdTyped(name: string, isTyped: () => unknown): void {
 }
 
 export const typedParts = (): string[] => parts.flatMap(({ name, isTyped }) => (isTyped() ? name : []))
+
+let isGivenUp = false
+
+/** To be called right before the page is left by someone who was asked already, or who can't stay. */
+export function giveUpTyped(): void {
+  isGivenUp = true
+}
+
+window.addEventListener('beforeunload', (event) => {
+  if (!isGivenUp && typedParts().length) event.preventDefault()
+})

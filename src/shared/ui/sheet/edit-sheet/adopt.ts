@@ -18,10 +18,11 @@ export function adopt(overlay: HTMLElement, options: { close: (reason: string) =
   let leave: (() => void) | null = null
   let returnFocus: () => void = () => undefined
 
+  const isDirty = () => snapshot(panel) !== unchanged
   const handle: AdoptedSheet = {
     async requestClose(reason = 'api') {
       if (overlay.hidden || isAsking()) return
-      if (snapshot(panel) === unchanged || (await confirmDiscard())) options.close(reason)
+      if (!isDirty() || (await confirmDiscard())) options.close(reason)
     },
     markClean() {
       unchanged = snapshot(panel)
@@ -33,7 +34,7 @@ export function adopt(overlay: HTMLElement, options: { close: (reason: string) =
       const focused = overlay.contains(document.activeElement) ? null : document.activeElement
       returnFocus = rememberOpener(isReachable(lastOutside) ? lastOutside : focused)
       handle.markClean()
-      leave = enter({ root: overlay, el: panel, requestClose: handle.requestClose })
+      leave = enter({ root: overlay, el: panel, requestClose: handle.requestClose, isDirty })
     } else if (overlay.hidden && leave) {
       leave()
       leave = null

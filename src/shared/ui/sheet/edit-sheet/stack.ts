@@ -1,5 +1,6 @@
 import { measureKeyboard, onKeyboard } from '../../layers/keyboard.ts'
 import { pushLayer } from '../../layers/layers.ts'
+import { holdTyped } from '../../layers/typed.ts'
 import { isField } from './snapshot.ts'
 
 /** An open sheet or a shown page dialog. */
@@ -9,10 +10,13 @@ export interface SheetEntry {
   /** The panel that holds the form. */
   readonly el: HTMLElement
   requestClose(reason?: string): unknown
+  isDirty(): boolean
 }
 
 const stack: SheetEntry[] = []
 let stopFollowing: (() => void) | undefined
+
+holdTyped('an open form', () => stack.some((entry) => entry.isDirty()))
 
 export function top(): SheetEntry | undefined {
   return stack.at(-1)
