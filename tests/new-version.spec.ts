@@ -3,6 +3,16 @@ import { expect, type Page, signIn, test } from './fixtures.ts'
 /** Hosts and networks that leave out a part of the site, for a moment or for good. */
 
 const tryAgain = (page: Page) => page.getByRole('dialog', { name: 'This page didn’t load' }).getByRole('button')
+const message = (page: Page) => page.getByRole('textbox', { name: 'Message' })
+
+async function openMessage(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Message Center' }).filter({ visible: true }).click()
+  await page
+    .getByRole('dialog', { name: 'Message Center' })
+    .getByRole('button', { name: /Victor/ })
+    .first()
+    .click()
+}
 
 for (const part of ['console-*.js', 'theme-*.css']) {
   test(`a start without ${part} is tried once more, and then told`, async ({ page }) => {
@@ -22,9 +32,9 @@ for (const part of ['console-*.js', 'theme-*.css']) {
   })
 }
 
-test('what a new version took from the host is told, and loads with it', async ({ page }) => {
+test('what a new version took from the host is told, and loads with it', async ({ page, context }) => {
   const gone = '**/assets/{map-view,convert-booking}-*.js'
-  await page.route(gone, (route) => route.fulfill({ status: 404 }))
+  await context.route(gone, (route) => route.fulfill({ status: 404 }))
   await signIn(page, 'owner')
   const map = page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name: 'Map' })
   const news = page.getByRole('alertdialog', { name: 'There is a new version' })
@@ -40,22 +50,23 @@ test('what a new version took from the host is told, and loads with it', async (
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await news.getByRole('button', { name: 'Later' }).click()
 
-  await page.getByRole('button', { name: 'Campaigns' }).click()
-  await page.getByLabel('Message', { exact: true }).fill('Spring is here')
-  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+  await openMessage(page)
+  await message(page).fill('See you at nine')
+  await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Try again' }).click()
   const loaded = page.waitForEvent('popup')
   await news.getByRole('button', { name: 'Load in new tab' }).click()
   await expect((await loaded).getByRole('article').first()).toBeVisible()
-  await page.getByRole('button', { name: 'Campaigns' }).click()
-  await expect(page.getByLabel('Message', { exact: true })).toHaveValue('Spring is here')
-  await page.getByLabel('Message', { exact: true }).fill('')
-  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+  await openMessage(page)
+  await expect(message(page)).toHaveValue('See you at nine')
+  await message(page).fill('')
+  await page.keyboard.press('Escape')
 
   await expect(page.getByRole('button', { name: 'Convert to Job' }).first()).toBeEnabled()
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await expect(news).toBeVisible()
   await page.unrouteAll()
+  await context.unrouteAll()
   await news.getByRole('button', { name: 'Load it' }).click()
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await expect(page.getByText(/^Job #\d+ created from booking\.$/)).toBeVisible()

@@ -22,10 +22,12 @@ import { recipientList } from './recipient-list.ts'
 export const campaignsView: View = {
   draw: (host) => render(view(), host),
   opened() {
-    draft.text = ''
     lists.recipients = null
     lists.campaigns = null
     void load()
+  },
+  left() {
+    draft.text = ''
   },
   follows: { kinds: ['campaigns', 'customers'], readAgain: load },
 }
