@@ -88,33 +88,71 @@ test('a save that is refused or fails keeps the sheet and its values', async ({ 
   await expect(page.locator('body')).toHaveAttribute('data-closed', 'saved')
 })
 
-test('while saving only the ways around the answer are open, and a late answer changes nothing', async ({ page }) => {
-  const module = await sheets(page)
-  await module.evaluate(({ open, field }) => {
-    const reasons: string[] = []
-    open({
+for (const [answer, told] of [
+  ['answer', 'Saved'],
+  ['refuse', 'That note is too long.'],
+] as const) {
+  test(`while it saves a sheet closes without a question, and the page tells: ${told}`, async ({ page }) => {
+    const module = await sheets(page)
+    await module.evaluate(({ open, field }) => {
+      const reasons: string[] = []
+      open({
+        title: 'Note',
+        body: field({ id: 'note', label: 'Note' }),
+        beforeSave: () => new Promise((resolve) => document.addEventListener('proceed', () => resolve(true))),
+        onSave: () =>
+          new Promise((resolve, reject) => {
+            document.addEventListener('answer', resolve)
+            document.addEventListener('refuse', () => reject(new Error('That note is too long.')))
+          }),
+        onClose: (reason) => {
+          reasons.push(reason)
+          document.body.dataset.closed = reasons.join()
+        },
+      })
+    })
+    await page.getByRole('textbox', { name: 'Note', exact: true }).fill('Gate code 4471')
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled()
+
+    await page.evaluate(() => document.dispatchEvent(new Event('proceed')))
+    await expect(page.getByRole('button', { name: 'Saving…' })).toBeDisabled()
+    await sheet(page).getByRole('button', { name: 'Cancel' }).click()
+    await expect(sheet(page)).toBeVisible()
+
+    await page.keyboard.press('Escape')
+    await expect(sheet(page)).toHaveCount(0)
+    await expect(question(page)).toHaveCount(0)
+    await page.evaluate((answer) => document.dispatchEvent(new Event(answer)), answer)
+    await expect(page.getByRole('status').getByText(told)).toBeVisible()
+    await expect(page.locator('body')).toHaveAttribute('data-closed', 'escape')
+  })
+}
+
+test('a question goes with its sheet, and who asks to leave before a save began calls it off', async ({ page }) => {
+  await (await sheets(page)).evaluate(({ open, field }) => {
+    const sheet = open({
       title: 'Note',
       body: field({ id: 'note', label: 'Note' }),
       beforeSave: () => new Promise((resolve) => document.addEventListener('proceed', () => resolve(true))),
-      onSave: () => new Promise((resolve) => document.addEventListener('answer', resolve)),
-      onClose: (reason) => {
-        reasons.push(reason)
-        document.body.dataset.closed = reasons.join()
+      onSave: () => {
+        document.body.dataset.saved = 'yes'
       },
     })
+    document.addEventListener('gone', () => sheet.close())
   })
+  const send = (name: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), name)
+  await page.getByRole('textbox', { name: 'Note', exact: true }).fill('Gate code 4471')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled()
+  await page.keyboard.press('Escape')
+  await expect(question(page)).toContainText('Discard changes?')
+  await send('proceed')
+  await expect(question(page)).toBeVisible()
+  await expect(page.locator('body')).not.toHaveAttribute('data-saved')
 
-  await page.evaluate(() => document.dispatchEvent(new Event('proceed')))
-  await expect(page.getByRole('button', { name: 'Saving…' })).toBeDisabled()
-  await sheet(page).getByRole('button', { name: 'Cancel' }).click()
-  await expect(sheet(page)).toBeVisible()
-
-  await page.getByRole('button', { name: 'Close' }).click()
+  await send('gone')
+  await expect(question(page)).toHaveCount(0)
   await expect(sheet(page)).toHaveCount(0)
-  await page.evaluate(() => document.dispatchEvent(new Event('answer')))
-  await expect(page.locator('body')).toHaveAttribute('data-closed', 'close')
 })
 
 test('Escape asks before it throws changes away, Cancel does not', async ({ page }) => {

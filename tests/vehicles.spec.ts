@@ -227,9 +227,8 @@ test('a refused save keeps the form, and leaving during a save still hands the v
   })
   await button(page, '+ Add another vehicle').click()
   await button(page, 'Close').click()
-  await expect(sheet(page)).toBeVisible()
-  expect(await saved(page)).toEqual(['Sea Ray 320'])
   await expect(sheet(page)).toBeHidden()
+  expect(await saved(page)).toEqual(['Sea Ray 320'])
 })
 
 test.describe('scanning', () => {

@@ -64,7 +64,6 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
   let scope: Scope = 'one'
   /** As far as a save reached whose answer got lost. */
   let reached: Scope = 'one'
-  let busy = false
 
   const sheet = TovrenaEditSheet.open({
     title: canEdit ? (opened ? 'Edit event' : 'New event') : 'Event',
@@ -72,7 +71,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     saveLabel: 'Save event',
     body: () => html`
       ${eventFields({ form, disabled: !canEdit, refresh })}
-      ${canDelete ? deleteButton(busy, remove) : nothing}
+      ${canDelete ? deleteButton(remove) : nothing}
     `,
     validate: () => errorsOf(form),
     isDirty: () => canEdit && edit.isDirty,
@@ -83,7 +82,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
       scope = answer ?? scope
       return answer !== null
     },
-    onSave: () => whileWriting(save),
+    onSave: save,
     onClose: () => {
       stop()
       edit.close()
@@ -108,17 +107,6 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     if (focusId) document.getElementById(focusId)?.focus()
   }
 
-  async function whileWriting(work: () => Promise<void>): Promise<void> {
-    busy = true
-    sheet.redraw()
-    try {
-      await work()
-    } finally {
-      busy = false
-      sheet.redraw()
-    }
-  }
-
   async function save(): Promise<void> {
     if (!opened) return createEvent(form, id)
     try {
@@ -131,18 +119,10 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
 
   async function remove(): Promise<void> {
     const row = stored() ?? opened
-    if (!row || busy) return
+    if (!row) return
     const chosen = needsScope(row) ? await askDeleteScope() : 'one'
     if (!chosen || !(await confirmDelete(row, chosen))) return
-    sheet.setError('')
-    sheet.setBusy(true)
-    try {
-      await whileWriting(() => deleteEvent(row, chosen))
-      sheet.close('deleted')
-    } catch (error) {
-      sheet.setBusy(false)
-      sheet.setError((error as Error).message)
-    }
+    await sheet.run(() => deleteEvent(row, chosen), 'deleted')
   }
 }
 
@@ -185,8 +165,8 @@ function errorsOf(form: EventForm): Record<string, string> {
   return Object.fromEntries(errors.map(([field, message]) => [FIELD_IDS[field as keyof typeof FIELD_IDS], message]))
 }
 
-const deleteButton = (busy: boolean, remove: () => void) => html`<div class="es-danger-zone">
-  <button type="button" class="btn btn-danger-text" aria-disabled=${busy} @click=${remove}>
+const deleteButton = (remove: () => void) => html`<div class="es-danger-zone">
+  <button type="button" class="btn btn-danger-text" @click=${remove}>
     ${icon('trash')} Delete event
   </button>
 </div>`

@@ -65,11 +65,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
       confirmLabel: 'Clear time',
       danger: true,
     })
-    if (!sure) return
-    sheet.setBusy(true)
-    const cleared = await write({ p_clear: true }, 'Time cleared.')
-    sheet.setBusy(false)
-    if (cleared) sheet.close('deleted')
+    if (sure) await sheet.run(() => write({ p_clear: true }, 'Time cleared.'), 'deleted')
   }
 
   async function write(change: { p_at?: string; p_clear?: boolean }, note: string): Promise<boolean> {

@@ -70,8 +70,7 @@ class VehicleScreen {
   private find: FindView | null = null
   private canScan = false
   private isMoreOpen: boolean
-  private isSaving = false
-  private isClosing = false
+  private saving: Promise<unknown> = Promise.resolve()
   private isClosed = false
   private note = ''
   private problem = ''
@@ -81,7 +80,7 @@ class VehicleScreen {
     private readonly customer: CustomerRecord,
     private readonly stored: Row<'vehicles'> | undefined,
     private readonly another: string,
-    private readonly resolve: (saved: Saved) => void,
+    private readonly resolve: (saved: Saved | Promise<Saved>) => void,
   ) {
     const sizes = VEHICLE_TYPES.length ? VEHICLE_TYPES : DEFAULT_SIZES
     const size = stored && vehicleFrom(stored).size
@@ -116,14 +115,14 @@ class VehicleScreen {
     this.find?.leave()
     this.vinQuestion()
     if (current === this) current = null
-    this.resolve(this.saved)
+    // What is on its way will be stored, so it still has to reach whoever opened the screen.
+    const saved = () => this.saved
+    this.resolve(this.saving.then(saved, saved))
   }
 
   private mayClose(reason: string): boolean {
-    // What is on its way will be stored, so it still has to reach whoever opened the screen.
-    if (this.isSaving) this.isClosing = true
-    else if (this.find && reason === 'escape') this.showForm()
-    else return true
+    if (!this.find || reason !== 'escape') return true
+    this.showForm()
     return false
   }
 
@@ -198,8 +197,8 @@ class VehicleScreen {
           ? html`<button
               type="button"
               class="btn"
-              ?disabled=${!canSave(state) || this.isSaving}
-              @click=${() => this.saveAndGoOn()}
+              ?disabled=${!canSave(state)}
+              @click=${() => this.sheet.submit(() => this.saveAndGoOn())}
             >
               + ${this.another}
             </button>`
@@ -295,42 +294,35 @@ class VehicleScreen {
 
   // Saving
 
-  private async save(): Promise<void> {
+  private save(): Promise<void> {
+    const saving = this.store()
+    this.saving = saving
+    return saving
+  }
+
+  private async store(): Promise<void> {
     const { customer, stored, state } = this
-    this.isSaving = true
-    this.draw()
     try {
       if (!stored) await addVehicle(customer.id, state.id, { ...this.columns(state), is_default: this.isFirst() })
       else if (this.isChanged()) await changeVehicle(customer.id, stored.id, (now) => this.edit.columnsOver(now))
       this.saved.push(await this.savedRow())
     } catch (error) {
-      this.isClosing = false
       throw new Error(`Couldn't save the vehicle: ${messageOf(error)}`)
-    } finally {
-      this.isSaving = false
-      this.draw()
     }
   }
 
-  private async saveAndGoOn(): Promise<void> {
-    const { sheet, state } = this
-    sheet.setError('')
-    sheet.setBusy(true)
-    try {
-      await this.save()
-      if (this.isClosing) return sheet.close()
-      this.vinQuestion()
-      this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`
-      this.problem = ''
-      this.isMoreOpen = false
-      this.edit.close()
-      this.edit = this.editOf(blankVehicle(state))
-      this.showForm()
-    } catch (error) {
-      sheet.setError(messageOf(error))
-    } finally {
-      sheet.setBusy(false)
-    }
+  private async saveAndGoOn(): Promise<boolean> {
+    const { state } = this
+    await this.save()
+    if (this.isClosed) return true
+    this.vinQuestion()
+    this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`
+    this.problem = ''
+    this.isMoreOpen = false
+    this.edit.close()
+    this.edit = this.editOf(blankVehicle(state))
+    this.showForm()
+    return false
   }
 
   private isFirst(): boolean {

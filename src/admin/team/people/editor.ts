@@ -117,15 +117,17 @@ export function editPerson(person?: EmployeeRecord): void {
       confirmLabel: 'Deactivate',
       danger: true,
     })
-    if (!sure) return
+    if (sure) await sheet.run(() => switchOff(known.id, name), 'deactivated')
+  }
+
+  async function switchOff(id: string, name: string): Promise<void> {
     try {
-      await switchActive(known.id, false)
-      sheet.close('deactivated')
-      showToast(`${name} is deactivated.`, 'success')
-      if (known.id === myEmployee()?.id) logOutNow()
+      await switchActive(id, false)
     } catch (error) {
-      sheet.setError(`${name} was not deactivated. ${messageOf(error)}`)
+      throw new Error(`${name} was not deactivated. ${messageOf(error)}`)
     }
+    showToast(`${name} is deactivated.`, 'success')
+    if (id === myEmployee()?.id) logOutNow()
   }
 }
 

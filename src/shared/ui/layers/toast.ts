@@ -22,6 +22,9 @@ export function showToast(message: string, type?: ToastType): void {
   setTimeout(leave, SHOWN_MS, toast)
 }
 
+/** Whether somebody was told something since then, as `performance.now()` counts. */
+export const hasToastSince = (moment: number) => [...shown.values()].some((since) => since >= moment)
+
 /** Called when a sheet opens: what went well before has been read, and would lie over the new one. */
 export function endSuccesses(): void {
   for (const [toast, since] of shown) {

@@ -20,21 +20,14 @@ export function openPeopleSheet(job: JobRecord): void {
   let search = ''
 
   const assign = async (person: EmployeeRecord) => {
-    if (sheet.isBusy) return
     const [name, before] = [employeeFullName(person), jobPeopleNames(job).join(', ') || 'none']
-    sheet.setError('')
-    sheet.setBusy(true)
     try {
       await assignJob(job, [person.id], people.of([person.id]))
     } catch (error) {
-      sheet.setError(`Not reassigned. ${messageOf(error)}`)
-      return
-    } finally {
-      sheet.setBusy(false)
+      throw new Error(`Not reassigned. ${messageOf(error)}`)
     }
     logChanges(job, [`Assigned: ${before} → ${name}`])
     showToast(`Assigned to ${name}`, 'success')
-    sheet.close('saved')
   }
 
   const sheet = TovrenaEditSheet.open({
@@ -63,7 +56,7 @@ export function openPeopleSheet(job: JobRecord): void {
                       title: `${employeeFullName(person)}${isOn ? ' ✓' : ''}`,
                       sub: person.role,
                       current: isOn,
-                      onPick: () => void assign(person),
+                      onPick: () => void sheet.run(() => assign(person), 'saved'),
                     })
                   }),
                 )

@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { pushLayer } from '../../layers/layers.ts'
+import { pushLayer, topDialog } from '../../layers/layers.ts'
 import { rememberOpener } from '../../layers/opener.ts'
 
 export interface ConfirmOptions {
@@ -11,9 +11,16 @@ export interface ConfirmOptions {
 }
 
 let answerOpen: ((yes: boolean) => void) | null = null
+/** What the open question was asked over. */
+let asker: HTMLElement | undefined
 
 export function isAsking(): boolean {
   return answerOpen !== null
+}
+
+/** A question goes with the sheet that it is about: nobody could say yes to it any more. */
+export function endQuestionOf(panel: HTMLElement): void {
+  if (asker === panel) answerOpen?.(false)
 }
 
 /** A small question above everything else. A second one answers the first with no. */
@@ -32,6 +39,7 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       resolve(yes)
     }
     answerOpen = answer
+    asker = topDialog()
     render(view(options, answer), root)
     document.body.append(root)
     const removeLayer = pushLayer({

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { messageOf } from '../../../platform/rows.ts'
 import { keepFocus, rememberOpener } from '../../layers/opener.ts'
+import { hasToastSince, showToast } from '../../layers/toast.ts'
 import { icon } from '../../page/icons.ts'
 import { sheetHead } from '../sheet-head.ts'
 import { confirm, confirmDiscard, isAsking } from './confirm.ts'
@@ -53,6 +54,12 @@ export function open(options: SheetOptions = {}): SheetHandle {
   return new Sheet(options)
 }
 
+/**
+ * `checking` is the screen's own question before a save, `asking` the sheet's before it closes or deletes. A sheet that
+ * closes while it saves has `left`: what comes of the save is then told on the page.
+ */
+type State = 'open' | 'checking' | 'asking' | 'busy' | 'left' | 'closed'
+
 let count = 0
 
 class Sheet implements SheetEntry {
@@ -71,9 +78,7 @@ class Sheet implements SheetEntry {
   private saveWasDisabled = false
   private focusBeforeBusy: HTMLElement | null = null
   private unchanged = ''
-  private busy = false
-  private asking = false
-  private closed = false
+  private state: State = 'open'
 
   constructor(options: SheetOptions) {
     this.options = options
@@ -118,17 +123,17 @@ class Sheet implements SheetEntry {
 
   setSaveLabel(text?: string): void {
     this.saveLabel = text || 'Save'
-    if (!this.busy) this.saveBtn.textContent = this.saveLabel
+    if (!this.isBusy) this.saveBtn.textContent = this.saveLabel
   }
 
   setSaveDisabled(disabled: boolean): void {
-    if (this.busy) this.saveWasDisabled = disabled
+    if (this.isBusy) this.saveWasDisabled = disabled
     else this.saveBtn.disabled = disabled
   }
 
   setBusy(busy: boolean): void {
-    if (busy === this.busy) return
-    this.busy = busy
+    if (busy === this.isBusy || this.isClosed) return
+    this.state = busy ? 'busy' : 'open'
     if (busy) {
       this.saveWasDisabled = this.saveBtn.disabled
       this.focusBeforeBusy = document.activeElement as HTMLElement | null
@@ -146,9 +151,13 @@ class Sheet implements SheetEntry {
     this.find('.es-foot').hidden = hidden
   }
 
-  /** While something is saved or deleted. Closing then leaves the answer to nobody. */
+  /** While something is saved or deleted. */
   get isBusy(): boolean {
-    return this.busy
+    return this.state === 'busy'
+  }
+
+  private get isClosed(): boolean {
+    return this.state === 'left' || this.state === 'closed'
   }
 
   /** Fills the place left of the title, for a back button. */
@@ -157,6 +166,7 @@ class Sheet implements SheetEntry {
   }
 
   setError(message?: string | null): void {
+    if (message && this.state === 'left') showToast(message, 'error')
     const line = this.find('.es-form-err')
     line.textContent = message ?? ''
     line.hidden = !message
@@ -171,15 +181,17 @@ class Sheet implements SheetEntry {
     return this.options.isDirty ? this.options.isDirty() : snapshot(this.body) !== this.unchanged
   }
 
-  /** Closes, but asks first when something was changed. */
+  /** Closes, but asks first when something was changed. What is being saved can't be discarded any more. */
   async requestClose(reason = 'api'): Promise<void> {
-    if (this.closed || isAsking() || this.options.beforeClose?.(reason) === false) return
-    if (!this.isDirty() || (await confirmDiscard(this.options.discardQuestion))) this.close(reason)
+    if (this.isClosed || isAsking() || this.options.beforeClose?.(reason) === false) return
+    const mayClose =
+      this.isBusy || !this.isDirty() || (await this.askIn('asking', () => confirmDiscard(this.options.discardQuestion)))
+    if (mayClose) this.close(reason)
   }
 
   close(reason = 'api'): void {
-    if (this.closed) return
-    this.closed = true
+    if (this.isClosed) return
+    this.state = this.isBusy ? 'left' : 'closed'
     const wasOnTop = top() === this
     this.leave()
     this.root.remove()
@@ -189,7 +201,7 @@ class Sheet implements SheetEntry {
   }
 
   private cancel(): void {
-    if (this.busy) return
+    if (this.isBusy) return
     if (this.options.discardQuestion) void this.requestClose('cancel')
     else if (this.options.beforeClose?.('cancel') !== false) this.close('cancel')
   }
@@ -197,38 +209,44 @@ class Sheet implements SheetEntry {
   /** Checks the form and saves it in the given way; one press at a time counts. */
   async submit(onSave = this.options.onSave): Promise<void> {
     const { validate } = this.options
-    if (this.busy || this.asking || this.closed || this.saveBtn.disabled) return
+    if (this.state !== 'open' || this.saveBtn.disabled) return
     this.setError('')
     if (validate && !showErrors(this.body, validate())) return
-    if (onSave && (await this.mayProceed())) await this.run(onSave, 'saved')
+    if (onSave && (await this.askIn('checking', () => this.options.beforeSave?.(this)))) await this.run(onSave, 'saved')
   }
 
-  private async mayProceed(): Promise<boolean> {
-    this.asking = true
+  /** Whether to go on. A sheet that went on to something else meanwhile, or closed, takes no answer any more. */
+  private async askIn(state: 'checking' | 'asking', question: () => unknown): Promise<boolean> {
+    this.state = state
+    let answer: unknown
     try {
-      const answer = await this.options.beforeSave?.(this)
-      return answer !== false && !this.closed
+      answer = await question()
     } catch (error) {
+      answer = false
       this.fail(error)
-      return false
-    } finally {
-      this.asking = false
     }
+    if (this.state !== state) return false
+    this.state = 'open'
+    return answer !== false
   }
 
   private async delete(): Promise<void> {
     const { deleteName, deleteMessage, deleteLabel, onDelete } = this.options
-    if (this.busy || this.closed) return
-    const sure = await confirm({
+    if (this.isBusy || this.isClosed) return
+    const question = {
       title: `Delete ${deleteName ? `“${deleteName}”` : 'this'}?`,
       message: deleteMessage || "This can't be undone.",
       confirmLabel: deleteLabel || 'Delete',
       danger: true,
-    })
-    if (sure && !this.closed && onDelete) await this.run(onDelete, 'deleted')
+    }
+    if ((await this.askIn('asking', () => confirm(question))) && onDelete) await this.run(onDelete, 'deleted')
   }
 
-  private async run(work: (sheet: SheetHandle) => unknown, reason: string): Promise<void> {
+  /** Does what ends the sheet: it closes afterwards, unless that fails or answers false. */
+  async run(work: (sheet: SheetHandle) => unknown, reason: string): Promise<void> {
+    if (this.isBusy || this.isClosed) return
+    const start = performance.now()
+    this.setError('')
     this.setBusy(true)
     let answer: unknown
     try {
@@ -237,20 +255,24 @@ class Sheet implements SheetEntry {
       answer = false
       this.fail(error)
     }
-    if (this.closed) return
+    // Most screens say themselves what they did.
+    if (this.state === 'left' && answer !== false && !hasToastSince(start)) {
+      showToast(reason === 'deleted' ? 'Deleted' : 'Saved', 'success')
+    }
+    if (this.isClosed) return
     this.setBusy(false)
     if (answer !== false) this.close(reason)
   }
 
   private fail(error: unknown): void {
-    if (!this.closed) this.setError(messageOf(error) || String(error))
+    this.setError(messageOf(error) || String(error))
   }
 
   /** What can't be used loses the focus; it gets it back when it works again. */
   private keepFocus(): void {
     const before = this.focusBeforeBusy
     if (!before?.closest('.es-body, .es-foot')) return
-    if (this.busy) this.el.focus({ preventScroll: true })
+    if (this.isBusy) this.el.focus({ preventScroll: true })
     else if (document.activeElement === this.el) before.focus({ preventScroll: true })
   }
 

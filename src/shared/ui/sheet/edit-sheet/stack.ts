@@ -1,6 +1,7 @@
 import { measureKeyboard, onKeyboard } from '../../layers/keyboard.ts'
 import { pushLayer } from '../../layers/layers.ts'
 import { holdTyped } from '../../layers/typed.ts'
+import { endQuestionOf } from './confirm.ts'
 import { isField } from './snapshot.ts'
 
 /** An open sheet or a shown page dialog. */
@@ -37,6 +38,7 @@ export function enter(entry: SheetEntry): () => void {
     if (at < 0) return
     stack.splice(at, 1)
     removeLayer()
+    endQuestionOf(entry.el)
     if (stack.length === 0) stopFollowing?.()
     else fitTop()
   }
