@@ -155,6 +155,26 @@ test('what was done without a signal is saved once there is one, also when the s
     })
 })
 
+test('what a short outage held up is saved by itself', async ({ page, owner }) => {
+  await page.clock.install()
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  const outage = { status: 503, json: { code: 'PGRST001', message: 'Database connection error. Retrying.' } }
+  await page.route(/v1\/job_inspections/, (route) => route.fulfill(outage))
+  await fillIn(sheet)
+  await sheet.locator('#insp-photos').setInputFiles(photo())
+  await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
+  const back = sheet.getByRole('button', { name: 'Save and close' })
+  await back.click()
+  await expect(sheet.getByRole('status')).toContainText("couldn't be saved")
+  await back.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  await expect(jobPage(page).getByText('Draft · waits on this phone')).toBeVisible()
+  await page.unroute(/v1\/job_inspections/)
+  await page.clock.fastForward(31_000)
+  await expect.poll(() => storedRow(owner)).toMatchObject({ photos: [expect.stringMatching(/\.jpg$/)] })
+})
+
 test('an inspection goes on where it was when the phone ended the app', async ({ page, owner }) => {
   await openTeamApp(page)
   const first = await startNorasJob(page)

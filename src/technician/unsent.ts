@@ -7,6 +7,7 @@ import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
+import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
@@ -208,10 +209,8 @@ async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<b
 
 class NoAnswer extends Error {}
 
-const TRY_AGAIN = [0, 401, 408, 429]
-
-function answered<Answer extends { status: number }>(answer: Answer): Answer {
-  if (TRY_AGAIN.includes(answer.status) || answer.status >= 500) throw new NoAnswer()
+function answered<Answer extends { status: number; error: unknown }>(answer: Answer): Answer {
+  if (answer.error && !isRefusal(answer)) throw new NoAnswer()
   return answer
 }
 

@@ -8,7 +8,7 @@ import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { isRefusal } from '../../shared/platform/rows.ts'
+import { isUndone } from '../../shared/platform/refusals.ts'
 import { serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs.ts'
@@ -49,7 +49,7 @@ export async function convertEstimate(
   } catch (error) {
     // Where the estimate can't have its state back, the job stands and only the answer was lost.
     if (await giveBack()) throw error
-    isNew = !isRefusal(error)
+    isNew = !isUndone(error)
   }
   const [job] = await Promise.all([read(id), readEstimate(id).catch(notRead)])
   if (isNew) {

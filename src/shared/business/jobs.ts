@@ -1,4 +1,5 @@
 import type { RowChange } from '../platform/database.ts'
+import { isUndone } from '../platform/refusals.ts'
 import { changedRows, NothingChanged, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { normalizeStatus, statusLabel } from '../rules/jobs/job-status.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
@@ -155,12 +156,12 @@ export async function storeStep(
   { id, jobNumber }: { id: string; jobNumber: string },
   from: string,
   columns: RowChange<'jobs'> & { status: string },
-  look: <Answer extends { status: number }>(answer: Answer) => Answer = (answer) => answer,
+  look: <Answer extends { status: number; error: unknown }>(answer: Answer) => Answer = (answer) => answer,
 ): Promise<boolean> {
   const step = db.from('jobs').update(columns).eq('id', id).eq('status', normalizeStatus(from)).select('id')
   const first = look(await step)
   // Only the answer may have been lost: a step is taken once, however often it is sent.
-  const isLost = first.status === 0
+  const isLost = Boolean(first.error) && !isUndone(first.error)
   if (rowsOf(isLost ? look(await step) : first).length) return true
   const [job] = rowsOf(look(await db.from('jobs').select('status').eq('id', id)))
   if (job?.status === columns.status) return isLost

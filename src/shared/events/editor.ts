@@ -9,7 +9,7 @@ import type { Screens } from '../business/screens.ts'
 import { activeEmployees, onChange, records } from '../business/store.ts'
 import { readEventsAgain } from '../business/taking.ts'
 import { today } from '../business/today.ts'
-import { isRefusal } from '../platform/rows.ts'
+import { isUndone } from '../platform/refusals.ts'
 import {
   type EventForm,
   type EventRow,
@@ -112,7 +112,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     try {
       await changeEvent(id, edit, scope)
     } catch (error) {
-      if (!isRefusal(error)) reached = scope
+      if (!isUndone(error)) reached = scope
       throw error
     }
   }

@@ -5,6 +5,7 @@ import { loadJob, writeJob } from '../business/jobs.ts'
 import { insertOnce } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
+import { isUndone } from '../platform/refusals.ts'
 import { type Answer, type CallOptions, callFunction, FunctionError } from '../platform/server-functions.ts'
 import { newId } from '../rules/values/new-id.ts'
 
@@ -93,10 +94,8 @@ interface Request<Data> extends PromiseLike<{ data: Data; error: PostgrestError 
 
 const limited = <Data>(request: Request<Data>) => request.abortSignal(AbortSignal.timeout(LIMIT_MS))
 
-const isRefusal = (status: number) => status >= 400 && status < 500
-
 const failure = ({ message }: PostgrestError, status: number) =>
-  isRefusal(status) ? new MoneyError(message, true, status) : noAnswer(undefined, status)
+  isUndone({ status }) ? new MoneyError(message, true, status) : noAnswer(undefined, status)
 
 /** Asks the database for a change and gives what it answers. */
 export async function ask<Data>(request: Request<Data>): Promise<Data> {
@@ -120,6 +119,6 @@ export async function askServer(name: string, body: object, options: CallOptions
   } catch (error) {
     if (!(error instanceof FunctionError)) throw noAnswer()
     const { message, status } = error
-    throw new MoneyError(message, status < 500 && status !== 409, status)
+    throw new MoneyError(message, isUndone(error) && status !== 409, status)
   }
 }

@@ -1,4 +1,5 @@
 import type { PostgrestError } from '@supabase/supabase-js'
+import { isUndone } from './refusals.ts'
 
 /** The back end answers at most this many rows a request. */
 const PAGE_ROWS = 1000
@@ -118,7 +119,7 @@ export class NothingChanged extends Error {
  */
 export async function changedRows<T>(write: PromiseLike<Answer<T>>): Promise<T[]> {
   const first = await write
-  const rows = rowsOf(first.error && !isRefusal(first.error) ? await write : first)
+  const rows = rowsOf(first.error && !isUndone(first.error) ? await write : first)
   if (rows.length) return rows
   throw first.error ?? new NothingChanged()
 }
@@ -161,9 +162,6 @@ export function rowsOf<T>({ data, error }: Answer<T>): T[] {
 export function exactly(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&')
 }
-
-/** Whether the back end said no. After any other failure nobody knows: only the answer may have been lost. */
-export const isRefusal = (error: unknown) => Boolean((error as { code?: unknown } | null)?.code)
 
 /** What Chromium, Safari and Firefox say when there is no network or no answer; nobody should have to read that. */
 const NO_NETWORK = /failed to fetch|load failed|networkerror|timed out/i

@@ -8,7 +8,8 @@ import type { JobInspection, JobRecord } from '../../shared/business/records/job
 import { changed, findJob } from '../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
-import { isRefusal, rowsOf } from '../../shared/platform/rows.ts'
+import { isRefusal } from '../../shared/platform/refusals.ts'
+import { rowsOf } from '../../shared/platform/rows.ts'
 import {
   empty,
   type InspectionRecord,
@@ -50,6 +51,7 @@ export function openDraft(jobId: string, phase: Phase): Promise<{ draft: Draft; 
 
 export function closeDraft(): void {
   shown = null
+  if (unsaved.entries.some(({ isRefused }) => !isRefused)) saveLater()
 }
 
 /** To be called after each change of the record. */
@@ -87,7 +89,7 @@ async function read(jobId: string, phase: Phase): Promise<Draft> {
   const answer = await stored(jobId, phase)
   const own = unsaved.entries.find((draft) => draft.id === id)
   // What was begun here goes on without a signal.
-  if (own && answer.error && !isRefusal(answer.error)) return own
+  if (own && answer.error && !isRefusal(answer)) return own
   const [row] = rowsOf(answer)
   if (row) tellJob(row, asked)
   if (own && (own.base === null || row)) {
@@ -245,6 +247,7 @@ async function saveKept(): Promise<void> {
       console.warn('[inspection] not saved yet:', error)
       const kept = unsaved.entries.find((entry) => entry.id === id)
       if (kept && error instanceof JobIsGone) unsaved.add({ ...kept, isRefused: true })
+      else if (!isRefusal(error)) saveLater()
     })
   }
   await turns.allDone()
@@ -253,6 +256,15 @@ async function saveKept(): Promise<void> {
 /** Settles once everything that is kept here was tried. */
 export async function sendInspections(): Promise<void> {
   await Promise.all([sendUploads(), saveKept()])
+}
+
+const PAUSE_MS = 30_000
+let again: ReturnType<typeof setTimeout> | undefined
+
+/** A weak signal comes back without a word, and so does a server. */
+function saveLater(): void {
+  clearTimeout(again)
+  again = setTimeout(saveKept, PAUSE_MS)
 }
 
 window.addEventListener('online', saveKept)

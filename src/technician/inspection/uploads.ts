@@ -4,8 +4,7 @@ import { changed } from '../../shared/business/store.ts'
 import { BUCKET, photoLinks } from '../../shared/inspection/photo-links.ts'
 import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
-import { isRefusal } from '../../shared/platform/rows.ts'
-import { isRefused, isTaken, type StorageError } from '../../shared/platform/storage-errors.ts'
+import { isRefusal, isTaken } from '../../shared/platform/refusals.ts'
 import { within } from '../../shared/platform/within.ts'
 import { isPlaceholder, type Phase, type PhotoEntry } from '../../shared/rules/jobs/inspect.ts'
 import type { Photo } from '../../shared/ui/pictures/photo-grid.ts'
@@ -117,7 +116,7 @@ async function sendNow(upload: Upload): Promise<void> {
     void turns.run(id, () => tellStored(upload))
   } catch (error) {
     console.error('[inspection] upload failed:', error)
-    if (isRefused(error as StorageError)) refuse(upload)
+    if (isRefusal(error)) refuse(upload)
   } finally {
     if (underWay.get(id) === upload) underWay.delete(id)
     changed()
@@ -131,7 +130,7 @@ async function store(path: string, jpeg: Blob): Promise<void> {
   const answer = await within(LIMIT_MS, () => db.storage.from(BUCKET).upload(path, jpeg, options))
   const error = answer ? answer.error : new Error('no answer')
   if (!error || isTaken(error)) return
-  if (!isRefused(error)) tryAgain()
+  if (!isRefusal(error)) tryAgain()
   throw error
 }
 

@@ -3,7 +3,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { dropFile, keepFile, keptFile } from '../../shared/platform/device-files.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
-import { isRefused, isTaken } from '../../shared/platform/storage-errors.ts'
+import { isRefusal, isTaken } from '../../shared/platform/refusals.ts'
 import { within } from '../../shared/platform/within.ts'
 import type { Phase } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
@@ -115,7 +115,7 @@ async function store({ id, jobNumber, phase, at }: JobPhoto, file: Blob): Promis
     if (!error) return bucket.getPublicUrl(path).data.publicUrl
     // Businesses share the job numbers, and a first answer may have got lost: no photo overwrites another.
     if (isTaken(error)) continue
-    if (isRefused(error)) refused.add(id)
+    if (isRefusal(error)) refused.add(id)
     console.error('[photos] not stored:', error)
     return null
   }

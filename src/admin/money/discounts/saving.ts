@@ -2,7 +2,8 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { NewRow, RowChange } from '../../../shared/platform/database.ts'
-import { changedRows, isRefusal, messageOf, readIn, writeChanges } from '../../../shared/platform/rows.ts'
+import { isUndone } from '../../../shared/platform/refusals.ts'
+import { changedRows, messageOf, readIn, writeChanges } from '../../../shared/platform/rows.ts'
 import { parseDomains } from '../../../shared/rules/money/discount.ts'
 import { ListChanges } from '../../../shared/rules/values/changes-since.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
@@ -72,7 +73,7 @@ export function editCode(stored: Discount | undefined, redraw: () => void) {
     try {
       await changedRows(db.from('discount_codes').upsert(row).select('id'))
     } catch (error) {
-      if (!isRefusal(error)) throw error
+      if (!isUndone(error)) throw error
       // Nobody would see a discount without its code.
       await deleteOnce('discounts', id)
       throw /duplicate|unique/i.test(messageOf(error)) ? new Error('You already have this code.') : error
