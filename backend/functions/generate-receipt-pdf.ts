@@ -110,7 +110,7 @@ async function totalLines(
       addonsTotal: job.addons_total,
       priceOverride: price_override === null ? null : { overridePrice: price_override, reason },
       discounts: await find<JobDiscount>(db, 'job_discounts', 'job_id = $1 order by created_at, id', [job.id]),
-      charges: await find<JobCharge>(db, 'job_charges', 'job_id = $1', [job.id]),
+      charges: await find<JobCharge>(db, 'job_charges', 'job_id = $1 order by created_at, id', [job.id]),
       total: job.total,
       payments: payments.map(({ payment_type, amount }) => ({ label: payment_type, amount })),
     },

@@ -50,16 +50,14 @@ export function whereSql(table: Table, alias: string, conditions: Condition[], p
   return ` where ${conditions.map((part) => conditionSql(table, alias, part, parameters)).join(' and ')}`
 }
 
-/** Rows come in the order in which people laid them out, else in the order in which they were made. */
-const USUAL_ORDER: Order[] = [
-  { column: 'is_main', descending: true },
-  { column: 'sort', descending: false },
-  { column: 'created_at', descending: false },
-  { column: 'id', descending: false },
-]
+/**
+ * Where no order is asked for, the hosted service gives rows as it finds them, which changes as they are written. Here they
+ * come backwards, so that whatever relies on their order goes wrong at once.
+ */
+const NO_ORDER: Order[] = ['sort', 'created_at', 'id'].map((column) => ({ column, descending: true }))
 
 export function orderSql(table: Table, alias: string, orders?: Order[]): string {
-  const parts = (orders ?? USUAL_ORDER.filter((order) => table.columns.has(order.column))).map(
+  const parts = (orders ?? NO_ORDER.filter((order) => table.columns.has(order.column))).map(
     (order) =>
       `${alias}.${column(table, order.column)}${order.descending ? ' desc' : ''}${order.nulls ? ` nulls ${order.nulls}` : ''}`,
   )

@@ -126,7 +126,8 @@ async function saveLines(request: BookingRequest, job: JobRecord): Promise<void>
 }
 
 async function vehicleOf(request: BookingRequest, customerId: string): Promise<string> {
-  const vehicles = rowsOf(await db.from('vehicles').select('*').eq('customer_id', customerId))
+  const owned = db.from('vehicles').select('*').eq('customer_id', customerId)
+  const vehicles = rowsOf(await owned.order('created_at').order('id'))
   const known = knownVehicle(request, vehicles)
   if (known) return known.id
   await insertOnce(db.from('vehicles').insert(newVehicle(request, customerId)))

@@ -5,6 +5,7 @@ import { changed } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { NothingChanged, readAll, rowsOf } from '../../../shared/platform/rows.ts'
 import { num } from '../../../shared/rules/values/cents.ts'
+import { byCreation } from '../../../shared/rules/values/text.ts'
 
 /** The business's discounts, newest first: automatic ones, and those behind a code. */
 
@@ -30,9 +31,11 @@ export interface Discount extends Row<'discounts'> {
   given: Given | null
 }
 
+type Made = Pick<Row<'discounts'>, 'id' | 'created_at'>
+
 type StoredDiscount = Row<'discounts'> & {
-  discount_customers: { customers: DiscountCustomer | null }[]
-  discount_domains: { domain: string }[]
+  discount_customers: (Made & { customers: DiscountCustomer | null })[]
+  discount_domains: (Made & { domain: string })[]
   discount_codes: Code[]
 }
 
@@ -41,7 +44,11 @@ const PERSON = 'customers(id,full_name,business_name,email,phone)'
 export const discounts = new OwnRows<Discount>({ read, pageRows: Number.POSITIVE_INFINITY, redraw: changed })
 
 const stored = () =>
-  db.from('discounts').select(`*,discount_customers(${PERSON}),discount_domains(domain),discount_codes(*,${PERSON})`)
+  db
+    .from('discounts')
+    .select(
+      `*,discount_customers(id,created_at,${PERSON}),discount_domains(id,created_at,domain),discount_codes(*,${PERSON})`,
+    )
 
 async function read(): Promise<Discount[]> {
   const [rows, givenTo] = await Promise.all([
@@ -65,8 +72,8 @@ export async function readDiscount(id: string): Promise<Discount> {
 
 const fromRow = ({ discount_customers, discount_domains, discount_codes, ...row }: StoredDiscount): Discount => ({
   ...row,
-  customers: discount_customers.flatMap(({ customers }) => customers ?? []),
-  domains: discount_domains.map(({ domain }) => domain),
+  customers: discount_customers.sort(byCreation).flatMap(({ customers }) => customers ?? []),
+  domains: discount_domains.sort(byCreation).map(({ domain }) => domain),
   code: discount_codes[0] ?? null,
   given: null,
 })

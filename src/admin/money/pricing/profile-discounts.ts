@@ -25,7 +25,7 @@ const discountsOf = new KeptAnswers(
       .is('is_active', true)
     const [own, ownCodes, active] = await Promise.all([
       readAutoDiscounts(customerId),
-      codes.eq('customer_id', customerId),
+      codes.eq('customer_id', customerId).order('code'),
       isOwnerOrManager() ? rules.order('name') : { data: [], error: null },
     ])
     return {

@@ -88,8 +88,8 @@ const INSPECTION_FIELDS = [
 /** A job is never read without its lines and its money: it would ask for what was paid already. */
 export const JOB_COLUMNS = [
   JOB_FIELDS.join(),
-  'job_vehicles(vehicle_id,vehicle_type)',
-  'job_addons(name,price)',
+  'job_vehicles(vehicle_id,vehicle_type,sort)',
+  'job_addons(id,created_at,name,price)',
   `job_items(${LINE_FIELDS.join()})`,
   'job_discounts(*)',
   'job_charges(*)',
@@ -102,8 +102,8 @@ export const JOB_AND_CUSTOMER_COLUMNS = `${JOB_COLUMNS},customers(${CUSTOMER_COL
 export const WHOLE_JOB_COLUMNS = `${JOB_AND_CUSTOMER_COLUMNS},job_inspections(${INSPECTION_FIELDS.join()})`
 
 export type JobRow = Pick<Row<'jobs'>, (typeof JOB_FIELDS)[number]> & {
-  job_vehicles: Pick<Row<'job_vehicles'>, 'vehicle_id' | 'vehicle_type'>[]
-  job_addons: Pick<Row<'job_addons'>, 'name' | 'price'>[]
+  job_vehicles: Pick<Row<'job_vehicles'>, 'vehicle_id' | 'vehicle_type' | 'sort'>[]
+  job_addons: Pick<Row<'job_addons'>, 'id' | 'created_at' | 'name' | 'price'>[]
   job_items: JobLineRow[]
   job_discounts: Row<'job_discounts'>[]
   job_charges: Row<'job_charges'>[]
@@ -206,9 +206,10 @@ export interface JobRecord {
   auditLog?: JobAuditEntry[]
 }
 
-/** Everything that the job's own rows tell. Its customer and vehicles are filled in by `fillFromCustomer`. */
+/** Everything that the job's own rows tell, which come in no order. Its customer and vehicles are filled in by `fillFromCustomer`. */
 export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
-  const lines = [...row.job_items].sort((a, b) => num(a.sort) - num(b.sort))
+  const lines = [...row.job_items].sort(bySort)
+  const vehicles = [...row.job_vehicles].sort(bySort)
   const date = dateOfDay(row.service_date)
   const jobNumber = String(row.job_number).padStart(3, '0')
   const invoiceHistory = row.invoices.map(invoiceEntryFromRow)
@@ -232,11 +233,11 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     serviceId: row.service_id,
     serviceSummary: summaryOf(lines),
     items: lines.map(lineFromRow),
-    addons: row.job_addons.map(({ name, price }) => ({ name, price: num(price) })),
+    addons: [...row.job_addons].sort(byCreation).map(({ name, price }) => ({ name, price: num(price) })),
     // The text outlives a vehicle that was deleted.
     vehicle: row.vehicle || '—',
-    vehicleType: row.job_vehicles[0]?.vehicle_type || '',
-    vehicleIds: row.job_vehicles.map(({ vehicle_id }) => vehicle_id),
+    vehicleType: vehicles[0]?.vehicle_type || '',
+    vehicleIds: vehicles.map(({ vehicle_id }) => vehicle_id),
     vehicleRows: [],
 
     serviceAddress: row.service_address,
@@ -275,6 +276,8 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }
 }
+
+const bySort = (a: { sort: number | null }, b: { sort: number | null }) => num(a.sort) - num(b.sort)
 
 /** People who may not see payments get none of them. What came in is known from the job: they don't ask for it again. */
 function unseenPayments({ id, created_at, deposit, balance_due, total }: JobRow): PaymentEntry[] {
@@ -336,7 +339,7 @@ function jobMoney(row: JobRow) {
             originalTotal: round2(subtotal + addonsTotal),
           },
     discounts: [...row.job_discounts].sort(byCreation),
-    charges: row.job_charges,
+    charges: [...row.job_charges].sort(byCreation),
   }
 }
 
