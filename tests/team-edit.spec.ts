@@ -145,7 +145,7 @@ test('a job from before lines existed gets its price, then a service from the fi
     .select('id')
   expect(error).toBeNull()
   const stored = async () => {
-    const columns = 'total,price_override,price_override_reason,job_items(name,unit_price)'
+    const columns = 'total,price_override,price_override_reason,job_items(name,sort)'
     return (await owner.from('jobs').select(columns).eq('id', data![0]!.id)).data?.[0]
   }
 
@@ -176,6 +176,9 @@ test('a job from before lines existed gets its price, then a service from the fi
   await expect(jobPage(page)).toContainText('Machine Wax')
   expect(await stored()).toMatchObject({
     price_override: null,
-    job_items: [{ name: 'Interior Only' }, { name: 'Machine Wax' }],
+    job_items: expect.arrayContaining([
+      { name: 'Interior Only', sort: 0 },
+      { name: 'Machine Wax', sort: 1 },
+    ]),
   })
 })

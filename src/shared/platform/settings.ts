@@ -9,10 +9,13 @@ const env = import.meta.env
 const pageOrigin = typeof location === 'undefined' ? '' : location.origin
 const LOCAL_CARD_FORM = `${pageOrigin}/local/card.js`
 
-export const BACKEND_URL: string = env.VITE_BACKEND_URL || pageOrigin
+/** Addresses are put together with a slash, and some are compared. */
+const withoutSlash = (address: string) => address.replace(/\/+$/, '')
+
+export const BACKEND_URL = withoutSlash(env.VITE_BACKEND_URL || pageOrigin)
 export const PUBLIC_KEY: string = env.VITE_PUBLIC_KEY || LOCAL_PUBLIC_KEY
 /** Where customers open booking, payment and report pages. */
-export const PUBLIC_ORIGIN: string = env.VITE_PUBLIC_ORIGIN || pageOrigin
+export const PUBLIC_ORIGIN = withoutSlash(env.VITE_PUBLIC_ORIGIN || pageOrigin)
 export const PUSH_KEY: string = env.VITE_PUSH_KEY || LOCAL_PUSH_KEY
 export const MAPS_KEY: string = env.VITE_MAPS_KEY || ''
 /** The script of the maps service. A hosted back end has none to offer, so there it takes a key. */
