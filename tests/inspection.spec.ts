@@ -175,6 +175,17 @@ test('what a short outage held up is saved by itself', async ({ page, owner }) =
   await expect.poll(() => storedRow(owner)).toMatchObject({ photos: [expect.stringMatching(/\.jpg$/)] })
 })
 
+test('a photo is sent again when the session had run out', async ({ page }) => {
+  await openTeamApp(page)
+  const sheet = await startNorasJob(page)
+  const over = { statusCode: '403', error: 'Unauthorized', message: '"exp" claim timestamp check failed' }
+  const renewed = page.waitForResponse(/auth\/v1\/token\?grant_type=refresh_token/)
+  await page.route(/object\/inspection-photos/, (route) => route.fulfill({ status: 400, json: over }), { times: 1 })
+  await sheet.locator('#insp-photos').setInputFiles(photo())
+  await renewed
+  await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
+})
+
 test('an inspection goes on where it was when the phone ended the app', async ({ page, owner }) => {
   await openTeamApp(page)
   const first = await startNorasJob(page)

@@ -49,6 +49,8 @@ interface Service {
   error: (failure: Failure) => object
   /** Where one status stands for all errors. */
   status?: number
+  /** What a page of another address may send, where that is less than elsewhere. */
+  takesHeaders?: string
 }
 
 const plainError = ({ message }: Failure) => ({ error: message })
@@ -59,6 +61,7 @@ const SERVICES: Record<string, Service> = {
   '/auth/v1/': {
     answer: auth,
     error: ({ status, code, message }) => ({ code: status, error_code: code, msg: message }),
+    takesHeaders: 'authorization, apikey, content-type, x-client-info, x-supabase-api-version',
   },
   '/storage/v1/': {
     answer: storage,
@@ -116,7 +119,7 @@ export function createBackend(options: BackendOptions): LocalServer {
       if (!service) return false
       try {
         const path = url.pathname.slice(prefix.length)
-        await send(res, req.method === 'OPTIONS' ? { status: 204 } : await service.answer(backend, req, path, url))
+        await send(res, req.method === 'OPTIONS' ? preflight(service) : await service.answer(backend, req, path, url))
         if (!READS.includes(req.method ?? '')) data.written()
       } catch (error) {
         if (error instanceof ConnectionLost) res.destroy()
@@ -136,6 +139,11 @@ export function createBackend(options: BackendOptions): LocalServer {
     },
   }
 }
+
+const preflight = ({ takesHeaders }: Service): Answer => ({
+  status: 204,
+  ...(takesHeaders && { headers: { 'Access-Control-Allow-Headers': takesHeaders } }),
+})
 
 function addressOf(req: IncomingMessage): URL | undefined {
   const address = `http://local${req.url}`

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { isSessionOver } from '../../src/shared/platform/refusals.ts'
 import { EMPLOYEE, JOB } from '../seed/ids.ts'
 import { type Client, type TestServer, testServer } from './test-server.ts'
 
@@ -14,6 +15,7 @@ beforeAll(async () => {
   contractor = await server.signIn('contractor', 'demo')
 })
 afterAll(() => server.close())
+afterEach(() => vi.useRealTimers())
 
 describe('a private photo', () => {
   it('opens by a signed link only, which only people who may see it get', async () => {
@@ -58,6 +60,21 @@ describe('a private photo', () => {
     expect(sent.error).toBeNull()
     expect(await seen()).toBe(true)
   })
+})
+
+it('tells an ended session from a missing right, though both are answered with 400', async () => {
+  const { session } = (await contractor.auth.getSession()).data
+  const upload = () =>
+    fetch(`${server.origin}/storage/v1/object/catalog-photos/demo/mine.jpg`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${session!.access_token}` },
+      body: photo,
+    })
+  expect(await isSessionOver(await upload())).toBe(false)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_601_000 })
+  const expired = await upload()
+  expect(expired.status).toBe(400)
+  expect(await isSessionOver(expired)).toBe(true)
 })
 
 describe('a public photo', () => {

@@ -129,6 +129,17 @@ function textList(value: unknown): string[] {
   return value
 }
 
+/** A token that has expired counts as a missing right here, with a text of its own. */
+function whoAsks({ tokens }: Backend, req: IncomingMessage): Identity {
+  try {
+    return identify(tokens, req)
+  } catch (error) {
+    if (!(error instanceof Failure) || error.status !== 401) throw error
+    const isExpired = error.code === 'PGRST303'
+    throw new Failure(403, isExpired ? '"exp" claim timestamp check failed' : 'Invalid JWT', 'Unauthorized')
+  }
+}
+
 /** `/storage/v1/object/…` */
 export async function storage(backend: Backend, req: IncomingMessage, path: string, url: URL): Promise<Answer> {
   if (backend.switches.take('storage') === 'fail')
@@ -153,7 +164,7 @@ export async function storage(backend: Backend, req: IncomingMessage, path: stri
     return download(db, place)
   }
 
-  const who = identify(backend.tokens, req)
+  const who = whoAsks(backend, req)
   if (req.method === 'POST' && kind === 'sign') {
     const { expiresIn, paths } = await readFields(req)
     if (key)

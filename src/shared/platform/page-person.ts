@@ -2,6 +2,7 @@ import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { backEndFetch } from './back-end-fetch.ts'
 import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
+import { isSessionOver } from './refusals.ts'
 import { endingHere } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
@@ -66,9 +67,13 @@ export async function accessToken(db: Db): Promise<string | null> {
 /** How the client reaches the back end. */
 export const send: typeof fetch = async (input, init) => {
   const isAboutSession = String(input).startsWith(`${BACKEND_URL}/auth/`)
-  if (isAboutSession) return endingHere(await backEndFetch(input, init))
-  if (!person) return backEndFetch(input, init)
   const headers = new Headers(init?.headers)
+  if (isAboutSession) {
+    // From pages of other addresses this service takes only the headers that it knows.
+    headers.delete('x-tovrena-business')
+    return endingHere(await backEndFetch(input, { ...init, headers }))
+  }
+  if (!person) return backEndFetch(input, init)
   if (headers.get('Authorization') !== `Bearer ${token}`) {
     headers.set('Authorization', `Bearer ${await ownToken()}`)
   }
@@ -76,7 +81,7 @@ export const send: typeof fetch = async (input, init) => {
   try {
     const answer = await backEndFetch(input, request)
     // Somebody who logged out meanwhile waits for nothing any more.
-    if (answer.status !== 401 || !person) return answer
+    if (!(await isSessionOver(answer)) || !person) return answer
     // The session ended before its token did. It is asked for again, and then the request, which did nothing yet.
     await person.db.auth.refreshSession()
     headers.set('Authorization', `Bearer ${await ownToken()}`)
