@@ -177,11 +177,14 @@ test('a company has two vans done at its own price; the lines are changed later'
   await local('switches', { 'rpc:job_charge_add': '500' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(page.getByText(/created — a travel fee or discount didn't save; add it from the job$/)).toBeVisible()
-  const columns = `id,title,contact_id,subtotal,addons_total,discount_total,price_override,job_vehicles(vehicle_id),job_charges(name)`
+  const columns = `id,title,contact_id,subtotal,addons_total,discount_total,price_override,job_vehicles(vehicle_id,sort),job_charges(name)`
   const stored = async () => (await owner.from('jobs').select(columns).eq('title', 'Fleet contract').single()).data!
   const job = await stored()
   expect(job).toMatchObject({ contact_id: CONTACT.dispatch, subtotal: 1598, addons_total: 40, discount_total: 204.75 })
-  expect(job.job_vehicles).toEqual([{ vehicle_id: VEHICLE.fleet1 }, { vehicle_id: VEHICLE.fleet2 }])
+  expect(job.job_vehicles.sort((a, b) => a.sort - b.sort)).toMatchObject([
+    { vehicle_id: VEHICLE.fleet1 },
+    { vehicle_id: VEHICLE.fleet2 },
+  ])
 
   await page.getByRole('button', { name: 'Edit line items' }).click()
   const lines = sheetOf(page, 'Line items')
