@@ -116,8 +116,10 @@ for (const [clock, hours] of [
     await worksAfter(0)
     await page.clock.fastForward('55:00')
     await worksAfter(0)
+    const first = await takeSession(page)
     await page.clock.fastForward('04:00')
-    await expect.poll(() => renewals).toBe(1)
+    // A reload before the answer would ask once more.
+    await expect.poll(() => takeSession(page)).not.toBe(first)
     await page.reload()
     await worksAfter(1)
 
