@@ -148,6 +148,9 @@ test('the next person begins with an empty form', async ({ page }) => {
   for (const name of ['First Name', 'Last Name', 'Email', 'Login Password']) {
     await expect(editor(page).getByLabel(name)).toHaveValue('')
   }
+  await expect(editor(page).getByRole('radio', { name: 'Technician' })).toBeChecked()
+  await save(page)
+  await expect(editor(page)).toBeHidden()
 })
 
 test('the last active Owner stays one, and signs in anew after changing their own address', async ({ page }) => {

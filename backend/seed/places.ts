@@ -1,4 +1,4 @@
-/** Every address of the seed with its coordinates. The stand-in of the maps service knows these and no others. */
+/** Every address of the seed with its coordinates. The stand-in of the maps service proposes these. */
 export const PLACES = {
   mainShop: { address: '12 Harbor Street, Port Ellery, NJ 08799', lat: 39.9537, lng: -74.1979 },
   airportShop: { address: '400 Runway Road, Port Ellery, NJ 08799', lat: 39.9275, lng: -74.2923 },

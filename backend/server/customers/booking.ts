@@ -50,6 +50,7 @@ const FIELDS = [
 interface Service extends PricedRow {
   category: string
   package: string | null
+  vehicle_type: string | null
 }
 
 /** What the booked service costs today; a request without one names its own subtotal. */
@@ -62,6 +63,7 @@ async function priced(call: Call, business: Business) {
   return {
     category: service.category,
     package: service.package,
+    vehicle_type: text(body.vehicle_type) || service.vehicle_type,
     subtotal: dollars(body.subtotal) ?? price ?? 0,
     addons_total,
     service_regular_price: regular,

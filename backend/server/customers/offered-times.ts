@@ -1,4 +1,4 @@
-import { offeredDays } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { offeredDays, offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { minutesOf } from '../../../src/shared/rules/time/clock.ts'
 import { addDays, isDay, WEEKDAYS, weekdayOf } from '../../../src/shared/rules/time/days.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
@@ -20,7 +20,7 @@ export async function requireOffered(call: Call, business: Business): Promise<vo
   const time = text(service_time)
   if (await isBlocked(call, business, day, time)) throw new Refusal(409, 'No bookings are taken at this time.')
   if (!time) return
-  if (business.available_time_slots && !business.available_time_slots.includes(time)) {
+  if (!offeredSlots(business.available_time_slots).includes(time)) {
     throw new Refusal(409, 'This time is not offered.')
   }
   const limit = shop

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PLACES } from '../../seed/places.ts'
@@ -24,16 +25,26 @@ function plain(text: string): string {
     .trim()
 }
 
+type Spot = Pick<Place, 'lat' | 'lng'>
+
+/** Any other address lies somewhere around the main shop, each always at the same spot. */
+function somewhereNear(address: string): Spot {
+  const [north = 0, east = 0] = createHash('sha256').update(address).digest()
+  const { lat, lng } = PLACES.mainShop
+  return { lat: lat + (north - 128) / 1000, lng: lng + (east - 128) / 1000 }
+}
+
 /** The place with this address, typed with or without its end. */
-function find(text: string): Pick<Place, 'lat' | 'lng'> | undefined {
+function find(text: string): Spot | undefined {
   const point = /^(-?[\d.]+),(-?[\d.]+)$/.exec(text)
   if (point) return { lat: Number(point[1]), lng: Number(point[2]) }
   const wanted = plain(text)
   if (wanted.length < 5) return undefined
-  return KNOWN.find(({ address }) => wanted.startsWith(plain(address)) || plain(address).startsWith(wanted))
+  const known = KNOWN.find(({ address }) => wanted.startsWith(plain(address)) || plain(address).startsWith(wanted))
+  return known ?? (/\d/.test(wanted) ? somewhereNear(wanted) : undefined)
 }
 
-function straightLine(from: Pick<Place, 'lat' | 'lng'>, to: Pick<Place, 'lat' | 'lng'>): number {
+function straightLine(from: Spot, to: Spot): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180
   const half = (a: number, b: number) => Math.sin(radians(b - a) / 2) ** 2
   const arc = half(from.lat, to.lat) + Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * half(from.lng, to.lng)
@@ -54,7 +65,7 @@ function drive(from: string, to: string): object {
   }
 }
 
-/** `/local/maps/…`: what the script `/local/maps.js` asks. It knows the addresses of the seed. */
+/** `/local/maps/…`: what the script `/local/maps.js` asks. It knows the addresses of the seed, and a spot for any other. */
 export async function maps(backend: Backend, _req: IncomingMessage, path: string, url: URL): Promise<Answer> {
   const value = backend.switches.take('maps')
   if (value === 'down') throw new Failure(503, 'Service unavailable')

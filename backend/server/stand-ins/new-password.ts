@@ -3,7 +3,7 @@ import { type Answer, Failure, readBody } from '../http.ts'
 import { emailOfLink, setPasswordByLink } from '../password-links.ts'
 import { passwordFault } from '../passwords.ts'
 import type { Backend } from '../server.ts'
-import { escaped } from './pages.ts'
+import { escaped, plainPage } from './plain-page.ts'
 
 const USED_UP = 'This link was used already or is too old. Ask for a new one on the sign-in page.'
 
@@ -37,28 +37,4 @@ const form = (token: string, email: string, fault = '') => `<form method="post" 
   <button>Set password</button>
 </form>`
 
-const page = (content: string, status = 200): Answer => ({
-  status,
-  headers: {
-    'Content-Type': 'text/html; charset=utf-8',
-    'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'",
-    // The address holds the way into an account.
-    'Referrer-Policy': 'no-referrer',
-    'Cache-Control': 'no-store',
-  },
-  body: `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>New password</title>
-<style>
-  :root { color-scheme: light dark; font: 1rem/1.5 system-ui, sans-serif }
-  body { max-width: 22rem; margin: 12vh auto; padding: 0 1rem }
-  label, input, button { display: block; box-sizing: border-box; width: 100%; font: inherit }
-  input, button { min-height: 2.75rem; margin-top: .25rem; padding: 0 .75rem }
-</style>
-<h1>New password</h1>
-${content}
-</html>
-`,
-})
+const page = (content: string, status?: number) => plainPage({ title: 'New password', content, status })

@@ -1,9 +1,12 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
-import { estimateTotal } from '../customers/estimate-page.ts'
-import { invoiceDue } from '../customers/pay-page.ts'
-import { type Answer, Failure } from '../http.ts'
+import { Refusal } from '../../functions/call.ts'
+import { SERVICE } from '../../identity.ts'
+import { customerSide } from '../customer-side.ts'
+import { type Answer, Failure, readBody } from '../http.ts'
 import type { Backend } from '../server.ts'
+import { CALLS, FORMS } from './customer-forms.ts'
+import { escaped, plainPage } from './plain-page.ts'
 
 /** Pages for customers that belong to other programs, and what a link to them opens. */
 export const PUBLIC_PAGES: Record<string, string> = {
@@ -16,39 +19,49 @@ export const PUBLIC_PAGES: Record<string, string> = {
   '/download/': 'Get the app',
 }
 
-const ASKED = [
-  ['/estimate/', 'Total', estimateTotal],
-  ['/pay/', 'Amount due', invoiceDue],
-] as const
-
-export function escaped(text: string): string {
-  return text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`)
+/** One plain page in place of all of them, so that no link in the apps is dead and a newcomer can play the customer. */
+export async function publicPage(backend: Backend, req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
+  const [start = '', title = ''] = Object.entries(PUBLIC_PAGES).find(([start]) => url.pathname.startsWith(start)) ?? []
+  try {
+    const content = req.method === 'POST' ? await carryOut(backend, req) : await shown(backend, start, url.searchParams)
+    return plainPage({ title, content })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    const content = `<p role="alert">${escaped(error.message)}</p><p>Go back to change what you entered.</p>`
+    return plainPage({ title, content, status: error.status })
+  }
 }
 
-/** One plain page in place of all of them, so that no link in the apps is dead. */
-export async function publicPage(backend: Backend, _req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
-  const title = Object.entries(PUBLIC_PAGES).find(([start]) => url.pathname.startsWith(start))?.[1] ?? ''
-  const facts = [...url.searchParams]
-  const token = url.searchParams.get('token')
-  for (const [start, name, read] of ASKED) {
-    const amount = token && url.pathname.startsWith(start) && (await read(await backend.data.open, token))
-    if (amount) facts.push([name, amount])
+async function shown({ data, switches, origin }: Backend, start: string, asked: URLSearchParams): Promise<string> {
+  const about = '<p>This page is for customers and belongs to another program. '
+  const draw = FORMS[start]
+  if (!draw || !asked.size) {
+    const facts = [...asked].map(([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`)
+    return `${about}The local server only shows what the link carries.</p><dl>${facts.join('')}</dl>`
   }
-  const shown = facts.map(([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`)
-  return {
-    status: 200,
-    headers: { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': "default-src 'none'" },
-    body: `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>${title}</title>
-<h1>${title}</h1>
-<p>This page is for customers and belongs to another program. The local server only shows what the link carries.</p>
-<dl>${shown.join('') || '<dt>Nothing</dt>'}</dl>
-</html>
-`,
+  const db = await data.open
+  const content = await draw(db, asked)
+  // The office sees that its invoice was looked at.
+  const body = { token: asked.get('token'), step: 'open' }
+  if (start === '/pay/') await customerSide.pay?.({ db, body, caller: SERVICE, switches, origin: origin() })
+  return `${about}This plain form stands in for it.</p>${content}`
+}
+
+async function carryOut({ data, switches, origin }: Backend, req: IncomingMessage): Promise<string> {
+  // A page of another site that a person has open could pay and book.
+  if ((req.headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin')
+    throw new Refusal(403, 'Open this page itself.')
+  const sent = new URLSearchParams((await readBody(req)).toString('utf8'))
+  const body = {
+    ...Object.fromEntries([...sent].filter(([, value]) => value.trim())),
+    options: sent.getAll('options'),
+    receive_reminders: sent.has('receive_reminders'),
   }
+  const call = sent.get('call') ?? ''
+  const run = CALLS.includes(call) && customerSide[call]
+  if (!run) throw new Refusal(404, 'There is no such form.')
+  await run({ db: await data.open, body, caller: SERVICE, switches, origin: origin() })
+  return '<p role="status">Thank you. The office has it now.</p>'
 }
 
 const SCRIPTS = ['card.js', 'maps.js']

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../../shared/business/backend.ts'
 import { copyText } from '../../../shared/platform/clipboard.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
+import { offersTimes } from '../../../shared/rules/settings/prefs-booking.ts'
 import {
   bookingUrl,
   embedCode,
@@ -18,9 +19,12 @@ import { choice } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'
 
 /** The public booking page. */
-export const bookingPagePane: Pane<ShopPrefs> = {
+export const bookingPagePane: Pane<ShopPrefs & { hasTimes: boolean }> = {
   saveLabel: 'Save Virtual Shop',
-  read: (row) => mergeShop(row.shop_prefs),
+  read: (row) => ({
+    ...mergeShop(row.shop_prefs),
+    hasTimes: offersTimes(row.available_days, row.available_time_slots),
+  }),
   check: ({ redirect_url, meta_pixel_id, google_tag_id }) => ({
     'shop-redirect': validateShop({ redirect_url }).join(''),
     'shop-pixel': validateShop({ meta_pixel_id }).join(''),
@@ -34,14 +38,15 @@ const NOTES = {
   open: 'Customers can book on this page. Online payment is not available yet, so they send a booking request and you confirm it.',
   openWithCards:
     'Customers can book on this page and pay their deposit by card. They send a booking request and you confirm it.',
+  openWithoutTimes: "The page offers no day or time yet, so customers can't book on it.",
   closed: 'The page shows "Online booking is closed right now" with your phone or email.',
 }
 
-function draw({ draft, set }: Form<ShopPrefs>): TemplateResult {
+function draw({ draft, set }: Form<ShopPrefs & { hasTimes: boolean }>): TemplateResult {
   const link = bookingUrl(BUSINESS_ID)
   const { name, square_enabled } = APP_CONFIG.settings ?? {}
   const state = draft.open ? 'open' : 'closed'
-  const note = draft.open && square_enabled ? 'openWithCards' : state
+  const open = !draft.hasTimes ? 'openWithoutTimes' : square_enabled ? 'openWithCards' : 'open'
   return html`${card(
     { title: 'Online booking page' },
     html`${choice({
@@ -53,7 +58,7 @@ function draw({ draft, set }: Form<ShopPrefs>): TemplateResult {
       ],
       onPick: (picked) => set({ open: picked === 'open' }),
     })}
-      <p id="shop-status-note" class="fld-help" role="status">${NOTES[note]}</p>
+      <p id="shop-status-note" class="fld-help" role="status">${NOTES[draft.open ? open : 'closed']}</p>
       ${linkField({
         id: 'shop-link',
         label: 'Booking link',

@@ -19,16 +19,22 @@ import { personFields } from './person-fields.ts'
 import { noteResource, type Resource, resourceFields } from './resources.ts'
 import { savePerson, switchActive } from './writes.ts'
 
+function newEntry(redraw: () => void): Entry {
+  const entry = new Entry(undefined, redraw)
+  entry.details.form.role = 'Technician'
+  entry.details.stored()
+  return entry
+}
+
 /** Adds a person, or changes a known one: details, role, usual pay and sign-in. */
 export function editPerson(person?: EmployeeRecord): void {
   if (!isOwnerRole()) return
   const redraw = () => sheet.redraw()
-  let entry = new Entry(person, redraw)
+  let entry = person ? new Entry(person, redraw) : newEntry(redraw)
   let resource: Resource | null = null
-  if (!person) {
-    entry.details.form.role = 'Technician'
-    entry.details.stored()
-  }
+  let wasAdded = false
+  /** Whoever has added everybody presses Save on an empty form. */
+  const isDone = () => wasAdded && !resource && !entry.isDirty
 
   const sheet = TovrenaEditSheet.open({
     title: person ? 'Edit Employee' : 'Add Employee',
@@ -43,9 +49,11 @@ export function editPerson(person?: EmployeeRecord): void {
       ${saveButton('+ Add Another Employee', another)} ${saveButton('Save', save, 'btn-primary')}
     `,
     validate: () =>
-      resource
-        ? { 'pe-resource': resource.name.trim() ? '' : 'Please enter a resource name.' }
-        : errorsOf(entry.form, entry.id, EMPLOYEES),
+      isDone()
+        ? {}
+        : resource
+          ? { 'pe-resource': resource.name.trim() ? '' : 'Please enter a resource name.' }
+          : errorsOf(entry.form, entry.id, EMPLOYEES),
     isDirty: () => (resource ? resource.name !== '' : entry.isDirty),
     onClose: () => entry.close(),
   })
@@ -56,6 +64,7 @@ export function editPerson(person?: EmployeeRecord): void {
   }
 
   async function save(): Promise<boolean> {
+    if (isDone()) return true
     if (resource) {
       noteResource(resource)
       return true
@@ -76,8 +85,9 @@ export function editPerson(person?: EmployeeRecord): void {
 
   async function another(): Promise<boolean> {
     if (await save()) {
+      wasAdded = true
       entry.close()
-      entry = new Entry(undefined, redraw)
+      entry = newEntry(redraw)
       resource = null
       sheet.setTitle('Add Employee')
       sheet.redraw()

@@ -14,6 +14,9 @@ export const offeredDays = (stored: unknown) =>
 export const offeredSlots = (stored: unknown) =>
   BOOKING_SLOTS.filter((slot) => Array.isArray(stored) && stored.includes(slot))
 
+/** Without a day or an hour to choose nobody books, however open the page is. */
+export const offersTimes = (days: unknown, slots: unknown) => offeredDays(days).length * offeredSlots(slots).length > 0
+
 const MOST_VANS = 20
 
 /** How many jobs at the customer's place start at once: at least one, or nobody could book. */

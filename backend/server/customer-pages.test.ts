@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { TOKEN } from '../seed/ids.ts'
+import { type TestServer, testServer } from './test-server.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await testServer('demo')
+})
+afterAll(() => server.close())
+
+const open = async (path: string) => (await fetch(server.origin + path)).text()
+
+async function fill(path: string, fields: Record<string, string>, headers = {}): Promise<string> {
+  const answer = await fetch(server.origin + path, { method: 'POST', headers, body: new URLSearchParams(fields) })
+  return answer.text()
+}
+
+it('a newcomer pays an invoice by its link as the customer would', async () => {
+  const path = `/pay/?token=${TOKEN.invoicePastDue}`
+  expect(await open(path)).toContain('Amount due: $283.99')
+  const pay = { call: 'pay', token: TOKEN.invoicePastDue, step: 'pay' }
+  expect(await fill(path, pay, { 'Sec-Fetch-Site': 'cross-site' })).toContain('Open this page itself.')
+  expect(await fill(path, pay)).toContain('Thank you.')
+  expect(await open(path)).toContain('Amount due: $0.00')
+  expect(await fill(path, pay)).toContain('Nothing is due on this invoice.')
+})
+
+it('bookings ask for what the business offers', async () => {
+  const path = '/booking/?b=demo'
+  expect(await open(path)).toContain('<option value="9:00 AM">')
+  const booking = { call: 'booking', businessId: 'demo', full_name: 'Ada <b>', service_date: '2031-01-06' }
+  expect(await fill(path, { ...booking, service_time: '3:15 AM' })).toContain('This time is not offered.')
+  expect(await fill(path, { ...booking, service_time: '9:00 AM' })).toContain('Thank you.')
+})
+
+it('a page carries out no other call than its forms have', async () => {
+  expect(await fill('/booking/', { call: 'sms/inbound', body: 'STOP' })).toContain('There is no such form.')
+})

@@ -1,0 +1,141 @@
+import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
+import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
+import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { Refusal } from '../../functions/call.ts'
+import { businessOf, moneyText, todayOf } from '../../functions/lib/business.ts'
+import { type Database, find } from '../../functions/lib/rows.ts'
+import { estimateTotal } from '../customers/estimate-page.ts'
+import { invoiceDue } from '../customers/pay-page.ts'
+import { escaped } from './plain-page.ts'
+
+/** What a form may do, by its name in `customerSide`. */
+export const CALLS = ['booking', 'gift-order', 'estimate', 'pay']
+
+/** What customers fill in, by the address of the page. */
+export const FORMS: Record<string, (db: Database, asked: URLSearchParams) => Promise<string>> = {
+  '/booking/': bookingForms,
+  '/estimate/': estimateForm,
+  '/pay/': payForm,
+}
+
+type Fields = Record<string, string>
+
+const form = (call: string, fixed: Fields, content: string) => `<form method="post">
+  ${Object.entries({ call, ...fixed })
+    .map(([name, value]) => `<input type="hidden" name="${name}" value="${escaped(value)}">`)
+    .join('')}
+  ${content}
+</form>`
+
+const field = (name: string, label: string, attributes = '') =>
+  `<label>${label}<input name="${name}" ${attributes}></label>`
+
+const tick = (name: string, label: string, value = 'true') =>
+  `<label><input type="checkbox" name="${name}" value="${escaped(value)}"> ${escaped(label)}</label>`
+
+const select = (name: string, label: string, options: [value: string, text: string][]) =>
+  `<label>${label}<select name="${name}">${options
+    .map(([value, text]) => `<option value="${escaped(value)}">${escaped(text)}</option>`)
+    .join('')}</select></label>`
+
+const button = (text: string, name = '', value = '') =>
+  `<button ${name && `name="${name}" value="${value}"`}>${text}</button>`
+
+interface Service extends PricedRow {
+  id: string
+  category: string
+  package: string | null
+  vehicle_type: string | null
+}
+
+async function bookingForms(db: Database, asked: URLSearchParams): Promise<string> {
+  const business = await businessOf(db, asked.get('b'))
+  const businessId = business.business_id
+  const services = await find<Service>(
+    db,
+    'business_services',
+    'business_id = $1 and is_active and not app.in_hidden_category(r) order by category, sort_order',
+    [businessId],
+  )
+  const cards = await find<{ id: string; name: string }>(
+    db,
+    'gift_card_products',
+    'business_id = $1 and is_active order by sort_order',
+    [businessId],
+  )
+  const priceOf = (service: Service) => moneyText(business, inEffect(service, todayOf(business)).price)
+  const nameOf = (service: Service) =>
+    [service.package || service.category, service.vehicle_type, priceOf(service)].filter(Boolean).join(' · ')
+  const slots = offeredSlots(business.available_time_slots)
+  const book = form(
+    'booking',
+    { businessId },
+    `${field('full_name', 'Name', 'required autocomplete="name"')}
+    ${field('phone', 'Phone', 'type="tel"')}
+    ${field('email', 'Email', 'type="email"')}
+    ${field('address', 'Address')}
+    ${field('vehicle', 'Vehicle', 'placeholder="2022 Honda Civic"')}
+    ${select(
+      'service_id',
+      'Service',
+      services.map((service) => [service.id, nameOf(service)]),
+    )}
+    ${field('service_date', 'Day', 'type="date" required')}
+    ${select(
+      'service_time',
+      'Time',
+      slots.map((slot) => [slot, slot]),
+    )}
+    ${tick('receive_reminders', 'Send me reminders')}
+    ${button('Book')}`,
+  )
+  const order = form(
+    'gift-order',
+    {},
+    `${select(
+      'productId',
+      'Gift card',
+      cards.map(({ id, name }) => [id, name]),
+    )}
+    ${field('amount', 'Amount', 'inputmode="decimal" required')}
+    ${field('purchaserName', 'Your name')}
+    ${field('purchaserEmail', 'Your email', 'type="email"')}
+    ${field('recipientName', 'For')}
+    ${field('recipientEmail', 'Their email', 'type="email"')}
+    ${field('message', 'Message')}
+    ${button('Buy the gift card')}`,
+  )
+  return `<h2>${escaped(business.name)}</h2>${book}${cards.length ? `<h2>Gift cards</h2>${order}` : ''}`
+}
+
+async function estimateForm(db: Database, asked: URLSearchParams): Promise<string> {
+  const token = asked.get('token') ?? ''
+  const [row] = await find<{ items: unknown }>(db, 'proposals', 'public_token = $1', [token])
+  if (!row) throw new Refusal(404, 'There is no such estimate.')
+  const extras = items(row).filter(({ optional }) => optional)
+  return form(
+    'estimate',
+    { token },
+    `<p>Total: ${escaped((await estimateTotal(db, token)) ?? '')}</p>
+    ${extras.map((line) => tick('options', `${line.name} ${money(line.qty * line.price)}`, line.id)).join('')}
+    ${field('deposit', 'Deposit to pay now', 'inputmode="decimal"')}
+    ${button('Approve', 'decision', 'accept')}
+    ${field('reason', 'Or why not')}
+    ${button('Decline', 'decision', 'decline')}`,
+  )
+}
+
+async function payForm(db: Database, asked: URLSearchParams): Promise<string> {
+  const token = asked.get('token') ?? ''
+  const due = await invoiceDue(db, token)
+  if (!due) throw new Refusal(404, 'There is no such invoice.')
+  return form(
+    'pay',
+    { token },
+    `<p>Amount due: ${escaped(due)}</p>
+    ${button('Pay with a card that works', 'step', 'pay')}
+    ${button('Pay with a card that is declined', 'step', 'fail')}
+    ${field('body', 'Comment')}
+    ${button('Send the comment', 'step', 'comment')}`,
+  )
+}
