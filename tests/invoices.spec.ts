@@ -133,6 +133,29 @@ test('Collect Payment asks for the deposit; what went out by mail is not repeate
   await expect(invoices(page).getByText(/^INV-.* — \$127.68$/)).toHaveCount(1)
 })
 
+test('an invoice asks for no more than the job owes', async ({ page, owner, local }) => {
+  await signIn(page, 'owner')
+  await openJob(page, JOB.dayOne)
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  const collect = sheet(page, 'Collect Payment')
+  await collect.getByRole('radio', { name: 'Invoice', exact: true }).click()
+  await collect.getByRole('radio', { name: 'Custom amount' }).click()
+  await collect.getByLabel('Amount', { exact: true }).fill('5000')
+  await local('outbox', undefined, 'DELETE')
+  await collect.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(collect.getByText(/^Only \$[\d.]+ is due on this job\.$/)).toBeVisible()
+
+  const { data: job } = await owner.from('jobs').select('balance_due').eq('id', JOB.dayOne).single()
+  const cash = { job_id: JOB.dayOne, amount: job!.balance_due, payment_method: 'Cash' }
+  await owner.from('payments').insert(cash).throwOnError()
+  await expect(collect.getByRole('radio', { name: /^Remaining balance/ })).toBeChecked()
+  await collect.getByLabel('Amount', { exact: true }).fill('50')
+  await collect.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(collect.getByText('Nothing is due on this job.')).toBeVisible()
+  expect((await owner.from('invoices').select('id').eq('job_id', JOB.dayOne)).data).toEqual([])
+  expect(await local('outbox', undefined, 'GET')).toEqual([])
+})
+
 test('the receipt of one payment is mailed, and saved as a file', async ({ page, local }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.cardAndGift)

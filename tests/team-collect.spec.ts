@@ -256,3 +256,24 @@ test('a charge that could not be saved has to be acknowledged, and is not asked 
   await expect(jobPage(page).getByText('Paid in Full')).toBeVisible()
   await expect(jobPage(page).getByRole('button', { name: 'Collect Payment' })).toBeHidden()
 })
+
+test('nobody records or asks for what the office took meanwhile', async ({ page, owner }) => {
+  await owner.from('jobs').update({ price_override: 700 }).eq('id', JOB.todayCompany).throwOnError()
+  await openTeamApp(page)
+  await collect(page, 'Bayline Rentals')
+  await sheet(page).getByLabel('Customer not present').check()
+  const { data: job } = await owner.from('jobs').select('balance_due').eq('id', JOB.todayCompany).single()
+  const check = { job_id: JOB.todayCompany, amount: job!.balance_due, payment_method: 'Check' }
+  await owner.from('payments').insert(check).throwOnError()
+  await expect(sheet(page).getByText('Balance Due').locator('..')).toContainText('$0.00')
+  const before = await paymentsOf(owner, JOB.todayCompany)
+  for (const [method, button] of [
+    ['Cash', 'Record Cash Payment'],
+    ['Check', 'Mark as Received'],
+  ] as const) {
+    await press(page, method)
+    await press(page, button)
+    await expect(sheet(page).getByText('Nothing is due on this job.')).toBeVisible()
+  }
+  expect(await paymentsOf(owner, JOB.todayCompany)).toEqual(before)
+})

@@ -58,6 +58,34 @@ test.describe('at a business that lets them', () => {
     await expect(page.getByText(/^Invoice INV-.* sent to ben@example\.com$/).first()).toBeVisible()
     await expect(sheet).toHaveCount(0)
   })
+
+  test('the phone, the mail and the pay page ask for what was added on site', async ({ page, local, otherDevice }) => {
+    await openHarbor(page)
+    await page.locator(`[data-job-id="${HARBOR_JOB.running}"]`).click()
+    await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+    const sheet = page.getByRole('dialog', { name: /^(Collect Payment|Square|Send Payable Invoice)$/ })
+    await sheet.getByText('Adjust Service & Total').click()
+    await sheet.getByRole('button', { name: 'Add Charge' }).click()
+    await sheet.getByLabel('Description').fill('Pet hair')
+    await sheet.getByLabel('Amount', { exact: true }).fill('20')
+    await sheet.getByText('Square', { exact: true }).click()
+    await sheet.getByText('Send Payable Invoice').click()
+    const request = sheet.getByLabel('Payment Request')
+    await expect(request).toHaveValue('355.58')
+    await request.fill('400')
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(sheet.getByText('Only $355.58 is due on this job.')).toBeVisible()
+    await request.fill('355.58')
+    await local('outbox', undefined, 'DELETE')
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(page.getByText(/^Invoice INV-.* sent to ben@example\.com$/)).toBeVisible()
+
+    const [mail] = (await local('outbox?kind=email', undefined, 'GET')) as { body: string }[]
+    expect(mail!.body).toContain('is ready: $355.58.')
+    const customer = await otherDevice()
+    await customer.goto(/\/pay\/\?token=[\w-]+/.exec(mail!.body)![0])
+    await expect(customer.getByText('$355.58')).toBeVisible()
+  })
 })
 
 test('part of a card payment that was taken on this phone goes back', async ({ page, owner }) => {

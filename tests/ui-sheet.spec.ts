@@ -28,7 +28,6 @@ test('wrong fields are told at Save, on leaving them, and no longer once they ar
       validate: () => ({
         year: textOf('year').length === 4 ? '' : 'Enter the year.',
         make: textOf('make') ? '' : 'Enter the make.',
-        nowhere: 'Belongs to a field that is not here.',
       }),
       onSave: () => {
         document.body.dataset.saved = textOf('make')
@@ -55,6 +54,24 @@ test('wrong fields are told at Save, on leaving them, and no longer once they ar
   await expect(year).toHaveAccessibleDescription('Four digits.')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(page.locator('body')).toHaveAttribute('data-saved', 'R')
+  await expect(sheet(page)).toHaveCount(0)
+})
+
+test('what is wrong with a field that is not drawn is told, and nothing is saved', async ({ page }) => {
+  await (await sheets(page)).evaluate(({ open, field }) => {
+    const isFilled = () => (document.getElementById('name') as HTMLInputElement).value !== ''
+    open({
+      title: 'Limits',
+      body: field({ id: 'name', label: 'Name' }),
+      validate: () => ({ elsewhere: isFilled() ? '' : 'The limit is missing.' }),
+      onSave: () => undefined,
+    })
+  })
+  const save = sheet(page).getByRole('button', { name: 'Save', exact: true })
+  await save.click()
+  await expect(sheet(page).getByRole('alert').filter({ hasText: 'The limit is missing.' })).toBeVisible()
+  await sheet(page).getByLabel('Name').fill('Wax')
+  await save.click()
   await expect(sheet(page)).toHaveCount(0)
 })
 

@@ -1,5 +1,4 @@
 import { type EstimateRow, taxOnTop } from '../../src/shared/rules/invoices/estimates.ts'
-import { amountDue } from '../../src/shared/rules/invoices/invoice-state.ts'
 import { firstName } from '../../src/shared/rules/jobs/job.ts'
 import { etaLabel } from '../../src/shared/rules/messages/sms.ts'
 import { fillTemplate } from '../../src/shared/rules/messages/text-templates.ts'
@@ -13,7 +12,7 @@ import { as } from '../identity.ts'
 import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, moneyText, todayOf } from './lib/business.ts'
 import { byAction, dataOf, text } from './lib/fields.ts'
-import { type Invoice, invoiceNumber } from './lib/invoices.ts'
+import { askedBy, type Invoice, invoiceNumber } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
 import { estimateLink, payLink } from './lib/links.ts'
 import { sentOnce } from './lib/messages.ts'
@@ -100,7 +99,7 @@ async function invoiceLink(call: Call) {
   const told = await jobToTellOf(call.db, invoice.job_id)
   const sender = await callerOnJob(call, told.job, 'payments.create', 'payments.update')
   if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
-  const amount = moneyText(business, amountDue(invoice, told.job.balance_due))
+  const amount = moneyText(business, await askedBy(call.db, invoice, told.job))
   const link = payLink(business, call.origin, invoice.public_token)
   const body = `${business.name}: your invoice ${invoiceNumber(business, invoice)} for ${amount} is ready. View and pay: ${link}`
   return textAboutJob(call, { ...told, sender }, 'invoice_link', body)

@@ -1,4 +1,6 @@
 import { type Screens, screens as shared } from '../shared/business/screens.ts'
+import type { Collecting, PanelForm } from '../shared/money/collecting.ts'
+import type { PayableInvoice } from '../shared/money/payable-invoice.ts'
 import type { Phase } from '../shared/rules/jobs/inspect.ts'
 
 /**
@@ -10,8 +12,8 @@ interface TeamScreens extends Screens {
   openInspection(jobId: string, phase: Phase, onDone?: () => void): void
   openEdit(jobId: string, what: 'service' | 'price' | 'customer' | 'people' | 'date'): void
   openSendInvoice(jobId: string): void
-  /** Asks the customer to pay an amount later, as a part of Collect Payment; draws itself. */
-  invoicePanel(jobId: string, amount: number, onSent: () => void): HTMLElement
+  /** The part of Collect Payment that asks the customer to pay later, also for what was added on site. */
+  invoicePanel(collecting: Collecting, adjustments: () => PayableInvoice['adjustments']): Promise<PanelForm | undefined>
   /** Leads back to where the job was opened. */
   closeJob(): void
   openRefund(jobId: string): void

@@ -1,6 +1,9 @@
 import * as rules from '../../../src/shared/rules/invoices/invoice-number.ts'
+import { amountAsked } from '../../../src/shared/rules/money/asked.ts'
 import * as TovrenaTZ from '../../../src/shared/rules/time/tz.ts'
 import type { Business } from './business.ts'
+import type { Job } from './jobs.ts'
+import { type Database, find } from './rows.ts'
 
 /** The columns of an invoice that messages and documents show. */
 export interface Invoice {
@@ -15,8 +18,16 @@ export interface Invoice {
   original_service_name: string | null
   final_amount: number | null
   amount_paid: number
+  adjustments: unknown
 }
 
 /** As the apps show it: the year is the business's. */
 export const invoiceNumber = (business: Business, invoice: Invoice) =>
   rules.invoiceNumber(invoice, TovrenaTZ.of(business))
+
+/** What its customer is asked for now, in messages and on the pay page. */
+export async function askedBy(db: Database, invoice: Invoice, { id, status, total }: Job): Promise<number> {
+  const rows = await find<{ payment_type: string | null; amount: number }>(db, 'payments', 'job_id = $1', [id])
+  const payments = rows.map(({ payment_type, amount }) => ({ label: payment_type, amount }))
+  return amountAsked({ status, total, payments }, invoice)
+}

@@ -1,11 +1,10 @@
 import { estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
-import { amountDue } from '../../../src/shared/rules/invoices/invoice-state.ts'
 import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import type { Business } from './business.ts'
 import { dataOf, dollars, mailAddress, text } from './fields.ts'
-import { type Invoice, invoiceNumber } from './invoices.ts'
+import { askedBy, type Invoice, invoiceNumber } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
 import { find } from './rows.ts'
@@ -62,7 +61,7 @@ export async function invoiceData(call: Call, business: Business): Promise<Data>
     ...(await toPeopleOfJob(call, business, told)),
     invoiceNumber: invoiceNumber(business, invoice),
     service: serviceOf(told.job),
-    total: amountDue(invoice, told.job.balance_due),
+    total: await askedBy(call.db, invoice, told.job),
     dueBy: invoice.due_by,
     comment: invoice.comment,
     publicToken: invoice.public_token,

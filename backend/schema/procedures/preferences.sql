@@ -1,5 +1,6 @@
 -- Preferences of the open business that not everybody may read or write as table columns.
 -- Checked in the apps, too: src/shared/rules/invoices/past-due-reminders.ts, src/shared/rules/vehicles/vehicle-type-list.ts.
+-- What an invoice still asks for: src/shared/rules/money/asked.ts.
 
 create function public.get_business_prefs() returns jsonb
 language plpgsql stable security definer set search_path = public, pg_temp

@@ -1,9 +1,8 @@
-import { amountDue } from '../../../src/shared/rules/invoices/invoice-state.ts'
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { moneyText } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
-import { type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
+import { askedBy, type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
 import { payByCard, refundCard } from '../../functions/lib/square.ts'
@@ -16,7 +15,7 @@ export async function invoiceDue(db: Database, token: string): Promise<string | 
   const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
   if (!invoice) return undefined
   const { job, business } = await jobToTellOf(db, invoice.job_id)
-  return job.status === 'Cancelled' ? CANCELLED : moneyText(business, amountDue(invoice, job.balance_due))
+  return job.status === 'Cancelled' ? CANCELLED : moneyText(business, await askedBy(db, invoice, job))
 }
 
 /** What a customer does on the page that an invoice's link opens. */
@@ -25,7 +24,7 @@ export async function payPage(call: Call) {
   const [invoice] = await find<Invoice>(call.db, 'invoices', 'public_token = $1', [token])
   if (!invoice) throw new Refusal(404, 'Not found.')
   const { job, business, customer, recipients } = await jobToTellOf(call.db, invoice.job_id)
-  const due = amountDue(invoice, job.balance_due)
+  const due = await askedBy(call.db, invoice, job)
   const amount = dollars(call.body.amount) ?? due
 
   switch (call.body.step) {
@@ -56,7 +55,7 @@ export async function payPage(call: Call) {
     }
     case 'pay': {
       if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
-      if (amount <= 0 || invoice.status === 'Refunded') throw new Refusal(400, 'Nothing is due on this invoice.')
+      if (amount <= 0 || due <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
       // Somebody may have paid since the page was opened.
       if (amount > due) throw new Refusal(400, `Only ${moneyText(business, due)} is due by now. Reload the page.`)
       let paymentId: string

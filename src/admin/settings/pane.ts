@@ -117,10 +117,15 @@ export class PaneForm<D extends object> implements PaneView {
     if (this.host?.isConnected) this.draw(this.host)
   }
 
+  /** What is wrong with the form as a whole stands in it already. */
+  private showErrors({ '': ofForm, ...ofFields }: Record<string, string>): boolean {
+    const isRight = showErrors(this.host!, ofFields, (message) => this.status.tell(message, true))
+    return isRight && !ofForm
+  }
+
   private async save(): Promise<void> {
     if (!settingsRow.now) return
-    const errors = this.errors()
-    if (!showErrors(this.host!, errors) || errors['']) return this.status.tell('')
+    if (!this.showErrors(this.errors())) return
 
     let draft: D | null
     try {
@@ -139,7 +144,7 @@ export class PaneForm<D extends object> implements PaneView {
     const errors = this.check(draft)
     if (Object.values(errors).some(Boolean)) {
       this.redraw()
-      showErrors(this.host!, errors)
+      this.showErrors(errors)
       return null
     }
     const { edit, pane } = this

@@ -3,6 +3,7 @@ import { smsOn } from '../business/backend.ts'
 import { jobEmail, jobTextPhone } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
+import { askingProblem, sumOf } from '../rules/money/asked.ts'
 import { displayPhone, toE164 } from '../rules/values/phone.ts'
 import { linkField } from '../ui/fields/link-field.ts'
 import { segmented } from '../ui/fields/segmented.ts'
@@ -23,6 +24,8 @@ interface InvoiceFormOptions {
   /** What the customer is asked for, and what they read with it, at the moment of sending. */
   invoice: () => Omit<PayableInvoice, 'id' | 'channel' | 'email'>
   redraw: () => void
+  /** Of the field with the amount, where people can type one. */
+  amountId?: string
   /** Throws when what the customer is asked for may no longer be right. */
   check?: () => Promise<void>
   /** Said where texts can't be sent, in place of where to set them up. */
@@ -86,9 +89,15 @@ export class InvoiceForm {
     `
   }
 
-  readonly validate = (): Record<string, string> => ({
-    'inv-email': byMail(this.channel) ? mailError(this.email, 'An email is required to send the invoice.') : '',
-  })
+  readonly validate = (): Record<string, string> => {
+    const { jobId, invoice, amountId = 'inv-amount' } = this.options
+    const { amount, adjustments } = invoice()
+    const problem = askingProblem(findJob(jobId) ?? {}, amount, adjustments)
+    return {
+      'inv-email': byMail(this.channel) ? mailError(this.email, 'An email is required to send the invoice.') : '',
+      ...(problem && { [amountId]: problem }),
+    }
+  }
 
   /** Answers what the person is told; null after a link was made, which they still have to hand on. */
   async submit(): Promise<string | null> {
@@ -97,7 +106,7 @@ export class InvoiceForm {
     const invoice = this.options.invoice()
     const { number, token } = await sendPayableInvoice(jobOf(this.options.jobId), {
       ...invoice,
-      id: this.ids({ amount: invoice.amount }),
+      id: this.ids({ amount: invoice.amount, by: String(sumOf(invoice.adjustments ?? [])) }),
       channel,
       email,
     })

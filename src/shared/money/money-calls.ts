@@ -2,6 +2,7 @@ import { BUSINESS_ID, db } from '../business/backend.ts'
 import { JobIsGone } from '../business/jobs.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
+import type { Adjustment } from '../rules/money/asked.ts'
 import type { Day } from '../rules/time/days.ts'
 import { num, round2 } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
@@ -70,7 +71,7 @@ export async function collectByHand(jobId: string, payment: New<HandPayment>): P
 export interface SignedReceipt {
   /** The catalog row of what was done. */
   service_id: string | null
-  adjustments: { description: string; amount: number; type: 'fee' }[]
+  adjustments: (Adjustment & { type: 'fee' })[]
   signature_png: string | null
 }
 

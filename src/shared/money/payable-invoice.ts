@@ -9,9 +9,11 @@ import { invoiceNumber } from '../rules/invoices/invoice-number.ts'
 import { customerLink } from '../rules/messages/customer-links.ts'
 import { publicOrigin } from '../rules/messages/public-origin.ts'
 import { skippedText } from '../rules/messages/sms.ts'
+import { askingProblem } from '../rules/money/asked.ts'
 import type { Day } from '../rules/time/days.ts'
 import { round2 } from '../rules/values/cents.ts'
 import { newId } from '../rules/values/new-id.ts'
+import type { SignedReceipt } from './money-calls.ts'
 import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
 
 export { copyText } from '../platform/clipboard.ts'
@@ -27,6 +29,8 @@ export interface PayableInvoice {
    */
   id: string
   amount: number
+  /** What the work on site added to the job's own price. */
+  adjustments?: SignedReceipt['adjustments']
   channel?: InvoiceChannel
   /** The job's own address when left out. */
   email?: string
@@ -43,7 +47,9 @@ export interface SentInvoice {
 
 /** Throws a `MoneyError`. When sending failed, the invoice and its link stand already. */
 export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice): Promise<SentInvoice> {
-  const { channel = 'email' } = invoice
+  const { channel = 'email', amount, adjustments } = invoice
+  const problem = askingProblem(job, amount, adjustments)
+  if (problem) throw new MoneyError(problem, true)
   const email = channel === 'email' || channel === 'both' ? (invoice.email ?? jobEmail(job)).trim() : null
   const byText = channel === 'sms' || channel === 'both'
   if (!job.customerId) throw new MoneyError('This job is not fully synced to the database yet.', true)
@@ -61,7 +67,10 @@ export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice
   return sent
 }
 
-async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: PayableInvoice): Promise<SentInvoice> {
+async function store(
+  job: JobRecord,
+  { id, title, comment, dueBy, adjustments = [], ...invoice }: PayableInvoice,
+): Promise<SentInvoice> {
   const amount = round2(invoice.amount)
   const texts = { title: title?.trim() || null, comment: comment?.trim() || null, due_by: dueBy || null }
   const row = {
@@ -73,7 +82,7 @@ async function store(job: JobRecord, { id, title, comment, dueBy, ...invoice }: 
     original_amount: amount,
     final_amount: amount,
     original_service_name: job.service,
-    adjustments: [],
+    adjustments,
     public_token: newId(),
     sent_at: new Date().toISOString(),
   }

@@ -153,7 +153,8 @@ class Sheet {
     this.message = form.edited ? MARK_FIRST : ''
     this.page.redraw()
     if (form.edited) return showEditor()
-    if (!showErrors(this.page.root, this.missing(form))) return
+    // The foot names everything that is missing.
+    if (!showErrors(this.page.root, this.missing(form), () => undefined)) return
     this.isCompleting = true
     this.page.redraw()
     try {

@@ -4,8 +4,8 @@ import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
-import { amountToCollect, collectSummary } from '../../shared/rules/money/collect.ts'
-import { num } from '../../shared/rules/values/cents.ts'
+import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
+import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
 import { totalsBlock } from '../../shared/ui/lists/totals.ts'
@@ -35,6 +35,16 @@ export class Adjustments {
         type: 'fee',
       })),
     }
+  }
+
+  /** For an invoice that is still to be paid: with what another service costs more, which its customer is asked for, too. */
+  chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
+    const { service } = this
+    const { adjustments } = this.receipt
+    const more = service && job ? round2(num(service.price) - bookedPrice(job)) : 0
+    return service && more > 0
+      ? [{ description: nameOf(service), amount: more, type: 'fee' }, ...adjustments]
+      : adjustments
   }
 
   draw(job: JobRecord): TemplateResult {
@@ -135,8 +145,10 @@ export class Adjustments {
 }
 
 function choiceOf(service: ConfigService): [string, string] {
-  const { category, package: name, vehicle_type: type } = service
+  return [String(service.id), `${nameOf(service)} (${formatCurrency(num(service.price))})`]
+}
+
+function nameOf({ category, package: name, vehicle_type: type }: ConfigService): string {
   const group = catalog.index.get(category ?? '')?.label ?? legacyName(category)
-  const parts = [...new Set([group, packageLabel(name ?? ''), type])].filter(Boolean)
-  return [String(service.id), `${parts.join(' — ')} (${formatCurrency(num(service.price))})`]
+  return [...new Set([group, packageLabel(name ?? ''), type])].filter(Boolean).join(' — ')
 }

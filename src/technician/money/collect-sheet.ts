@@ -45,7 +45,7 @@ type Step =
   | { at: 'square' }
   /** The card waits until the customer has signed. */
   | { at: 'signing' }
-  | { at: 'invoice'; panel: HTMLElement }
+  | { at: 'invoice'; form: PanelForm }
   /** `mustRead`: somebody has to say that they read the message. */
   | { at: 'paid'; paid: Paid; mustRead: boolean }
 
@@ -74,7 +74,11 @@ class CollectSheet extends CollectingSheet {
   private card: PanelForm | null = null
   private due = 0
   /** What is typed for the card stays, too. */
-  private readonly amounts: { methods: number | null; square: number | null } = { methods: null, square: null }
+  private readonly amounts: Record<'methods' | 'square' | 'invoice', number | null> = {
+    methods: null,
+    square: null,
+    invoice: null,
+  }
   private readonly adjustments = new Adjustments(() => this.follow())
   private readonly signature = new Signature(() => this.redraw())
   protected readonly sheet: TovrenaEditSheet.SheetHandle
@@ -92,13 +96,16 @@ class CollectSheet extends CollectingSheet {
       foot: () => this.foot(),
       isDirty: () => false,
       validate: () => ({
-        'cp-signature': this.signature.problem,
-        'cp-amount': Number(this.cents) > 0 ? '' : 'Please enter a valid amount.',
+        // Money that is still to come needs no signature.
+        'cp-signature': this.step.at === 'invoice' ? '' : this.signature.problem,
+        'cp-amount': this.amountProblem,
         ...this.form?.validate?.(),
       }),
       onSave: async () => {
-        await this.take()
-        return false
+        const message = await this.take()
+        if (this.step.at !== 'invoice' || !message) return false
+        showToast(message, 'success')
+        return true
       },
       beforeClose: () => !this.busy && !(this.step.at === 'paid' && this.step.mustRead),
       onClose: () => {
@@ -113,11 +120,21 @@ class CollectSheet extends CollectingSheet {
   }
 
   get cents(): number | null {
-    return this.amounts[this.step.at === 'square' ? 'square' : 'methods']
+    return this.amounts[this.amountKey]
   }
 
   set cents(cents: number | null) {
-    this.amounts[this.step.at === 'square' ? 'square' : 'methods'] = cents
+    this.amounts[this.amountKey] = cents
+  }
+
+  private get amountKey() {
+    const { at } = this.step
+    return at === 'square' || at === 'invoice' ? at : 'methods'
+  }
+
+  private get amountProblem(): string {
+    if (Number(this.cents) > 0) return ''
+    return this.amountDue() ? 'Please enter a valid amount.' : 'Nothing is due on this job.'
   }
 
   private follow(): void {
@@ -169,6 +186,7 @@ class CollectSheet extends CollectingSheet {
 
   protected get form(): PanelForm | null {
     if (this.step.at === 'square') return this.card
+    if (this.step.at === 'invoice') return this.step.form
     return this.step.at === 'methods' ? this.byMethod : null
   }
 
@@ -182,8 +200,16 @@ class CollectSheet extends CollectingSheet {
     const due = this.amountDue()
     if (due === this.due) return
     this.due = due
-    this.amounts.methods = due
-    this.amounts.square = due
+    Object.assign(this.amounts, { methods: due, square: due, invoice: due })
+  }
+
+  protected override async take(): Promise<string | null> {
+    try {
+      return await super.take()
+    } finally {
+      // What others changed meanwhile.
+      this.follow()
+    }
   }
 
   /** The card is charged, but the office doesn't see it: it counts on this phone, so that nobody charges again. */
@@ -240,8 +266,9 @@ class CollectSheet extends CollectingSheet {
     void this.card.shown?.()
   }
 
-  private openInvoice(): void {
-    this.go({ at: 'invoice', panel: screens.invoicePanel!(this.jobId, this.due / 100, () => this.leave()) })
+  private async openInvoice(): Promise<void> {
+    const form = await screens.invoicePanel!(this, () => this.adjustments.chargesOn(findJob(this.jobId)))
+    if (form && this.step.at === 'square' && !this.busy) this.go({ at: 'invoice', form })
   }
 
   private press(): void {
@@ -268,7 +295,11 @@ class CollectSheet extends CollectingSheet {
         })}
         ${this.card ? html`${step.at === 'square' ? this.amount() : nothing} ${this.card.draw()}` : nothing}
       </div>
-      ${step.at === 'invoice' ? step.panel : nothing}
+      ${
+        step.at === 'invoice'
+          ? html`<div class="stack-3" ?inert=${this.busy}>${this.amount('Payment Request')} ${step.form.draw()}</div>`
+          : nothing
+      }
     `
   }
 
@@ -294,10 +325,10 @@ class CollectSheet extends CollectingSheet {
       <div class="stack-3 cp-form">${this.byMethod.draw()} ${typesAmount ? this.amount() : nothing}</div>`
   }
 
-  private amount(): TemplateResult {
+  private amount(label = 'Amount'): TemplateResult {
     return moneyField({
       id: 'cp-amount',
-      label: 'Amount',
+      label,
       cents: this.cents,
       onInput: (cents) => {
         this.cents = cents

@@ -8,10 +8,6 @@ const refund = onDemand(() => import('./refund.ts'))
 /** What is left to the office unless a role has the right to it: invoices, refunds and the list of payments. */
 export function install(): void {
   screens.openSendInvoice = async (jobId) => (await invoice())?.openSendInvoice(jobId)
-  screens.invoicePanel = (...options) => {
-    const host = document.createElement('div')
-    void panel().then((code) => code && host.append(code.invoicePanel(...options)))
-    return host
-  }
+  screens.invoicePanel = async (...options) => (await panel())?.invoicePanel(...options)
   screens.openRefund = async (jobId) => (await refund())?.openRefund(jobId)
 }

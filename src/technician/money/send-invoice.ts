@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { jobEmail } from '../../shared/business/job-view.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
+import { checkSame } from '../../shared/money/collecting.ts'
 import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
 import { jobOf } from '../../shared/money/money-calls.ts'
 import { sendPayableInvoice } from '../../shared/money/payable-invoice.ts'
@@ -41,6 +42,7 @@ export function openSendInvoice(jobId: string): void {
     onSave: async () => {
       const invoice = { ...texts, amount: due() }
       const email = address()
+      await checkSame(jobId, () => String(due()))
       const { number } = await sendPayableInvoice(jobOf(jobId), {
         ...invoice,
         id: ids({ amount: invoice.amount }),

@@ -15,6 +15,7 @@ providePanel({
       jobId: collecting.jobId,
       invoice: () => ({ amount: Number(collecting.cents) / 100 }),
       redraw: collecting.redraw,
+      amountId: 'rp-amount',
       check: () => collecting.checkAmounts(),
     }),
 })

@@ -1,5 +1,6 @@
 import type { Row } from '../../platform/database.ts'
 import { invoiceNumber } from '../../rules/invoices/invoice-number.ts'
+import { type Adjustment, adjustmentsIn } from '../../rules/money/asked.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num } from '../../rules/values/cents.ts'
 
@@ -16,6 +17,7 @@ export const INVOICE_FIELDS = [
   'link_open_count',
   'final_amount',
   'amount_paid',
+  'adjustments',
   'title',
   'comment',
   'signed_at',
@@ -33,6 +35,7 @@ export interface InvoiceEntry {
   dueDate: Date | null
   amountPaid: number
   finalAmount: number | null
+  adjustments: Adjustment[]
   sentAt: string | null
   publicToken: string | null
   linkOpenedAt: string | null
@@ -54,6 +57,7 @@ export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
     dueDate: dateOfDay(dueBy),
     amountPaid: num(row.amount_paid),
     finalAmount: row.final_amount === null ? null : num(row.final_amount),
+    adjustments: adjustmentsIn(row.adjustments),
     sentAt: row.sent_at,
     publicToken: row.public_token,
     linkOpenedAt: row.link_opened_at,
@@ -75,6 +79,7 @@ export function noInvoice(issueDate: Date, dueDate: Date): InvoiceEntry {
     dueDate,
     amountPaid: 0,
     finalAmount: null,
+    adjustments: [],
     sentAt: null,
     publicToken: null,
     linkOpenedAt: null,

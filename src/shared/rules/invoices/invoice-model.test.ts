@@ -38,6 +38,22 @@ it('adds up to the total of the job', () => {
   expect(payments).toEqual([{ date: 'Jun 12', label: 'Deposit · Square · 12345678', amount: 74 }])
 })
 
+it.each([
+  ['asked for', { invoice: { status: 'Sent' } }, 315.99, 315.99, 'unpaid'],
+  ['asked for once the rest was paid', { payments: [{ ...paid, amount: 295.99 }] }, 315.99, 20, 'partial'],
+  [
+    'part of what was paid',
+    { invoice: { status: 'Paid' }, payments: [{ ...paid, amount: 315.99 }] },
+    315.99,
+    0,
+    'paid',
+  ],
+  ['on the receipt of a part alone', { invoice: { status: 'Paid' }, payments: [paid] }, 295.99, 221.99, 'partial'],
+])('shows a charge from the site as %s', (_, job, total, due, state) => {
+  const adjustments = [{ description: 'Pet hair', amount: 20 }]
+  expect(model({ ...job, invoice: { ...invoice, ...job.invoice, adjustments } })).toMatchObject({ total, due, state })
+})
+
 it('tells no day that was not agreed', () => {
   const none = { id: null, number: '', issueDate: day(1), dueDate: day(12) }
   const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })

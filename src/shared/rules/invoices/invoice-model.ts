@@ -1,7 +1,8 @@
 import { type Contact, termsLabel } from '../customers/contacts.ts'
 import { lineItems } from '../jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../jobs/job-items.ts'
-import { amountOwed, balanceDue, getPaymentStatus, totalPaid } from '../money/job-balance.ts'
+import { type Adjustment, sumOf } from '../money/asked.ts'
+import { amountOwed, balanceWith, getPaymentStatus, surplus, totalPaid } from '../money/job-balance.ts'
 import { type PricedJob, totalRows } from '../money/job-totals.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
@@ -124,11 +125,13 @@ export function invoiceModel(
   const { invoice, around } = job
   const rows = totalRows(job, { showZeroTax: tax.show_zero, taxEnabled: tax.enabled })
   const day = job.undated ? null : job.date
+  const adjustments = addedOnSite(job)
+  const added = sumOf(adjustments)
   return {
     layout: 'paper',
     label: 'INVOICE',
     number: invoice?.number || (job.jobNumber ? `Job #${job.jobNumber}` : ''),
-    state: stateOf(job),
+    state: stateOf(job, added),
     biz: businessOf(settings),
     meta: {
       issued: dateText(invoice?.issueDate),
@@ -145,13 +148,16 @@ export function invoiceModel(
       tech: around.people.length ? `Tech: ${around.people.join(', ')}` : '',
     },
     items: job.items?.length ? soldItems(job.items, around.vehicles) : oldItems(job),
-    lines: rows
-      .filter(({ kind }) => ['adjustment', 'discount', 'fee', 'tax'].includes(kind))
-      .map(({ label, amount }) => ({ label, amount })),
+    lines: [
+      ...rows
+        .filter(({ kind }) => ['adjustment', 'discount', 'fee', 'tax'].includes(kind))
+        .map(({ label, amount }) => ({ label, amount })),
+      ...adjustments.map(({ description, amount }) => ({ label: description, amount })),
+    ],
     subtotal: rows.find(({ kind }) => kind === 'subtotal')?.amount,
-    total: round2(num(job.total)),
+    total: round2(num(job.total) + added),
     paid: totalPaid(job),
-    due: amountOwed(job),
+    due: amountOwed(job, added),
     payments: (job.payments ?? []).filter(({ amount }) => num(amount)).map(paymentRow),
     terms: pdf.memo ?? '',
     hide: {
@@ -170,10 +176,16 @@ const known = (text: Text) => (text === '—' ? '' : (text ?? ''))
 
 const joined = (parts: readonly unknown[], between = ' · ') => parts.filter(Boolean).join(between)
 
+/** Part of the invoice as long as that asks for it, and once it was paid as well. */
+function addedOnSite(job: JobToInvoice): readonly Adjustment[] {
+  const { status, adjustments = [] } = job.invoice ?? {}
+  return status === 'Sent' || surplus(job) >= sumOf(adjustments) ? adjustments : []
+}
+
 /** The receipt of a deposit is paid, but the job is not. */
-function stateOf(job: JobToInvoice): string {
+function stateOf(job: JobToInvoice, added: number): string {
   const status = getInvoiceStatus(job)
-  if (status === 'Paid' && (balanceDue(job) === 0 || getPaymentStatus(job) === 'Paid in Full')) return 'paid'
+  if (status === 'Paid' && balanceWith(job, added) === 0) return 'paid'
   if (status === 'Past due') return 'past_due'
   // What is owed again is asked for again.
   if (status === 'Refunded' && getPaymentStatus(job) === 'Refunded') return 'refunded'

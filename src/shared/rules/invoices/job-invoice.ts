@@ -1,4 +1,5 @@
-import { balanceDue, getPaymentStatus, type PaidJob } from '../money/job-balance.ts'
+import { type Adjustment, sumOf } from '../money/asked.ts'
+import { amountOwed, getPaymentStatus, type PaidJob } from '../money/job-balance.ts'
 import type { Day } from '../time/days.ts'
 import { type InvoiceState, label, state } from './invoice-state.ts'
 
@@ -10,6 +11,7 @@ export interface JobInvoice {
   dueBy?: string | null
   finalAmount?: number | null
   amountPaid?: number | null
+  adjustments?: readonly Adjustment[]
   sentAt?: string | null
   publicToken?: string | null
 }
@@ -40,9 +42,10 @@ export function invoiceStateOf(job: InvoicedJob, given?: JobInvoice | null, toda
     final_amount: entry.finalAmount,
     amount_paid: entry.amountPaid,
   }
-  const own = state(row, today, balanceDue(job))
+  const own = state(row, today, amountOwed(job, sumOf(entry.adjustments ?? [])))
   if (own !== 'past_due') return own
-  if (job.status === 'Cancelled' || getPaymentStatus(job) === 'Paid in Full' || !invoiceIsOpenSent(entry)) return 'sent'
+  // Nobody is reminded of what was only added on site.
+  if (getPaymentStatus(job) === 'Paid in Full' || !invoiceIsOpenSent(entry)) return 'sent'
   const isReminded = !reminded || reminded === entry || (Boolean(entry.id) && reminded.id === entry.id)
   return isReminded ? 'past_due' : 'sent'
 }

@@ -27,11 +27,18 @@ export function totalPaid(job: PaidJob): number {
 }
 
 export function balanceDue(job: PaidJob): number {
-  return Math.max(0, round2(num(job.total) - totalPaid(job)))
+  return balanceWith(job, 0)
 }
 
-/** What the customer is asked for: nothing once the job is cancelled. */
-export const amountOwed = (job: PaidJob) => (job.status === 'Cancelled' ? 0 : balanceDue(job))
+/** What is left to pay when work on site came to more, or less, than the job's price. */
+export function balanceWith(job: PaidJob, added: number): number {
+  return Math.max(0, round2(num(job.total) - totalPaid(job) + added))
+}
+
+/** The most that the customer may be asked for: nothing once the job is cancelled. */
+export function amountOwed(job: PaidJob, added = 0): number {
+  return job.status === 'Cancelled' ? 0 : balanceWith(job, added)
+}
 
 /** What was paid beyond the total, and can become store credit. */
 export function surplus(job: PaidJob): number {

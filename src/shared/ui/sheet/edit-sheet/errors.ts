@@ -29,23 +29,32 @@ export function clearFieldErrors(container: Element | null | undefined): void {
   for (const control of container?.querySelectorAll(INVALID) ?? []) setFieldError(control, '')
 }
 
-/** Shows what is wrong with a whole form and moves to the first wrong field. Answers whether all is right. */
-export function showErrors(body: Element, errors: FieldErrors): boolean {
+/**
+ * Shows what is wrong with a whole form and moves to the first wrong field. Answers whether all is right. `tell` gets what
+ * is wrong with fields that aren't drawn now, or an empty text.
+ */
+export function showErrors(body: Element, errors: FieldErrors, tell: (message: string) => void): boolean {
   for (const control of body.querySelectorAll('[id]')) {
     if (isField(control) || messageFor(errors, control.id)) setFieldError(control, messageFor(errors, control.id))
   }
-  const wrong = Object.keys(errors ?? {})
-    .filter((id) => messageFor(errors, id))
-    .map((id) => document.getElementById(id))
-    .filter((element) => element !== null)
+  const wrong = Object.keys(errors ?? {}).filter((id) => messageFor(errors, id))
+  const unseen = wrong.filter((id) => !drawn(id))
+  tell([...new Set(unseen.map((id) => messageFor(errors, id)))].join(' '))
+  const [first] = wrong
+    .flatMap((id) => drawn(id) ?? [])
     .sort((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1))
-  const first = wrong[0]
-  if (!first) return true
+  if (!first) return wrong.length === 0
   const control = isField(first) ? first : (focusables(first)[0] ?? first)
   control.focus()
   // With the message below it.
   control.closest('.fld')?.scrollIntoView({ block: 'nearest' })
   return false
+}
+
+/** The field, if people can see it: it may belong to another step of the form. */
+function drawn(id: string): HTMLElement | null {
+  const field = document.getElementById(id)
+  return (field?.closest('.fld') ?? field)?.getClientRects().length ? field : null
 }
 
 /** Tells about a wrong field once the person has left it, and takes the message back as soon as it is right. */

@@ -211,7 +211,7 @@ class Sheet implements SheetEntry {
     const { validate } = this.options
     if (this.state !== 'open' || this.saveBtn.disabled) return
     this.setError('')
-    if (validate && !showErrors(this.body, validate())) return
+    if (validate && !showErrors(this.body, validate(), (message) => this.setError(message))) return
     if (onSave && (await this.askIn('checking', () => this.options.beforeSave?.(this)))) await this.run(onSave, 'saved')
   }
 
