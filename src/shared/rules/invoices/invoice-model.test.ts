@@ -39,19 +39,14 @@ it('adds up to the total of the job', () => {
 })
 
 it.each([
-  ['asked for', { invoice: { status: 'Sent' } }, 315.99, 315.99, 'unpaid'],
-  ['asked for once the rest was paid', { payments: [{ ...paid, amount: 295.99 }] }, 315.99, 20, 'partial'],
-  [
-    'part of what was paid',
-    { invoice: { status: 'Paid' }, payments: [{ ...paid, amount: 315.99 }] },
-    315.99,
-    0,
-    'paid',
-  ],
-  ['on the receipt of a part alone', { invoice: { status: 'Paid' }, payments: [paid] }, 295.99, 221.99, 'partial'],
-])('shows a charge from the site as %s', (_, job, total, due, state) => {
+  ['asked for', 'Sent', 0, 315.99, 315.99, 'unpaid'],
+  ['asked for once the rest was paid', 'Sent', 295.99, 315.99, 20, 'partial'],
+  ['part of what was paid', 'Paid', 315.99, 315.99, 0, 'paid'],
+  ['on the receipt of a part alone', 'Paid', 74, 295.99, 221.99, 'partial'],
+])('shows a charge from the site as %s', (_, status, amount, total, due, state) => {
   const adjustments = [{ description: 'Pet hair', amount: 20 }]
-  expect(model({ ...job, invoice: { ...invoice, ...job.invoice, adjustments } })).toMatchObject({ total, due, state })
+  const job = { invoice: { ...invoice, status, adjustments }, payments: [{ ...paid, amount }] }
+  expect(model(job)).toMatchObject({ total, due, state })
 })
 
 it('tells no day that was not agreed', () => {
