@@ -112,7 +112,7 @@ test('customers are told the price that holds now, whoever changed it', async ({
   await page.getByRole('button', { name: 'More actions' }).click()
   await page.getByRole('menuitem', { name: 'Send Reminder' }).click()
   await expect(page.getByText('Reminder email sent')).toBeVisible()
-  const lines = 'Manual · Loyalty: -$28.00\nTravel fee: $25.00\n\nTotal: $277.00\nPaid: $0.00\nBalance: $277.00'
+  const lines = 'Loyalty: -$28.00\nTravel fee: $25.00\n\nTotal: $277.00\nPaid: $0.00\nBalance: $277.00'
   expect(await local('outbox?kind=email', undefined, 'GET')).toMatchObject([{ body: expect.stringContaining(lines) }])
 
   // Each of the two dialogs reads the job when it opens; the price changes after that.

@@ -1,7 +1,8 @@
 import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
 import { colourOr, PRIMARY } from '../../src/shared/rules/invoices/document-colours.ts'
 import { type JobCharge, type JobDiscount, totalRows } from '../../src/shared/rules/money/job-totals.ts'
-import { becameCredit } from '../../src/shared/rules/money/receipt-choice.ts'
+import { becameCredit, tipsAfter } from '../../src/shared/rules/money/receipt-choice.ts'
+import { formatPhoneUS } from '../../src/shared/rules/values/phone.ts'
 import { objectOf } from '../../src/shared/rules/values/stored.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
 import { addressOf, type Business, datedText, moneyText, todayOf } from './lib/business.ts'
@@ -59,7 +60,7 @@ const receipt: ServerFunction = async (call) => {
   const file = await receiptPdf({
     business: {
       name: business.name,
-      details: [addressOf(business), [business.phone, business.email].filter(Boolean).join(' · ')],
+      details: [addressOf(business), [formatPhoneUS(business.phone), business.email].filter(Boolean).join(' · ')],
       colour: colourOr(business.primary_color, PRIMARY),
     },
     title: titleOf(payment),
@@ -70,7 +71,9 @@ const receipt: ServerFunction = async (call) => {
       { lines: await totalLines(db, business, job as SoldJob, payments) },
       {
         title: payment ? 'This payment' : 'Payments',
-        lines: (payment ? [payment] : payments).map((one) => paymentLine(business, one)),
+        lines: (payment ? [payment, ...tipsAfter(payment, payments)] : payments).map((one) =>
+          paymentLine(business, one),
+        ),
       },
     ],
   })

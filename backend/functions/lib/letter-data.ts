@@ -100,6 +100,8 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
     invoiceNumber: invoices[0] ? invoiceNumber(business, invoices[0]) : `Job ${jobNumberText(told.job)}`,
     service: serviceOf(told.job),
     amountPaid: payment.amount,
+    isTip: payment.method === 'Tip',
+    tip: payment.tip,
     asCredit: payment.asCredit,
     paidAt: payment.date,
     squarePaymentId: payment.reference,

@@ -52,12 +52,14 @@ export function receipt(business: Business, data: Data, origin: string): Letter 
   const reference = text(data.squarePaymentId)
   const paid = num(data.amountPaid)
   const [amount, service] = [moneyText(business, Math.abs(paid)), text(data.service) || 'our service']
+  const kind = data.isTip === true ? ' as a tip' : ''
+  const tip = num(data.tip) > 0 ? ` and a tip of ${moneyText(business, data.tip)}` : ''
   const [subject, message, dated] =
     data.asCredit === true
       ? ['Store credit', `We moved ${amount} that you paid for ${service} to your store credit.`, 'Moved']
       : paid < 0
         ? ['Refund', `We refunded ${amount} for ${service}.`, 'Refunded']
-        : ['Receipt', `Thank you! We received ${amount} for ${service}.`, 'Paid']
+        : ['Receipt', `Thank you! We received ${amount}${kind} for ${service}${tip}.`, 'Paid']
   return {
     subject: `${subject} from ${business.name}`,
     body: [

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { displayPhone, toE164 } from '../../../src/shared/rules/values/phone.ts'
+import { formatPhoneUS, toE164 } from '../../../src/shared/rules/values/phone.ts'
 import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf } from '../../functions/lib/business.ts'
@@ -24,7 +24,7 @@ async function keepPictures(call: Call, business: Business): Promise<string[]> {
 }
 
 function keywordReply(business: Business, keyword: string | null): string | null {
-  const help = business.phone ? ` Call ${displayPhone(business.phone)} for help.` : ''
+  const help = business.phone ? ` Call ${formatPhoneUS(business.phone)} for help.` : ''
   if (keyword === 'stop')
     return `You are unsubscribed from ${business.name} and will get no more texts. Reply START to resume.`
   if (keyword === 'start') return `You will get texts from ${business.name} again. Reply STOP to opt out.`

@@ -1,10 +1,12 @@
 import './status-bar.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
+import { fmtText } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { stepState } from '../../shared/rules/jobs/job.ts'
 import { type JobStatus, statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
+import { moneyLeftOn } from '../../shared/rules/money/job-balance.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
@@ -61,9 +63,10 @@ function restore(job: JobRecord): void {
 
 export async function cancelJob(job: JobRecord): Promise<void> {
   const from = job.status
+  const paid = canDo('payments', 'view') ? moneyLeftOn(job, fmtText) : ''
   const isSure = await TovrenaEditSheet.confirm({
     title: `Cancel job #${job.jobNumber}?`,
-    message: 'You can restore it later.',
+    message: ['You can restore it later.', paid].filter(Boolean).join(' '),
     confirmLabel: 'Cancel job',
     cancelLabel: 'Keep job',
     danger: true,

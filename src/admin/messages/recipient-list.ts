@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isPartMissing } from '../../shared/business/part-missing.ts'
 import { JOBS } from '../../shared/business/store.ts'
 import { filterCustomers, type Stage } from '../../shared/rules/lists/lists.ts'
-import { displayPhone } from '../../shared/rules/values/phone.ts'
+import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { tickBox } from '../../shared/ui/fields/tick-box.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
@@ -44,7 +44,7 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
     <div class="if-any cp-list" role="group" aria-label="Recipients">
       ${shown.map((recipient) =>
         tickBox({
-          label: html`<span>${recipient.name}</span> <span class="muted small cp-phone">${displayPhone(recipient.phone)}</span>`,
+          label: html`<span>${recipient.name}</span> <span class="muted small cp-phone">${formatPhoneUS(recipient.phone)}</span>`,
           checked: isTicked(recipient),
           onChange: (on) => tick([recipient], on),
         }),

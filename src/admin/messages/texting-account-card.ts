@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
-import { displayPhone, toE164 } from '../../shared/rules/values/phone.ts'
+import { formatPhoneUS, toE164 } from '../../shared/rules/values/phone.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
@@ -30,7 +30,7 @@ function connected({ phone, enabled }: TextingStatus, note: string, pane: Accoun
     pane.take(await manageAccount('set_enabled', { enabled: on }))
     showToast(on ? 'Text messages on' : 'Text messages off', 'success')
   }
-  return html`<p class="muted tx-about">Texts go out from <strong>${displayPhone(phone)}</strong> in your own Twilio account.</p>
+  return html`<p class="muted tx-about">Texts go out from <strong>${formatPhoneUS(phone)}</strong> in your own Twilio account.</p>
     <p class="status-line" role="status">${note}</p>
     ${rows(
       switchRow({

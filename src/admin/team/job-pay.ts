@@ -140,9 +140,12 @@ class JobPayCard {
   private person(id: string, rows: JobPayRows, job: PaidJob, team: string[], tip: number | null): TemplateResult {
     const sessions = rows.sessions.filter((session) => session.employee_id === id)
     const worked = [...team, ...rows.sessions.filter(({ employee_id }) => team.includes(employee_id))]
-    const commission = jobCommission(job, rows.lines, worked, rows.jobPay, rows.usual, id)
     const isAlone = team.length === 1
-    const usual = jobCommission(job, rows.lines, worked, [], rows.usual, id)
+    const commissionWith = (set: Parameters<typeof jobCommission>[3]) =>
+      jobCommission(job, rows.lines, worked, set, rows.usual, id)
+    const commission = commissionWith(rows.jobPay)
+    const usual = commissionWith([])
+    const typed = commissionWith([{ job_id: job.id, employee_id: id, commission_pct: usual.pct }])
     return html`<section class="jpay-person" aria-label=${nameOf(id)} aria-describedby=${isAlone ? nothing : 'jpay-shared'}>
       ${person(id)}
       ${
@@ -152,7 +155,7 @@ class JobPayCard {
       }
       <div class="jpay-fields">
         ${this.field(id, 'hourly_rate', rows, rateHelp(rows, id))}
-        ${this.field(id, 'commission_pct', rows, isAlone ? usualHelp(usual) : undefined)}
+        ${this.field(id, 'commission_pct', rows, isAlone ? usualHelp(usual, typed.amount === usual.amount) : undefined)}
         ${!isAlone && job.tip_mode === 'custom' ? this.field(id, 'tip_amount', rows) : nothing}
       </div>
       <dl class="jpay-amounts">
@@ -301,8 +304,9 @@ function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {
   return rate === null ? 'No normal rate set.' : html`Normal: ${fmtPay(rate)}/h. Blank uses it.`
 }
 
-function usualHelp({ pct, amount }: Commission): string | undefined {
-  if (pct !== null) return `Usual: ${percentText(pct)}%. Blank uses it.`
+/** A percentage that only some of the services have is not the job's. */
+function usualHelp({ pct, amount }: Commission, isOfAll: boolean): string | undefined {
+  if (pct !== null && isOfAll) return `Usual: ${percentText(pct)}%. Blank uses it.`
   return amount === null ? undefined : 'Usual: by service. Blank uses it.'
 }
 

@@ -29,8 +29,8 @@ import type { BuilderView } from './sheet.ts'
 
 type View = BuilderView<LinesState>
 
-/** What is done to which vehicle, and what it comes to. */
-export function linesCard(view: View): TemplateResult {
+/** What is done to which vehicle, and what it comes to, with the travel fee of a new job. */
+export function linesCard(view: View, travelFee?: number): TemplateResult {
   const { state } = view
   const loose = state.items.filter(({ vehicle_id }) => !vehicle_id || !state.vehicles.includes(vehicle_id))
   return html`
@@ -52,7 +52,8 @@ export function linesCard(view: View): TemplateResult {
     ${
       state.items.length && !mayNotSeePrices()
         ? html`<p class="jb-total" role="status">
-            <span>Total <small>before tax and discounts</small></span> ${fmtUsd(totalOf(state))}
+            <span>Total <small>before ${travelFee === undefined ? 'fees, ' : ''}tax and discounts</small></span>
+            ${fmtUsd(round2(totalOf(state) + (travelFee ?? 0)))}
           </p>`
         : nothing
     }

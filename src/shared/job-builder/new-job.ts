@@ -17,7 +17,7 @@ import { placeFields } from './place-fields.ts'
 import { discardNewJob, isComplete, saveNewJob } from './save.ts'
 import { scheduleFields } from './schedule-fields.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
-import { type BuilderState, entered, follow, newState, type Prefill, placeOf, problems } from './state.ts'
+import { type BuilderState, entered, follow, newState, type Prefill, placeOf, problems, travelFeeOf } from './state.ts'
 
 /** Puts a new job together in one pass. */
 export function open(prefill: Prefill = {}): void {
@@ -73,7 +73,7 @@ const form = (view: BuilderView): TemplateResult => html`
   </section>
   <section class="es-part" aria-labelledby="jb-lines-title">
     <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
-    ${view.state.customerId ? linesCard(view) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
+    ${view.state.customerId ? linesCard(view, travelFeeOf(view.state)) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
   </section>
   <section class="es-part" aria-labelledby="jb-schedule-title">
     <h3 class="card-title" id="jb-schedule-title">Schedule</h3>

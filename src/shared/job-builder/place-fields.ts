@@ -47,6 +47,7 @@ function travelFee({ state, refresh }: BuilderView): TemplateResult {
       cents: state.travelFee,
       onInput: (cents) => {
         state.travelFee = cents
+        refresh()
       },
     })}
     <button

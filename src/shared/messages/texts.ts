@@ -12,7 +12,7 @@ import { entriesOf } from '../rules/customers/address-book.ts'
 import { telHref } from '../rules/jobs/job.ts'
 import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/messages/conversations.ts'
 import { segments } from '../rules/messages/sms.ts'
-import { displayPhone, toE164 } from '../rules/values/phone.ts'
+import { formatPhoneUS, toE164 } from '../rules/values/phone.ts'
 import { counted } from '../rules/values/text.ts'
 import type { MenuItem } from '../ui/layers/menu.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -128,7 +128,7 @@ export class Texts extends Channel<Message> {
 
   nameOf(conversation: Conversation): string {
     const customer = findCustomer(conversation.key)
-    return customer ? customerName(customer) : displayPhone(conversation.phone)
+    return customer ? customerName(customer) : formatPhoneUS(conversation.phone)
   }
 
   override isCustomer({ key }: Conversation): boolean {
@@ -139,7 +139,7 @@ export class Texts extends Channel<Message> {
     const phone = this.phoneOf(conversation)
     const { stopped, blocked } = this.marks
     return [
-      `${displayPhone(phone)} (Mobile)`,
+      `${formatPhoneUS(phone)} (Mobile)`,
       stopped.has(phone) && 'Unsubscribed (STOP)',
       blocked.has(phone) && 'Blocked',
     ]
@@ -224,7 +224,7 @@ export class Texts extends Channel<Message> {
     return findCustomers(query, Number.POSITIVE_INFINITY, 1).flatMap((customer) => {
       const phone = toE164(customer.phone)
       if (!phone || (own && !own.has(customer.id))) return []
-      return { key: customer.id, name: customerName(customer), about: displayPhone(phone) }
+      return { key: customer.id, name: customerName(customer), about: formatPhoneUS(phone) }
     })
   }
 
@@ -272,7 +272,7 @@ const numbersOf = (customer: CustomerRecord) => [
 function newCustomer(phone: string): TemplateResult | typeof nothing {
   const { openNewCustomer } = screens
   if (!openNewCustomer || !canDo('customers', 'create')) return nothing
-  return html`<button type="button" class="btn" @click=${() => openNewCustomer({ phone: displayPhone(phone) })}>
+  return html`<button type="button" class="btn" @click=${() => openNewCustomer({ phone: formatPhoneUS(phone) })}>
     ${icon('plus', 'sm')}New customer
   </button>`
 }

@@ -177,7 +177,7 @@ function payments(model: InvoiceModel): Markup | false {
   const { payments: rows = [] } = model
   if (!isPaper(model) || !rows.length) return false
   return markup`<section class="idoc-payments"><h3>Payments</h3>
-    ${rows.map(({ date, label, amount }) => markup`<div class="idoc-row"><span>${joined([date, label])}</span><span>${money(amount)}</span></div>`)}
+    ${rows.map(({ date, label, amount }) => markup`<div class="idoc-row"><span>${joined([date, label])}</span><span>${num(amount) < 0 && '−'}${money(amount)}</span></div>`)}
   </section>`
 }
 

@@ -4,7 +4,7 @@ import { jobEmail, jobTextPhone } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { askingProblem, sumOf } from '../rules/money/asked.ts'
-import { displayPhone, toE164 } from '../rules/values/phone.ts'
+import { formatPhoneUS, toE164 } from '../rules/values/phone.ts'
 import { linkField } from '../ui/fields/link-field.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -84,7 +84,7 @@ export class InvoiceForm {
             })
           : nothing
       }
-      ${job && byText(channel) ? html`<p>Text to <strong>${displayPhone(jobTextPhone(job))}</strong></p>` : nothing}
+      ${job && byText(channel) ? html`<p>Text to <strong>${formatPhoneUS(jobTextPhone(job))}</strong></p>` : nothing}
       ${channel === 'link' ? this.linkPart() : nothing}
     `
   }

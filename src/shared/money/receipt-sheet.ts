@@ -70,8 +70,8 @@ export function openReceipt(jobId: string, taken?: ReceiptChoice): void {
   }
 
   function choice(payment: ReceiptChoice): TemplateResult {
-    const { method, amount, date, reference, asCredit } = payment
-    const paid = `${method} — ${amount < 0 ? '−' : ''}${formatMoney(Math.abs(amount))}`
+    const { method, amount, date, reference, asCredit, tip } = payment
+    const paid = `${method} — ${amount < 0 ? '−' : ''}${formatMoney(Math.abs(amount))}${tip ? ` and ${formatMoney(tip)} tip` : ''}`
     return row({
       title: asCredit ? `Moved to store credit — ${formatMoney(-amount)}` : paid,
       sub: [formatListDate(dateOf(date)), reference].filter(Boolean).join(' · '),

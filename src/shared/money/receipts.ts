@@ -20,7 +20,7 @@ export interface ReceiptMail {
   payment: ReceiptChoice
 }
 
-const PAYMENT = 'id,amount,payment_method,payment_date,created_at,reference_number,notes'
+const PAYMENT = 'id,amount,payment_method,payment_type,payment_date,created_at,reference_number,notes'
 
 /** Read anew: the pay page may have taken money meanwhile. */
 export async function readReceiptChoices(jobId: string): Promise<ReceiptChoice[]> {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { balanceDue, getPaymentStatus } from '../../shared/rules/money/job-balance.ts'
-import { num, round2 } from '../../shared/rules/values/cents.ts'
+import { amountOwed, getPaymentStatus, isOnlyDeposit, totalPaid } from '../../shared/rules/money/job-balance.ts'
+import { num } from '../../shared/rules/values/cents.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { formatCurrency } from '../format.ts'
@@ -43,7 +43,6 @@ const button = (id: string, label: string, open: () => void) =>
 function moneyRows(job: JobRecord): TotalRow[] {
   const charges = rights().viewFinancials ? job.charges.filter(({ kind, amount }) => kind !== 'tax' || num(amount)) : []
   const ordered = [...charges].sort((a, b) => Number(a.kind === 'tax') - Number(b.kind === 'tax'))
-  const deposits = job.payments.filter(({ label }) => label === 'Deposit')
   return [
     ...ordered.map(({ id, kind, name, value, amount }) => ({
       kind,
@@ -52,7 +51,7 @@ function moneyRows(job: JobRecord): TotalRow[] {
       amount: num(amount),
     })),
     { kind: 'total', label: 'Total', amount: job.total },
-    { kind: 'paid', label: 'Deposit Paid', amount: round2(deposits.reduce((sum, { amount }) => sum + amount, 0)) },
-    { kind: 'due', label: 'Balance Due', amount: balanceDue(job) },
+    { kind: 'paid', label: isOnlyDeposit(job) ? 'Deposit Paid' : 'Paid', amount: totalPaid(job) },
+    { kind: 'due', label: 'Balance Due', amount: amountOwed(job) },
   ]
 }

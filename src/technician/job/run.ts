@@ -3,9 +3,11 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { gate, type Phase } from '../../shared/rules/jobs/inspect.ts'
 import type { JobStatus } from '../../shared/rules/jobs/job-status.ts'
+import { moneyLeftOn } from '../../shared/rules/money/job-balance.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import { formatCurrency } from '../format.ts'
 import { loadJob } from '../load.ts'
 import { rest } from '../rest.ts'
 import { screens } from '../screens.ts'
@@ -43,10 +45,13 @@ async function completeNow(job: JobRecord): Promise<void> {
   await completing
 }
 
-export async function cancel({ id, jobNumber, customer, status }: JobRecord): Promise<void> {
+export async function cancel(asked: JobRecord): Promise<void> {
+  const { id, jobNumber, customer, status } = asked
   const sure = await TovrenaEditSheet.confirm({
     title: `Cancel job #${jobNumber}?`,
-    message: `${customer.name}'s job will be cancelled. This cannot be undone.`,
+    message: [`${customer.name}'s job will be cancelled. This cannot be undone.`, moneyLeftOn(asked, formatCurrency)]
+      .filter(Boolean)
+      .join(' '),
     confirmLabel: 'Cancel job',
     cancelLabel: 'Keep job',
     danger: true,

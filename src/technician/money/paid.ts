@@ -33,7 +33,7 @@ export class Paid {
   ) {}
 
   get receipt(): ReceiptChoice {
-    return { ...this.payment, date: new Date().toISOString(), asCredit: false }
+    return { ...this.payment, date: new Date().toISOString(), asCredit: false, tip: this.tip?.amount }
   }
 
   follow(sending: Promise<string>): void {

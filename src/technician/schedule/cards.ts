@@ -52,7 +52,11 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
     ${fact('car', TovrenaDropoff.chip(job))} ${fact('pin', place)}
     <span class="sc-line sc-money">
       <span>${formatCurrency(job.total)}</span>
-      <span class=${due > 0 ? 'sc-due' : 'sc-paid'}>${due > 0 ? `Bal: ${formatCurrency(due)}` : 'Paid in Full'}</span>
+      ${
+        job.status === 'Cancelled'
+          ? nothing
+          : html`<span class=${due > 0 ? 'sc-due' : 'sc-paid'}>${due > 0 ? `Bal: ${formatCurrency(due)}` : 'Paid in Full'}</span>`
+      }
     </span>
     ${people ? html`<span class="sc-fact">Assigned: ${people}</span>` : nothing}
   </button>`

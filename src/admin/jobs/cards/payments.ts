@@ -24,6 +24,7 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
   const status = getPaymentStatus(job)
   const isPastDue = invoiceStateOf(job) === 'past_due'
   const due = balanceDue(job)
+  const isCancelled = job.status === 'Cancelled'
   return card(
     {
       id: 'jd-payments',
@@ -34,7 +35,9 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
     html`${stats([
       { label: 'Total', value: fmt(job.total) },
       { label: 'Paid', value: fmt(totalPaid(job)) },
-      { label: 'Balance', value: fmt(due), tone: due > 0 ? 'warn' : 'ok' },
+      isCancelled
+        ? { label: 'Balance', value: 'Cancelled' }
+        : { label: 'Balance', value: fmt(due), tone: due > 0 ? 'warn' : 'ok' },
     ])}
     ${pastDueReminders(job)}
     <h4 class="jp-group">Payment history</h4>
@@ -43,7 +46,7 @@ export function paymentsCard(job: JobRecord): TemplateResult | typeof nothing {
         ? rows(
             [
               ...job.payments.map((entry) => payment(job.id, entry)),
-              row({ title: 'Remaining Balance', end: fmt(due) }),
+              ...(isCancelled ? [] : [row({ title: 'Remaining Balance', end: fmt(due) })]),
             ],
             'Payment history',
           )

@@ -37,7 +37,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
       </span>
     </div>
     <dl class="figures pay-money">
-      ${amount('Total', job.total)} ${amount('Paid', totalPaid(job))} ${amount('Balance', due, due > 0)}
+      ${amount('Total', job.total)} ${amount('Paid', totalPaid(job))} ${job.status === 'Cancelled' ? CANCELLED : amount('Balance', due, due > 0)}
     </dl>
     <div class="jc-line jc-facts">
       <span>${facts.filter(Boolean).join(' · ')}</span>
@@ -49,6 +49,9 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
 
 const amount = (label: string, value: number, isDue = false) =>
   html`<div class=${isDue ? 'is-due' : nothing}><dt>${label}</dt><dd>${fmt(value)}</dd></div>`
+
+/** Nobody is asked for what is left of its price. */
+const CANCELLED = html`<div><dt>Balance</dt><dd>Cancelled</dd></div>`
 
 function actions(id: string): TemplateResult {
   const { openInvoice, openCollectPayment, openSendInvoice, openRefund } = screens

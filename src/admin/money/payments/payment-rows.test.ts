@@ -39,9 +39,9 @@ it.each([
         [march(11), -10, 'Square', 'Refund'],
       ),
       job(30, [march(15, 23), 2], [new Date(2026, 1, 28), 4], [march(16), 1]),
-      job(10, [march(1), 0.5, 'Cash', 'Tip']),
+      { ...job(10, [march(1), 0.5, 'Cash', 'Tip']), status: 'Cancelled' },
     ]
-    const all = { collected: 75.7, thisMonth: 71.7, outstanding: 84.9, pendingDeposits: 1 }
+    const all = { collected: 75.7, thisMonth: 71.7, outstanding: 84.9, cancelled: 10, pendingDeposits: 1 }
     expect(moneyFigures(jobs, TODAY, start)).toEqual({ ...all, thisWeek })
   },
 )

@@ -40,7 +40,7 @@ export function paymentRow(job: JobRecord, day: Day): PaymentRow {
   }
 }
 
-type Paid = Pick<JobRecord, 'total' | 'payments'>
+type Paid = Pick<JobRecord, 'total' | 'payments' | 'status'>
 
 const sum = (amounts: readonly number[]) => round2(amounts.reduce((all, amount) => all + amount, 0))
 
@@ -56,6 +56,8 @@ export function moneyFigures(jobs: readonly Paid[], today: Date, weekStart: Week
     thisMonth: collectedFrom(month, new Date(month.getFullYear(), month.getMonth() + 1)),
     thisWeek: collectedFrom(week, datePlusDays(week, 7)),
     outstanding: sum(jobs.map(balanceDue)),
+    /** How much of that nobody is asked for. */
+    cancelled: sum(jobs.filter(({ status }) => status === 'Cancelled').map(balanceDue)),
     pendingDeposits: jobs.filter((job) => totalPaid(job) <= 0).length,
   }
 }

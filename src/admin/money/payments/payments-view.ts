@@ -87,14 +87,17 @@ function view(): TemplateResult {
 }
 
 function tiles(): TemplateResult {
-  const { collected, thisMonth, thisWeek, outstanding, pendingDeposits } = figures()
+  const { collected, thisMonth, thisWeek, outstanding, cancelled, pendingDeposits } = figures()
   const tile = (label: string, value: unknown) => ({ label, value: onceAllIsThere(value) })
   return stats(
     [
       tile('Total Collected', fmt(collected)),
       tile('Collected This Month', fmt(thisMonth)),
       tile('Collected This Week', fmt(thisWeek)),
-      tile('Outstanding Balance', fmt(outstanding)),
+      {
+        ...tile('Outstanding Balance', fmt(outstanding)),
+        note: cancelled && onceAllIsThere(html`${fmt(cancelled)} on cancelled jobs`),
+      },
       tile('Pending Deposits', pendingDeposits),
     ],
     'payments-stats',

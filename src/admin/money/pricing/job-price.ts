@@ -23,10 +23,13 @@ import { missingDiscounts } from './customer-discounts.ts'
 
 export const adjustments = onDemand(() => import('./adjustments.ts'))
 
-/** People who may not see payments are not told what is paid and due. */
+/** People who may not see payments are not told what is paid and due, and on a cancelled job nothing is. */
 export function drawJobPrice(job: JobRecord): TemplateResult {
   const seesPayments = canDo('payments', 'view')
-  const rows = staffTotals(job).filter(({ kind }) => seesPayments || !['paid', 'due'].includes(kind))
+  const isCancelled = job.status === 'Cancelled'
+  const rows = staffTotals(job).filter(
+    ({ kind }) => (seesPayments || !['paid', 'due'].includes(kind)) && !(isCancelled && kind === 'due'),
+  )
   return html`<div class="stack-3">${discountNotice(job)} ${price(job, rows, (amount, kind) => amountOf(job, amount, kind))}</div>`
 }
 

@@ -6,6 +6,7 @@ import { amountOwed, balanceWith, getPaymentStatus, surplus, totalPaid } from '.
 import { type PricedJob, totalRows } from '../money/job-totals.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
+import { formatPhoneUS } from '../values/phone.ts'
 import { textOf } from '../values/stored.ts'
 import { getInvoiceStatus, type InvoicedJob, type JobInvoice } from './job-invoice.ts'
 
@@ -198,7 +199,7 @@ function businessOf(settings: Readonly<Record<string, unknown>> | null | undefin
   return {
     name: of('name'),
     logoUrl: of('logo_url'),
-    phone: of('phone'),
+    phone: formatPhoneUS(of('phone')),
     email: of('email'),
     website: of('website').replace(/^https?:\/\//, ''),
     addressLine: joined([of('address'), cityLine], ', '),
@@ -209,13 +210,13 @@ function businessOf(settings: Readonly<Record<string, unknown>> | null | undefin
 
 function billTo({ customer, customerType, around }: JobToInvoice): InvoiceModel['billTo'] {
   const { contact, company } = around
-  const [name, phone, email] = [customer?.name ?? '', customer?.phone ?? '', customer?.email ?? '']
+  const [name, phone, email] = [customer?.name ?? '', formatPhoneUS(customer?.phone), customer?.email ?? '']
   if (customerType !== 'business') return { name, phone, email }
   return {
     name,
     company: name,
     attention: contact?.name ?? '',
-    phone: contact ? (contact.phone ?? '') : phone,
+    phone: contact ? formatPhoneUS(contact.phone) : phone,
     email: contact ? (contact.email ?? '') : email,
     address: company?.billing_address ?? '',
     ein: company?.ein ?? '',

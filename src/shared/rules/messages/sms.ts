@@ -2,7 +2,7 @@ import { num } from '../values/cents.ts'
 
 /** Text messages: how they are counted, and the wording of consent. */
 
-export { displayPhone, toE164 } from '../values/phone.ts'
+export { formatPhoneUS as displayPhone, toE164 } from '../values/phone.ts'
 
 /** Why the back end sent no text, as people read it. */
 export const skippedText = (reason: unknown) =>

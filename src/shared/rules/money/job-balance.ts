@@ -40,6 +40,17 @@ export function amountOwed(job: PaidJob, added = 0): number {
   return job.status === 'Cancelled' ? 0 : balanceWith(job, added)
 }
 
+/** Whether a deposit is all that came in. */
+export const isOnlyDeposit = ({ payments }: PaidJob) =>
+  (payments ?? []).every(({ label }) => label === 'Deposit' || label === 'Tip')
+
+/** What to know of a job's money before it is cancelled; empty when there is none. */
+export function moneyLeftOn(job: PaidJob, format: (amount: number) => string): string {
+  const paid = totalPaid(job)
+  if (paid <= 0) return ''
+  return `${isOnlyDeposit(job) ? 'A deposit of ' : ''}${format(paid)} was paid. Cancelling doesn't refund it.`
+}
+
 /** What was paid beyond the total, and can become store credit. */
 export function surplus(job: PaidJob): number {
   return Math.max(0, round2(totalPaid(job) - num(job.total)))
@@ -64,12 +75,12 @@ export function latestPaymentDate(job: PaidJob & { date: Date }): Date {
   return latest ?? job.date
 }
 
-/** The amount on a job card: a quote's price, what is still due, or nothing left on finished work. */
+/** The amount on a job card: a quote's or cancelled job's price, what is still due, or nothing left on finished work. */
 export function cardAmount(job: PaidJob): {
   kind: 'total' | 'due' | 'paid'
   amount: number
 } {
-  if (job.status === 'Quote') return { kind: 'total', amount: num(job.total) }
+  if (job.status === 'Quote' || job.status === 'Cancelled') return { kind: 'total', amount: num(job.total) }
   const amount = balanceDue(job)
   return { kind: job.status === 'Completed' && amount === 0 ? 'paid' : 'due', amount }
 }

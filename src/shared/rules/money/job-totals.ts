@@ -53,7 +53,7 @@ export interface TotalOptions {
   /** A tax of nothing is named too; for a job without a tax line only while the business charges tax. */
   showZeroTax?: boolean
   taxEnabled?: boolean
-  /** Staff also see who gave a discount and what a fee is a percentage of. */
+  /** Staff also see how a discount came about, who gave it and what a fee is a percentage of. */
   forStaff?: boolean
 }
 
@@ -81,7 +81,9 @@ function adjustment({ priceOverride }: PricedJob, subtotal: number): TotalRow[] 
 function discountRow(line: JobDiscount, { forStaff }: TotalOptions): TotalRow {
   const [name, domain] = (line.created_by ?? '').split('@')
   const who = forStaff && domain && line.kind !== 'refund' ? name : null
-  return { kind: 'discount', id: line.id ?? undefined, label: lineLabel(line, who), amount: 0 - amountOf(line) }
+  // How a discount came about is nothing to customers; a code is what they know it by.
+  const label = forStaff || line.source === 'code' ? lineLabel(line, who) : (line.name ?? '')
+  return { kind: 'discount', id: line.id ?? undefined, label, amount: 0 - amountOf(line) }
 }
 
 function taxRows(job: PricedJob, { showZeroTax, taxEnabled }: TotalOptions): TotalRow[] {

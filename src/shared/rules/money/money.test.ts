@@ -42,7 +42,7 @@ describe('totals', () => {
     expect(shown(moneyExample.priceLowered)).toEqual([
       ['Subtotal', 280],
       ['Code SPRING10', -28],
-      ['Manual · Refund', -28.08],
+      ['Refund', -28.08],
       ['Travel fee', 25],
       ['Tax 8%', 17.07],
       ['Total', 265.99],
@@ -54,7 +54,7 @@ describe('totals', () => {
   const parts = (job: Parameters<typeof totalRows>[0], options = {}) =>
     shown(job, options).filter(([label]) => !['Subtotal', 'Total', 'Paid', 'Amount due'].includes(String(label)))
 
-  it('tell staff who gave a discount and what a fee is a part of', () => {
+  it('tell staff alone how a discount came about and who gave it and what a fee is a part of', () => {
     const job = {
       discounts: [
         { source: 'manual', name: 'Loyalty', amount: 5, created_by: 'ann@x.test' },
@@ -62,7 +62,7 @@ describe('totals', () => {
       ],
       charges: [{ kind: 'fee', name: 'Card fee', mode: 'percent', value: 3, amount: 1.5 }],
     }
-    expect(parts(job).map(([label]) => label)).toEqual(['Manual · Loyalty', 'Manual · Refund', 'Card fee'])
+    expect(parts(job).map(([label]) => label)).toEqual(['Loyalty', 'Refund', 'Card fee'])
     const forStaff = parts(job, { forStaff: true }).map(([label]) => label)
     expect(forStaff).toEqual(['Manual · Loyalty (by ann)', 'Manual · Refund', 'Card fee (3%)'])
   })

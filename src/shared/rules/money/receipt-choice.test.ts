@@ -29,6 +29,23 @@ it('lists a card payment once, and the newest first', () => {
   ])
 })
 
+it('names a tip with the payment that it followed', () => {
+  const payment = (id: string, minute: number, amount: number, payment_type = 'Balance') => ({
+    id,
+    amount,
+    payment_type,
+    payment_method: 'Cash',
+    created_at: `2026-06-12T14:0${minute}:00Z`,
+  })
+  const payments = [payment('a', 1, 50), payment('b', 2, 5, 'Tip'), payment('c', 3, 80), payment('d', 4, 20, 'Tip')]
+  expect(receiptChoices(payments, []).map(({ method, amount, tip }) => [method, amount, tip])).toEqual([
+    ['Tip', 20, undefined],
+    ['Cash', 80, 20],
+    ['Tip', 5, undefined],
+    ['Cash', 50, 5],
+  ])
+})
+
 it.each([
   ['a surplus', { amount: -20, payment_method: 'Credit' }, true],
   ['gift money whose card is void', { amount: -20, payment_method: 'Gift card', notes: 'Kept as store credit' }, true],

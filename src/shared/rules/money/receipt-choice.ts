@@ -1,4 +1,4 @@
-import { num } from '../values/cents.ts'
+import { num, round2 } from '../values/cents.ts'
 
 /** The payments of a job that a receipt can be sent for. */
 
@@ -8,6 +8,7 @@ interface Payment {
   id: string
   amount: number | string | null
   payment_method?: Text
+  payment_type?: Text
   payment_date?: Text
   created_at: string
   reference_number?: Text
@@ -32,11 +33,24 @@ export interface ReceiptChoice {
   reference: string | null
   /** Nothing was refunded: the customer has the money as store credit. */
   asCredit: boolean
+  /** What the crew got on top. */
+  tip?: number
 }
 
 /** Money that left the job for the customer's store credit, also in place of a gift card that is void. */
 export function becameCredit({ amount, payment_method, notes }: Omit<Payment, 'id' | 'created_at'>): boolean {
   return num(amount) < 0 && (payment_method === 'Credit' || (payment_method === 'Gift card' && Boolean(notes)))
+}
+
+const isTip = ({ payment_type }: Payment) => payment_type === 'Tip'
+
+/** The tips that were given after this payment, and before the next one. */
+export function tipsAfter<P extends Payment>(payment: Payment, payments: readonly P[]): P[] {
+  const at = (one: Payment) => Date.parse(one.created_at)
+  const next = payments.filter((one) => !isTip(one) && num(one.amount) > 0 && at(one) > at(payment)).map(at)
+  return isTip(payment) || num(payment.amount) <= 0
+    ? []
+    : payments.filter((one) => isTip(one) && at(one) >= at(payment) && next.every((later) => at(one) < later))
 }
 
 /** Newest first. A card payment that stands on the job and on its invoice is one. */
@@ -49,14 +63,18 @@ export function receiptChoices(
   // Payments know only their day, and a deposit and its balance may share it.
   const latestFirst = [...payments].sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
   return [
-    ...latestFirst.map((payment) => ({
-      id: payment.id,
-      amount: num(payment.amount),
-      method: payment.payment_method || 'Payment',
-      date: payment.payment_date || payment.created_at,
-      reference: payment.reference_number || null,
-      asCredit: becameCredit(payment),
-    })),
+    ...latestFirst.map((payment) => {
+      const tip = round2(tipsAfter(payment, payments).reduce((sum, { amount }) => sum + num(amount), 0))
+      return {
+        id: payment.id,
+        amount: num(payment.amount),
+        method: isTip(payment) ? 'Tip' : payment.payment_method || 'Payment',
+        date: payment.payment_date || payment.created_at,
+        reference: payment.reference_number || null,
+        asCredit: becameCredit(payment),
+        ...(tip && { tip }),
+      }
+    }),
     ...onInvoiceOnly.map((payment) => ({
       id: payment.id,
       amount: num(payment.amount),

@@ -12,18 +12,14 @@ export function toE164(raw: unknown): string | null {
   return found.length === 11 && found.startsWith('1') ? `+${found}` : null
 }
 
-export function displayPhone(phone: unknown): string {
-  const last = digits(phone).slice(-10)
-  return last.length === 10 ? `(${last.slice(0, 3)}) ${last.slice(3, 6)}-${last.slice(6)}` : String(phone ?? '')
-}
-
 /** For comparing numbers: with or without this country's code they are the same. */
 export const phoneDigits = (phone: string | null | undefined) => digits(phone).replace(/^1(?=\d{10}$)/, '')
 
 /** "(555) 010-0199" for a number of this country; foreign numbers and extensions stay as they were typed. */
-export function formatPhoneUS(phone: string | null | undefined): string {
-  const text = (phone ?? '').trim()
+export function formatPhoneUS(phone: unknown): string {
+  const text = String(phone ?? '').trim()
   const foreign = /^\+(?!1)/.test(text)
   const number = phoneDigits(text)
-  return foreign || number.length !== 10 || /\p{L}/u.test(text) ? text : displayPhone(number)
+  if (foreign || number.length !== 10 || /\p{L}/u.test(text)) return text
+  return `(${number.slice(0, 3)}) ${number.slice(3, 6)}-${number.slice(6)}`
 }
