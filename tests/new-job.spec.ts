@@ -174,6 +174,7 @@ test('a company has two vans done at its own price; the lines are changed later'
   await sheet.getByRole('radio', { name: 'On field' }).click()
   await sheet.getByRole('button', { name: 'Add travel fee' }).click()
   await sheet.getByLabel('Travel fee', { exact: true }).fill('30')
+  await expect(sheet.getByRole('status')).toContainText('$1,668.00')
   await local('switches', { 'rpc:job_charge_add': '500' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
   await expect(page.getByText(/created — a travel fee or discount didn't save; add it from the job$/)).toBeVisible()

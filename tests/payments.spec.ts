@@ -103,6 +103,8 @@ test('a job that is cancelled, refunded and restored costs what it did', async (
   await dialog(page).getByLabel('Reason').fill('Cancelled')
   await dialog(page).getByRole('button', { name: 'Confirm Refund' }).click()
   await expect(page.getByText('Refunded $74.00 — nothing is due on the cancelled job.')).toBeVisible()
+  await expect(card(page, job)).toContainText('Balance Cancelled')
+  await expect(page.locator('#payments-stats')).toContainText(/\$[\d,.]+ on cancelled jobs/)
   await move('Quote')
   const { data } = await owner.from('jobs').select('total,balance_due').eq('id', job).single()
   expect(data).toEqual({ total: 295.99, balance_due: 74 })

@@ -201,13 +201,15 @@ test('less cash than is due leaves the rest to be paid, and has a receipt', asyn
   await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
   await expect.poll(() => paymentsOf(owner, JOB.dayOne)).toMatchObject([{ amount: 20, payment_method: 'Cash' }])
 
+  await press(page, '$5')
+  await expect.poll(() => paymentsOf(owner, JOB.dayOne)).toHaveLength(2)
   await press(page, 'Send Receipt')
   const receipt = page.getByRole('dialog', { name: 'Send Receipt' })
   await expect(receipt.getByLabel('Send To')).toHaveValue('leo@example.com')
   await receipt.getByRole('button', { name: 'Send Receipt' }).click()
   await expect(receipt).toBeHidden()
   const mails = (await local('outbox?kind=email&to=leo@example.com', undefined, 'GET')) as { body: string }[]
-  expect(mails[0]?.body).toContain('We received $20.00')
+  expect(mails[0]?.body).toMatch(/We received \$20\.00 for .* and a tip of \$5\.00\./)
 })
 
 test('what changed on site, a code and a gift card make the amount', async ({ page, owner }) => {

@@ -37,6 +37,11 @@ describe('shows', () => {
       },
       'Code −$15.00 Fee +$0.00',
     ],
+    [
+      'money that went back',
+      { layout: 'paper', payments: [{ label: 'Refund', amount: -30 }] },
+      'Payments Refund −$30.00',
+    ],
     ['a late invoice', { state: 'past_due', meta: { due: 'Jun 12' } }, 'Due Past due · Jun 12'],
     ['a company', { billTo: { name: 'Bay', company: 'Bay', attention: 'Carla', ein: '1' } }, 'Bay Attn: Carla EIN 1'],
     [

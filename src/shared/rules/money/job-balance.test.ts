@@ -41,6 +41,14 @@ it.each([
   expect(expectedDepositAmount({ total: 284.99 }, { deposit_percentage })).toBe(amount)
 })
 
+it.each([
+  [paid(100, [40, 'Deposit'], [5, 'Tip']), "A deposit of $40 was paid. Cancelling doesn't refund it."],
+  [paid(100, [40, 'Deposit'], 20), "$60 was paid. Cancelling doesn't refund it."],
+  [paid(100, [40, 'Deposit'], [-40, 'Refund']), ''],
+])('before %j is cancelled: %s', (job, text) => {
+  expect(balance.moneyLeftOn(job, (amount) => `$${amount}`)).toBe(text)
+})
+
 describe('invoices of a job', () => {
   const invoice = (id: string, more: Partial<JobInvoice> = {}): JobInvoice => ({
     id,
