@@ -103,7 +103,7 @@ test('a job that is cancelled, refunded and restored costs what it did', async (
   await dialog(page).getByLabel('Reason').fill('Cancelled')
   await dialog(page).getByRole('button', { name: 'Confirm Refund' }).click()
   await expect(page.getByText('Refunded $74.00 — nothing is due on the cancelled job.')).toBeVisible()
-  await expect(card(page, job)).toContainText('Balance Cancelled')
+  await expect(card(page, job)).toContainText(/Balance\s*Cancelled/)
   await expect(page.locator('#payments-stats')).toContainText(/\$[\d,.]+ on cancelled jobs/)
   await move('Quote')
   const { data } = await owner.from('jobs').select('total,balance_due').eq('id', job).single()
