@@ -1,4 +1,4 @@
-import { CATEGORY, SERVICE } from '../backend/seed/ids.ts'
+import { ADDON, CATEGORY, SERVICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
@@ -223,4 +223,11 @@ test('a sale follows its dates, and its switch once they are cleared', async ({ 
   await save(page)
   await saved(page)
   await expect(sale.getByRole('switch', { name: 'On sale' })).toBeChecked()
+})
+
+test('an add-on of a group from elsewhere shows that group', async ({ page, owner }) => {
+  await owner.from('business_addons').update({ category: 'marine' }).eq('id', ADDON.untaxed).throwOnError()
+  await openCatalog(page)
+  const group = card(page, 'Child Seat Cleaning').getByLabel('Group')
+  await expect(group.locator('option:checked')).toHaveText('marine (not in the list)')
 })

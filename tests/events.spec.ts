@@ -1,3 +1,4 @@
+import { SHOP } from '../backend/seed/ids.ts'
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { nextClockChange, today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
@@ -160,4 +161,23 @@ test('on a phone a Manager plans a consultation, but cannot delete it', async ({
   await expect(stored.getByLabel('Vehicle')).not.toHaveValue('')
   await expect(stored.getByLabel('Only at')).toHaveValue('field')
   await expect(stored.getByRole('button', { name: 'Delete event' })).toHaveCount(0)
+})
+
+test('an event that blocks one shop still names it once the shop takes no more jobs', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  const sheet = await newEvent(page)
+  await sheet.getByLabel('Title').fill('New floor')
+  await sheet.getByText('Block online bookings').click()
+  await sheet.getByLabel('Only at').selectOption('Airport Bay')
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event created.')).toBeVisible()
+  await owner.from('shops').update({ is_active: false }).eq('id', SHOP.airport).throwOnError()
+
+  await page.reload()
+  await page
+    .getByRole('button', { name: /^New floor, / })
+    .first()
+    .click()
+  const place = page.getByRole('dialog', { name: 'Edit event' }).getByLabel('Only at')
+  await expect(place.locator('option:checked')).toHaveText('Airport Bay (inactive)')
 })

@@ -140,14 +140,13 @@ function priceRow(pack: DraftPackage, row: DraftRow, packId: string): TemplateRe
 
 /** A business without a list of vehicle types makes one with its first prices. */
 function vehicleField(row: DraftRow, id: string): TemplateResult {
-  const known = VEHICLE_TYPES.includes(row.vehicle_type) ? VEHICLE_TYPES : [...VEHICLE_TYPES, row.vehicle_type]
   const hasList = listOf(APP_CONFIG.settings?.vehicle_types).length > 0
   return TovrenaEditSheet.field({
     id: `${id}-type`,
     label: 'Vehicle type',
     hiddenLabel: true,
     value: row.vehicle_type,
-    options: hasList ? [['', 'Choose…'], ...known.filter(Boolean).map((type) => [type, type] as const)] : undefined,
+    options: hasList ? [['', 'Choose…'], ...VEHICLE_TYPES.map((type) => [type, type] as const)] : undefined,
     attrs: hasList ? {} : { maxlength: 60, placeholder: 'Vehicle type, e.g. SUV' },
     onInput: edit((type) => {
       row.vehicle_type = type

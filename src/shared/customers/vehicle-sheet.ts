@@ -31,10 +31,7 @@ interface VehicleOptions {
 
 /** A vehicle in a few plain fields, for places that keep no full record of it. */
 export function openVehicle(options: VehicleOptions): SheetHandle {
-  const { vehicle, withNotes, canDelete, onSave, onDelete } = options
-  const ownType = vehicle?.vehicleType ?? ''
-  // A type that the business no longer has must not turn into another one by a save.
-  const types = options.types && [...new Set([ownType, ...options.types])].filter(Boolean)
+  const { vehicle, types, withNotes, canDelete, onSave, onDelete } = options
   const textOf = (key: 'year' | 'make' | 'model' | 'color' | 'plate' | 'notes') => vehicle?.[key]?.trim() ?? ''
   const form = {
     year: textOf('year'),
@@ -42,7 +39,7 @@ export function openVehicle(options: VehicleOptions): SheetHandle {
     model: textOf('model'),
     color: textOf('color'),
     plate: textOf('plate'),
-    vehicleType: ownType || types?.[0] || '',
+    vehicleType: vehicle?.vehicleType || types?.[0] || '',
     notes: textOf('notes'),
   }
   const wasDefault = Boolean(vehicle?.isDefault)

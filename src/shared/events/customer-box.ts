@@ -51,6 +51,7 @@ function customerAndVehicle({ form, disabled, refresh }: FormView): TemplateResu
         ['', vehicles.length ? 'No vehicle' : 'No vehicles on file'],
         ...vehicles.map((vehicle) => [vehicle.id, vehicleLabel(vehicle)] as const),
       ],
+      storedLabel: 'A vehicle that is not on file',
       attrs: { disabled },
       onInput: (id) => {
         form.vehicleId = id || null

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../business/preferences.ts'
-import { activeShops } from '../business/store.ts'
+import { activeShops, SHOPS } from '../business/store.ts'
 import { type EventForm, TYPES, typeSlug } from '../rules/calendar/events.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { WEEKDAYS } from '../rules/time/days.ts'
@@ -198,6 +198,7 @@ function accessFields(view: FormView): TemplateResult {
               ['field', 'Field service'],
               ...activeShops().map(({ id, name }) => [id, name] as const),
             ],
+            storedLabel: `${SHOPS.find(({ id }) => id === form.place)?.name ?? 'Another shop'} (inactive)`,
             attrs: { disabled },
             onInput: storing(view, 'place'),
           })

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { today } from '../../../shared/business/today.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { type LocalePrefs, mergeLocale, validateLocale } from '../../../shared/rules/settings/prefs-locale.ts'
@@ -80,10 +80,13 @@ function zoneField({ draft, set }: Form<LocalePrefs>): TemplateResult {
     minute: '2-digit',
     hourCycle: draft.time === '24h' ? 'h23' : 'h12',
   })
+  const groups = TovrenaTZ.choices()
+  const isListed = groups.some(({ zones }) => zones.some(({ id }) => id === zone))
   return html`${labelled(
     { id: 'loc-tz', label: 'Time zone', hiddenLabel: true },
     html`<select id="loc-tz" aria-describedby="loc-tz-now" @change=${pick}>
-      ${TovrenaTZ.choices().map(
+      ${isListed ? nothing : html`<option value=${zone} selected>${TovrenaTZ.label(zone)}</option>`}
+      ${groups.map(
         ({ label, zones }) =>
           html`<optgroup label=${label}>
             ${zones.map(({ id, label }) => html`<option value=${id} .selected=${id === zone}>${label}</option>`)}

@@ -3,6 +3,8 @@ import { ref } from 'lit-html/directives/ref.js'
 import { datePicker } from '../../fields/date-time-fields.ts'
 import type { FieldControl } from './snapshot.ts'
 
+type Choice = string | readonly [value: string, label: string]
+
 export interface FieldOptions {
   id: string
   label: string
@@ -17,7 +19,9 @@ export interface FieldOptions {
   attrs?: Record<string, string | number | boolean>
   tag?: 'input' | 'select' | 'textarea'
   /** Choices of a select, each with its text or as one text for both. */
-  options?: readonly (string | readonly [value: string, label: string])[]
+  options?: readonly Choice[]
+  /** What a stored value is called that isn't among the options. Left out when it can be read itself. */
+  storedLabel?: string | undefined
   /** Called with the present value at every change of it. */
   onInput?: (value: string) => void
 }
@@ -55,10 +59,9 @@ function controlOf(options: FieldOptions): TemplateResult {
 
   if (options.tag === 'select' || choices) {
     return html`<select id=${id} aria-describedby=${help} @change=${tell} ${more}>
-      ${(choices ?? []).map((choice) => {
-        const [key, text] = typeof choice === 'string' ? [choice, choice] : choice
-        return html`<option value=${key} .selected=${key === value}>${text}</option>`
-      })}
+      ${withStored(choices ?? [], value, options.storedLabel).map(
+        ([key, text]) => html`<option value=${key} .selected=${key === value}>${text}</option>`,
+      )}
     </select>`
   }
   if (options.tag === 'textarea') {
@@ -76,6 +79,12 @@ function controlOf(options: FieldOptions): TemplateResult {
     @input=${tell}
     ${more}
   />`
+}
+
+/** Without its own entry the list would show the first one as if that were stored. */
+function withStored(choices: readonly Choice[], value: string, label = `${value} (not in the list)`) {
+  const entries = choices.map((choice) => (typeof choice === 'string' ? ([choice, choice] as const) : choice))
+  return !value || entries.some(([key]) => key === value) ? entries : [...entries, [value, label] as const]
 }
 
 function setAttributes(element: Element, attrs: Record<string, string | number | boolean>): void {
