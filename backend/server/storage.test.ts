@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
-import { isSessionOver } from '../../src/shared/platform/refusals.ts'
+import { isSessionOver } from '../../src/shared/platform/session-end.ts'
 import { EMPLOYEE, JOB } from '../seed/ids.ts'
 import { type Client, type TestServer, testServer } from './test-server.ts'
 

@@ -2,8 +2,7 @@ import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { backEndFetch } from './back-end-fetch.ts'
 import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
-import { isSessionOver } from './refusals.ts'
-import { endingHere } from './session-end.ts'
+import { endingHere, isSessionOver } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 /**

@@ -29,15 +29,5 @@ export const isRefusal = (error: unknown) => meaningOf(error) === 'refused'
 /** Whether it is sure that nothing was done. Otherwise nobody knows: only the answer may have been lost. */
 export const isUndone = (error: unknown) => meaningOf(error) !== 'unknown'
 
-/** The storage answers an ended session like a missing right; its text alone tells them apart. */
-export async function isSessionOver(answer: Response): Promise<boolean> {
-  if (answer.status !== 400) return answer.status === 401
-  const told = await answer
-    .clone()
-    .json()
-    .catch(() => null)
-  return told?.statusCode === '403' && /"exp"|jwt/i.test(told.message)
-}
-
 /** The path was made for this file alone: when it is taken, only the first answer was lost. */
 export const isTaken = ({ message }: { message: string }) => /already exists/i.test(message)

@@ -33,3 +33,13 @@ export function storedAt(key: string): StoredSession | null {
   const { expires_at = 0, expires_in = Number.POSITIVE_INFINITY } = session ?? {}
   return expires_at - Date.now() / 1000 > expires_in + SLACK_S ? { ...session, expires_at: ENDED } : session
 }
+
+/** The storage answers an ended session like a missing right; its text alone tells them apart. */
+export async function isSessionOver(answer: Response): Promise<boolean> {
+  if (answer.status !== 400) return answer.status === 401
+  const told = await answer
+    .clone()
+    .json()
+    .catch(() => null)
+  return told?.statusCode === '403' && /"exp"|jwt/i.test(told.message)
+}
