@@ -82,6 +82,48 @@ test('cash and a tip without a signal reach the office later, with the signed re
   await expect(jobPage(page)).toBeHidden()
 })
 
+test('cash that a full phone can’t store asks to keep the app open, until the office has it', async ({
+  page,
+  context,
+  owner,
+}) => {
+  await openTeamApp(page)
+  await collect(page, 'Bayline Rentals')
+  await sheet(page).getByLabel('Amount Received').fill('10')
+  await sheet(page).getByLabel('Customer not present').check()
+  await page.evaluate(() => {
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        for (let n = 0; ; n++) localStorage.setItem(`filler.${size}.${n}`, 'x'.repeat(size))
+      } catch {
+        // The rest takes smaller pieces.
+      }
+    }
+  })
+  await context.setOffline(true)
+  await press(page, 'Record Cash Payment')
+  await expect(sheet(page).getByText('Not saved yet. This phone has no room to store your work.')).toBeVisible()
+  await press(page, 'Back to Jobs')
+  const notice = page.getByText('Keep the app open until it has reached the office.')
+  await expect(notice).toBeVisible()
+  let asked = 0
+  page.once('dialog', (question) => {
+    asked++
+    void question.dismiss()
+  })
+  await page.evaluate(() => location.reload())
+  await expect.poll(() => asked).toBe(1)
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  const leaving = page.getByRole('alertdialog')
+  await expect(leaving).toContainText('some is lost if you leave now')
+  await leaving.getByRole('button', { name: 'Stay signed in' }).click()
+
+  await context.setOffline(false)
+  await expect(notice).toBeHidden()
+  expect(await paymentsOf(owner, JOB.todayCompany)).toMatchObject([{ amount: 10, payment_method: 'Cash' }])
+})
+
 test('cash for a job that was given away meanwhile stays in sight until the office knows', async ({
   page,
   context,

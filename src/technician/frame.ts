@@ -1,6 +1,7 @@
 import './frame.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../shared/business/backend.ts'
+import { goesWithPage } from '../shared/business/kept-work.ts'
 import { mayLeave } from '../shared/business/leaving.ts'
 import { loadState } from '../shared/business/load-state.ts'
 import { openConversation } from '../shared/business/open-item.ts'
@@ -11,7 +12,9 @@ import { shellIdentity } from '../shared/shell/identity.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { mountOfflineNotice, noticeBar } from '../shared/ui/layers/notice.ts'
 import { inBackground } from '../shared/ui/layers/on-demand.ts'
+import { askBeforeUnload } from '../shared/ui/layers/typed.ts'
 import { drawerClock } from './clock.ts'
+import { STAY_OPEN } from './kept-text.ts'
 import { loadWeek } from './load.ts'
 import { doLogout } from './log-out.ts'
 import { openPushItem } from './open-item.ts'
@@ -48,6 +51,7 @@ export function initShell(): void {
     window.scrollTo(0, 0)
   })
   mountOfflineNotice(at('offline'))
+  askBeforeUnload(goesWithPage)
   drawFrame()
 }
 
@@ -59,6 +63,7 @@ export function drawFrame(): void {
 }
 
 function unsentNotice(): TemplateResult | typeof nothing {
+  if (goesWithPage()) return noticeBar({ tone: 'warn', text: STAY_OPEN })
   const count = unsentWrites().length
   if (!count) return nothing
   const what = count === 1 ? '1 change is' : `${count} changes are`

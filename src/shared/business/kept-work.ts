@@ -1,3 +1,4 @@
+import { filesGoWithPage } from '../platform/device-files.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { listOf } from '../rules/values/stored.ts'
 import { BUSINESS_ID } from './backend.ts'
@@ -47,6 +48,16 @@ export const holdsUnsent = (place: Place): boolean =>
 export const holdsRefused = (place: Place): boolean => holds(place, 'refused')
 
 export const holdsWork = (place: Place): boolean => holdsUnsent(place) || holdsRefused(place)
+
+/** Whether some of the work here lives in the page alone, because the browser's storage is full or blocked. */
+export function goesWithPage(): boolean {
+  const place = myPlace()
+  const lists = Object.entries({ ...TO_SEND, refused: () => true })
+  return (
+    filesGoWithPage() ||
+    lists.some(([list, counts]) => deviceStore.goesWithPage(listKey(list, place)) && holds(place, list, counts))
+  )
+}
 
 const PLACES = 'tovrena.places'
 

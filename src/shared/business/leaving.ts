@@ -2,7 +2,7 @@ import { within } from '../platform/within.ts'
 import { typedParts } from '../ui/layers/typed.ts'
 import { confirm } from '../ui/sheet/edit-sheet/confirm.ts'
 import { BUSINESS_ID } from './backend.ts'
-import { holdsRefused, holdsUnsent, placesWithWork } from './kept-work.ts'
+import { goesWithPage, holdsRefused, holdsUnsent, placesWithWork } from './kept-work.ts'
 
 /** The questions before somebody logs out or goes to another of their businesses. */
 
@@ -50,9 +50,11 @@ async function mayLeaveWork(way: keyof typeof WAYS, send?: () => Promise<unknown
   const at = (some: typeof places) =>
     some.every(({ business }) => business === BUSINESS_ID) ? '' : ` for ${some.map(({ name }) => name).join(' and ')}`
   const [unsent, refused] = [places.filter(holdsUnsent), places.filter(holdsRefused)]
+  const outlook = goesWithPage()
+    ? 'This phone has no room to store all of it, so some is lost if you leave now.'
+    : `It stays on this phone and is sent ${later}.`
   const message = [
-    unsent.length &&
-      `Some of your work${at(unsent)} has not reached the office yet. It stays on this phone and is sent ${later}.`,
+    unsent.length && `Some of your work${at(unsent)} has not reached the office yet. ${outlook}`,
     refused.length && `A payment${at(refused)} was not saved. Tell the office, so that it is recorded.`,
   ]
   return confirm({ ...question, danger: true, message: message.filter(Boolean).join(' ') })

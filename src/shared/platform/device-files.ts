@@ -14,6 +14,9 @@ export async function keepFile(id: string, file: Blob): Promise<void> {
   }
 }
 
+/** Whether there are files that the browser did not take. */
+export const filesGoWithPage = (): boolean => memory.size > 0
+
 /** Fails while the browser does not answer, which says nothing about the file. */
 export async function keptFile(id: string): Promise<Blob | undefined> {
   return memory.get(id) ?? (await request<Blob | undefined>('readonly', (files) => files.get(id)))

@@ -1,6 +1,6 @@
 /**
- * Choices kept on this device, whichever business is open; what belongs to one goes into `businessStore`. A browser that blocks storage must not break a screen, so an in-memory copy serves for
- * the life of the page.
+ * Choices kept on this device, whichever business is open; what belongs to one goes into `businessStore`. A browser whose
+ * storage is full or blocked must not break a screen, so an in-memory copy serves for the life of the page.
  */
 export class DeviceStore {
   private readonly memory = new Map<string, string>()
@@ -23,6 +23,11 @@ export class DeviceStore {
     } catch {
       this.memory.set(key, value)
     }
+  }
+
+  /** Whether the browser did not take it. */
+  goesWithPage(key: string): boolean {
+    return this.memory.has(key)
   }
 
   remove(key: string): void {

@@ -13,6 +13,7 @@ import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
 import { whileBusy } from '../../shared/ui/page/busy.ts'
 import { recheckErrors, showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import { keptText } from '../kept-text.ts'
 import { hold } from '../load.ts'
 import { showEditor, stopEditing } from './damage.ts'
 import { type Form, inspectionForm } from './form.ts'
@@ -216,7 +217,7 @@ const leavesUnsaved = (problem: string) =>
     message:
       problem === GIVEN_AWAY
         ? problem
-        : 'What you did stays on this phone and is saved as soon as there is a connection.',
+        : keptText('What you did stays on this phone and is saved as soon as there is a connection.'),
     confirmLabel: 'Leave',
     cancelLabel: 'Stay',
   })

@@ -3,6 +3,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { card } from '../../shared/ui/lists/card.ts'
+import { keptText } from '../kept-text.ts'
 import { OwnList } from '../own-list.ts'
 import { rights } from '../rights.ts'
 import { type Outcome, send, unsentWrites } from '../unsent.ts'
@@ -41,7 +42,7 @@ function stateText({ jobId, state }: NonNullable<typeof typed>): string {
   if (state === 'stored') return 'Saved'
   if (state === 'refused') return 'Not saved'
   const waits = unsentWrites().some((write) => write.kind === 'notes' && write.jobId === jobId)
-  return state === 'kept' && waits ? 'Kept on this phone until you are connected' : ''
+  return state === 'kept' && waits ? keptText('Kept on this phone until you are connected') : ''
 }
 
 /** Also for whoever leaves the box, the job or the app before the pause is over. */

@@ -8,6 +8,7 @@ vi.mock('../unsent.ts', () => ({
     return 'stored'
   },
 }))
+vi.mock('../../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo' }))
 vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signal')) }))
 vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
 vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))

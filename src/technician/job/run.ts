@@ -8,6 +8,7 @@ import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
+import { keptText } from '../kept-text.ts'
 import { loadJob } from '../load.ts'
 import { rest } from '../rest.ts'
 import { screens } from '../screens.ts'
@@ -83,7 +84,7 @@ async function moveTo(
     ...moment,
     log: `Status changed — ${from} → ${to}`,
   })
-  if (outcome === 'kept') showToast('Status saved locally — sync will retry later.', 'error')
+  if (outcome === 'kept') showToast(keptText('Status saved locally — sync will retry later.'), 'error')
   else if (outcome === 'stored' && done) showToast(done, 'success')
 }
 

@@ -12,6 +12,7 @@ import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { formatCurrency } from '../format.ts'
+import { keptText } from '../kept-text.ts'
 import { takenHere } from '../taken.ts'
 import { refusedMoney, unsentWrites } from '../unsent.ts'
 import { recordTip } from './record.ts'
@@ -63,7 +64,9 @@ export class Paid {
     const waits =
       this.wasKept &&
       unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && (kind === 'insert' || kind === 'tip'))
-    return waits ? noticeBar({ tone: 'warn', text: 'Not saved yet. It will be sent when you are connected.' }) : nothing
+    return waits
+      ? noticeBar({ tone: 'warn', text: `Not saved yet. ${keptText('It will be sent when you are connected.')}` })
+      : nothing
   }
 
   private tips(): TemplateResult {

@@ -11,6 +11,13 @@ export function holdTyped(name: string, isTyped: () => unknown): void {
 
 export const typedParts = (): string[] => parts.flatMap(({ name, isTyped }) => (isTyped() ? name : []))
 
+const questions = [() => typedParts().length > 0]
+
+/** For what else is gone with the page, and has a question of its own where people leave by a button. */
+export function askBeforeUnload(isNeeded: () => boolean): void {
+  questions.push(isNeeded)
+}
+
 let isGivenUp = false
 
 /** To be called right before the page is left by someone who was asked already, or who can't stay. */
@@ -19,5 +26,5 @@ export function giveUpTyped(): void {
 }
 
 window.addEventListener('beforeunload', (event) => {
-  if (!isGivenUp && typedParts().length) event.preventDefault()
+  if (!isGivenUp && questions.some((isNeeded) => isNeeded())) event.preventDefault()
 })
