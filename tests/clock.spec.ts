@@ -83,6 +83,8 @@ test('the trip back to the main shop is noted at clock-out, and nothing waits fo
 })
 
 test('a press never does the opposite of what its button says', async ({ page, owner }) => {
+  // Some networks let no live changes through; a page there shows what it read last.
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
   await signIn(page, 'owner')
   await page.route('**/rpc/clock_toggle', loseAnswer, { times: 2 })
   await press(page, 'Clock-in')

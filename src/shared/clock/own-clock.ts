@@ -1,6 +1,6 @@
 import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
-import { latest } from '../platform/latest.ts'
+import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
@@ -46,33 +46,33 @@ export class OwnClock {
   busy = false
   lunchBusy = false
   private shiftId: string | null = null
-  private readonly question = latest()
   private readonly options: OwnClockOptions
 
   constructor(options: OwnClockOptions) {
     this.options = options
   }
 
-  /** Never fails: without an answer the last known state stays. */
-  async load(): Promise<void> {
+  /**
+   * Never fails: without an answer the last known state stays. Others' changes have it read at any moment, also between a
+   * press and its outcome.
+   */
+  readonly load = oneAtATime(async () => {
     try {
       await this.read()
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
     }
     this.options.draw()
-  }
+  })
 
   private async read(): Promise<void> {
     const { db, employeeId } = this.options
     const id = employeeId()
     if (!id) return
-    const isCurrent = this.question()
     // A shift that somebody forgot to end stays theirs, however old it is.
     const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
     const shifts = rowsOf(await entries.order('clock_in')).map(shiftFromRow)
-    if (!isCurrent()) return
     const shift = shifts.findLast(({ clockOut }) => !clockOut)
     this.shifts = shifts
     this.since = shift?.clockIn ?? null
@@ -83,7 +83,7 @@ export class OwnClock {
     }
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
     const [lunch] = rowsOf(await lunches.limit(1))
-    if (isCurrent()) this.lunchSince = lunch ? new Date(lunch.start_at) : null
+    this.lunchSince = lunch ? new Date(lunch.start_at) : null
   }
 
   /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
