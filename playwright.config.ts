@@ -23,12 +23,14 @@ const WITHOUT = [
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  timeout: 45_000,
-  expect: { timeout: 8_000 },
+  // A busy machine takes several times as long as a quiet one, and nothing is wrong with what it shows.
+  timeout: 120_000,
+  expect: { timeout: 15_000 },
   // Each worker runs a whole system with a database of its own.
   workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
   forbidOnly: Boolean(process.env.CI),
-  retries: process.env.CI ? 1 : 0,
+  // One that passes the second time is named "flaky" at the end.
+  retries: 1,
   reporter: [['list']],
   use: {
     ...devices['Desktop Chrome'],

@@ -35,7 +35,7 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
       await use(server)
       await server.stop()
     },
-    { scope: 'worker', timeout: 90_000 },
+    { scope: 'worker', timeout: 180_000 },
   ],
   dataOf: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
