@@ -186,6 +186,17 @@ test('far down in the agenda "Today" leads back to the jobs of today', async ({ 
   await expect(first).toBeInViewport()
 })
 
+test('another view begins with its week and totals, however far down the last one was left', async ({ page }) => {
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await openCalendar(page)
+  await openCalendarView(page, 'Week')
+  await page.evaluate(() => scrollTo(0, 5000))
+  await openCalendarView(page, 'Month')
+  const tools = (await page.getByRole('toolbar', { name: 'Calendar views and filters' }).boundingBox())!
+  const overview = (await page.locator('.cal-overview').boundingBox())!
+  expect(overview.y).toBeGreaterThanOrEqual(tools.y + tools.height)
+})
+
 test('the arrows of the mini month take the month view along, heading and days', async ({ page }) => {
   await openCalendar(page)
   await openCalendarView(page, 'Month')

@@ -17,10 +17,7 @@ export function setCalendarView(view: CalendarView): void {
 }
 
 /** Whoever was far down in what stood there before begins with the first of what stands there now. */
-function beginAtTop(): void {
-  const top = document.querySelector('.cal-overview')
-  if (top && top.getBoundingClientRect().top < 0) top.scrollIntoView()
-}
+const beginAtTop = () => document.querySelector('.cal-overview')?.scrollIntoView({ block: 'nearest' })
 
 /** Late in the day the present moment lies below the screen. */
 const showNow = () => document.querySelector('.cal-now')?.scrollIntoView({ block: 'nearest' })
