@@ -1,5 +1,6 @@
 import { jobTitle } from '../shared/business/job-view.ts'
 import { JOBS } from '../shared/business/store.ts'
+import { foldedFields, recordFinder } from '../shared/rules/lists/list-shared.ts'
 import type { SearchResult } from '../shared/shell/options.ts'
 import { formatShortDate } from './format.ts'
 import { startLabel } from './schedule/order.ts'
@@ -9,13 +10,13 @@ const MOST_FOUND = 20
 
 /** The jobs of the coming days that hold what was typed. */
 export function searchVisible(typed: string): SearchResult[] {
-  const wanted = typed.toLowerCase()
-  return JOBS.filter((job) =>
-    [job.jobNumber, job.customer.name, job.customer.phone, job.address, jobTitle(job)]
-      .join(' ')
-      .toLowerCase()
-      .includes(wanted),
+  const finder = recordFinder(
+    JOBS,
+    (job) => foldedFields(job.jobNumber, job.customer.name, job.address, jobTitle(job)),
+    (job) => job.customer.phone,
   )
+  const isFound = finder(typed)
+  return JOBS.filter((_, at) => isFound(at))
     .slice(0, MOST_FOUND)
     .map((job) => ({
       kind: 'job',

@@ -1,7 +1,6 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
-import { foldedFields, recordFinder } from '../rules/lists/list-shared.ts'
-import { phoneDigits } from '../rules/values/phone.ts'
+import { foldedFields, phonePart, recordFinder } from '../rules/lists/list-shared.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
 import { now } from './collections.ts'
@@ -23,8 +22,6 @@ type Named = Pick<CustomerRecord, 'full_name' | 'business_name'>
 export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
 
 const MOST_FOUND = 6
-/** Fewer may just as well be a part of a name. */
-const FEWEST_DIGITS = 3
 const byName = new Intl.Collator()
 
 /** All customers by name, with what they are searched by. */
@@ -41,10 +38,9 @@ const searched = oncePerChange(() => {
 })
 
 /** Customers by a part of a name, an e-mail address or a phone number, in the order of their names; all for no text. */
-export function findCustomers(search: string, most = MOST_FOUND, fewestDigits = FEWEST_DIGITS): CustomerRecord[] {
+export function findCustomers(search: string, most = MOST_FOUND, fewestDigits?: number): CustomerRecord[] {
   const { customers, finder } = searched()
-  const number = phoneDigits(search)
-  const isFound = finder(search, number.length >= fewestDigits ? number : '')
+  const isFound = finder(search, phonePart(search, fewestDigits))
   return customers.filter((_, at) => isFound(at)).slice(0, most)
 }
 

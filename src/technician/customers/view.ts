@@ -1,6 +1,7 @@
 import './customers.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { changed, JOBS } from '../../shared/business/store.ts'
+import { filterCustomers } from '../../shared/rules/lists/list-customers.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
@@ -22,10 +23,7 @@ export const customersView: View = {
     // Views are drawn once the jobs are there. Later jobs don't bring back what somebody deleted.
     if (!isSeeded) seedCustomerProfilesFromJobs(JOBS)
     isSeeded = true
-    const wanted = customerSearchTerm.toLowerCase()
-    const found = getAllCustomerSummaries(JOBS).filter(({ name, email }) =>
-      [name, email].some((text) => text.toLowerCase().includes(wanted)),
-    )
+    const found = filterCustomers(getAllCustomerSummaries(JOBS), { query: customerSearchTerm })
     render(
       html`<h1 class="sr-only">Customers</h1>
         <div class="cb-head">

@@ -1,7 +1,7 @@
 import { customerJobs, customerStage, jobsByCustomer, type StagedJob } from '../customers/stage.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { round2 } from '../values/cents.ts'
-import { csvCell, digits } from '../values/text.ts'
+import { csvCell } from '../values/text.ts'
 import { chip, type DateLike, foldedFields, recordFinder, type Text } from './list-shared.ts'
 
 /** The customers list: what each spent, filter and export. */
@@ -56,8 +56,7 @@ export function customerFinder<C extends ListedCustomer>(
   )
   return (options) => {
     const stage = chip(options.stage)
-    const number = digits(options.query)
-    const isFound = finder(options.query, number.length >= 3 ? number : '')
+    const isFound = finder(options.query)
     return customers.filter(
       (customer, at) => isFound(at) && (!stage || customerStage(customer, jobsOf(customer)) === stage),
     )

@@ -1,6 +1,5 @@
 import { normalizeStatus, STATUSES } from '../jobs/job-status.ts'
 import { minutesOf } from '../time/clock.ts'
-import { digits } from '../values/text.ts'
 import {
   chip,
   count,
@@ -8,6 +7,7 @@ import {
   foldedFields,
   type ListOptions,
   OLDEST,
+  phonePart,
   recordFinder,
   sorted,
   type Text,
@@ -44,10 +44,7 @@ export function jobFinder<J extends ListedJob>(list: readonly J[]): (options?: L
 }
 
 /** The digits of a text that can be a phone number or its end; shorter ones are job numbers. */
-function phoneOf(query: Text): string {
-  const found = digits(query)
-  return found.length >= 4 && !/\p{L}/u.test(query ?? '') ? found : ''
-}
+const phoneOf = (query: Text) => (/\p{L}/u.test(query ?? '') ? '' : phonePart(query, 4))
 
 export function countByStatus(jobs: readonly Pick<ListedJob, 'status'>[]) {
   return count(jobs, STATUSES, (job) => normalizeStatus(job.status))

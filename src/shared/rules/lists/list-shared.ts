@@ -1,3 +1,4 @@
+import { phoneDigits } from '../values/phone.ts'
 import { digits, fold } from '../values/text.ts'
 
 /** What the console's lists have in common: chips, counts, search and order. */
@@ -34,6 +35,15 @@ export function searchTexts<T>(records: readonly T[], textOf: (record: T) => str
   }
 }
 
+/** Fewer may just as well be a part of a name or of a job's number. */
+const FEWEST_DIGITS = 3
+
+/** The digits of a text that can be a part of a phone number, however it is typed. */
+export function phonePart(query: Text, fewest = FEWEST_DIGITS): string {
+  const number = phoneDigits(query)
+  return number.length >= fewest ? number : ''
+}
+
 /**
  * Says of the same records many times which a text finds, each by its place. Where it may be a phone number, its digits
  * find the record as well. No text finds all.
@@ -45,7 +55,7 @@ export function recordFinder<T>(
 ): (query: Text, number?: string) => (at: number) => boolean {
   const text = searchTexts(records, textOf)
   const phone = searchTexts(records, (record) => digits(phoneOf(record)))
-  return (query, number) => {
+  return (query, number = phonePart(query)) => {
     const wanted = fold(query)
     return (at) => !wanted || text(at).includes(wanted) || Boolean(number && phone(at).includes(number))
   }

@@ -1,7 +1,7 @@
 import { statusLabel } from '../jobs/job-status.ts'
 import { MONTHS } from '../time/days.ts'
 import { digits, fold } from '../values/text.ts'
-import { foldedFields, searchTexts } from './list-shared.ts'
+import { foldedFields, phonePart, searchTexts } from './list-shared.ts'
 
 /** Finds customers and jobs by what a person types, over everything that the console holds in memory. */
 
@@ -101,8 +101,8 @@ export function adminSearch(customers: readonly SearchCustomer[], jobs: readonly
   return (query, limit = 20) => {
     const wanted = fold(query)
     if (wanted.length < 2) return []
-    const number = digits(query)
-    const isCalled = (at: number) => number.length >= 3 && phone(at).includes(number)
+    const number = phonePart(query)
+    const isCalled = (at: number) => number !== '' && phone(at).includes(number)
 
     const customerScores = customers.map((_, at) => (isCalled(at) ? 2 : scoreOf(customerText(at), wanted)))
     const jobScores = jobs.map((_, at) => scoreOf(jobText(at), wanted))
