@@ -39,6 +39,7 @@ test('a shift left behind is closed for review and a new one begins, also when t
   const { error } = await owner.from('time_entries').insert(shift)
   expect(error).toBeNull()
   await signIn(page, 'manager')
+  await expect(state(page)).toHaveText(/Since (yesterday|\w{3}, \w{3} \d+), \d+:\d\d/)
   await page.route('**/rpc/clock_toggle', loseAnswer)
   await press(page, 'Clock-out')
   await expect(page.getByText('Your last shift had no clock-out')).toBeVisible()

@@ -58,7 +58,10 @@ test('the week holds jobs and events of the person alone, and the shell finds an
   await expect(list).toContainText('No completed jobs in the next 7 days.')
   await page.getByRole('button', { name: /^Search/ }).click()
   await page.getByRole('searchbox').fill('mustang')
-  await page.getByRole('searchbox').fill('abernathy')
+  for (const search of ['5550130', 'Ábernathy']) {
+    await page.getByRole('searchbox').fill(search)
+    await expect(page.locator('#shell-search-results').getByRole('button')).toHaveText([/Leo Abernathy/])
+  }
   await page.getByRole('button', { name: /#\d+ · Leo Abernathy/ }).click()
   await expect(jobPage(page)).toContainText('Leo Abernathy')
 })
@@ -144,6 +147,13 @@ test('hours are clocked from Today, and the drive back from the last job is note
         .eq('day', today())
     ).data
   await expect.poll(trips).toEqual([{ job_id: JOB.todayCompany }])
+
+  const forgotten = new Date(Date.now() - 30 * 3_600_000).toISOString()
+  await owner.from('time_entries').insert({ business_id: 'demo', employee_id: EMPLOYEE.tech, clock_in: forgotten })
+  await page.reload()
+  await expect(chip).toHaveText(/Shift still open since (yesterday|\w{3}, \w{3} \d+), \d+:\d\d [AP]M/)
+  await chip.click()
+  await expect(chip).toHaveText(/On the clock since/)
 })
 
 test('a phone that stays on overnight shows the new day', async ({ page }) => {

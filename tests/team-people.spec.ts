@@ -18,14 +18,16 @@ test.describe('at the second business', () => {
 
     await page.getByRole('button', { name: '+ Add Customer' }).click()
     const form = page.getByRole('dialog', { name: 'Add Customer' })
-    await form.getByLabel('First Name').fill('Dora')
+    await form.getByLabel('First Name').fill('Dóra')
     await form.getByLabel('Phone').fill('6195550199')
     await form.getByRole('button', { name: 'Save' }).click()
     await expect(form.getByText('Please complete all fields.')).toHaveCount(1)
     await form.getByLabel('Email').fill('dora@example.com')
     await form.getByRole('button', { name: 'Save' }).click()
-    await page.getByRole('searchbox').fill('DORA')
-    await expect(list.getByRole('button')).toHaveText([/Dora.*0 job\(s\)/s])
+    for (const search of ['DORA', '619.555 0199']) {
+      await page.getByRole('searchbox').fill(search)
+      await expect(list.getByRole('button')).toHaveText([/Dóra.*0 job\(s\)/s])
+    }
     await page.getByRole('searchbox').fill('')
 
     await list.getByRole('button', { name: /Ada Lindgren/ }).click()

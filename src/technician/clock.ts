@@ -4,6 +4,7 @@ import { currentPrefs } from '../shared/business/preferences.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed } from '../shared/business/store.ts'
 import { OwnClock } from '../shared/clock/own-clock.ts'
+import { sinceText } from '../shared/clock/since.ts'
 import { recordTripBack } from '../shared/clock/trip-back.ts'
 import { minutesOf } from '../shared/rules/time/clock.ts'
 import type { ShellClock } from '../shared/shell/options.ts'
@@ -32,7 +33,7 @@ export function drawerClock(): ShellClock {
   return {
     hidden: !currentPrefs.team.track_hours,
     on: since !== null,
-    since: since && formatTime(since),
+    since: since && sinceText(since, formatTime(since)),
     today: worked ? hoursLabel(worked) : null,
     busy,
     onToggle: () => void clock.toggle(),

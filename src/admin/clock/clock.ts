@@ -3,6 +3,7 @@ import { formatClock } from '../../shared/business/formats.ts'
 import { myEmployee } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { OwnClock } from '../../shared/clock/own-clock.ts'
+import { sinceText } from '../../shared/clock/since.ts'
 import { plannedStart, recordTripBack } from '../../shared/clock/trip-back.ts'
 import { adminDataReady } from '../core/deep-links.ts'
 import { showClock } from '../core/own-status.ts'
@@ -22,9 +23,13 @@ export function renderAdminClock(): void {
   showClock({
     hidden: !currentPrefs.team.track_hours || !myEmployee(),
     on: since !== null,
-    since: since && formatClock(since),
+    since: since && sinceText(since, formatClock(since)),
     busy,
-    lunch: { on: lunchSince !== null, since: lunchSince && formatClock(lunchSince), busy: lunchBusy },
+    lunch: {
+      on: lunchSince !== null,
+      since: lunchSince && sinceText(lunchSince, formatClock(lunchSince)),
+      busy: lunchBusy,
+    },
     onToggle: () => void adminClock.toggle(),
     onLunch: () => void adminClock.toggleLunch(),
   })

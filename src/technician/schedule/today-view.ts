@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { EVENTS, JOBS } from '../../shared/business/store.ts'
+import { beganToday, sinceText } from '../../shared/clock/since.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
@@ -51,12 +52,15 @@ const count = (id: string, label: string, value: number) =>
 function clockChip(): TemplateResult | typeof nothing {
   if (!currentPrefs.team.track_hours) return nothing
   const { since, lunchSince, busy, lunchBusy } = clock
-  const state = lunchSince
-    ? `On lunch since ${formatTime(lunchSince)}`
-    : since
-      ? `On the clock since ${formatTime(since)}`
-      : 'Off the clock — tap to clock in'
-  const look = lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
+  const isLeftOpen = since !== null && !beganToday(lunchSince ?? since)
+  const state = isLeftOpen
+    ? `Shift still open since ${sinceText(since, formatTime(since))}`
+    : lunchSince
+      ? `On lunch since ${formatTime(lunchSince)}`
+      : since
+        ? `On the clock since ${formatTime(since)}`
+        : 'Off the clock — tap to clock in'
+  const look = isLeftOpen ? 'tone-warn' : lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
   return html`<div class="flow td-clock">
     <button
       type="button"
