@@ -8,7 +8,7 @@ import { num, toCents } from '../../shared/rules/values/cents.ts'
 import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
-import { isMailAddress } from '../../shared/rules/values/text.ts'
+import { cut, isMailAddress } from '../../shared/rules/values/text.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
@@ -182,7 +182,7 @@ export function columnsOf(form: EstimateForm) {
     items: lines,
     valid_until: form.validUntil || null,
     notes: form.notes.trim() || null,
-    service_description: (title || included.join(' + ')).slice(0, 300),
+    service_description: cut(title || included.join(' + '), 300),
     price: includedTotal({ items: lines }),
   }
 }

@@ -5,6 +5,7 @@ import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
+import { cut } from '../../shared/rules/values/text.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 
@@ -13,7 +14,7 @@ import { showToast } from '../../shared/ui/layers/toast.ts'
 const MOST_LETTERS = 120
 
 const formOf = ({ title }: JobRecord) => ({ text: title })
-const columnsOf = ({ text }: ReturnType<typeof formOf>) => ({ title: text.trim().slice(0, MOST_LETTERS) || null })
+const columnsOf = ({ text }: ReturnType<typeof formOf>) => ({ title: cut(text.trim(), MOST_LETTERS) || null })
 
 type TitleForm = RecordForm<JobRecord, ReturnType<typeof formOf>, ReturnType<typeof columnsOf>>
 

@@ -1,5 +1,6 @@
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { objectOf } from '../../shared/rules/values/stored.ts'
+import { cut } from '../../shared/rules/values/text.ts'
 
 /** Which texts go out by themselves, and the business's own legal texts, as the settings row keeps them. */
 
@@ -36,7 +37,7 @@ export function choicesOf(toggles: unknown, legal: unknown): TextingChoices {
 }
 
 function columnsOf({ toggles, ownLegal, terms, privacy }: TextingChoices) {
-  const kept = (text: string) => text.trim().slice(0, LONGEST_LEGAL_TEXT)
+  const kept = (text: string) => cut(text.trim(), LONGEST_LEGAL_TEXT)
   return {
     sms_toggles: toggles,
     legal_prefs: ownLegal ? { terms_text: kept(terms), privacy_text: kept(privacy) } : {},

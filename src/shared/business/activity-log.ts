@@ -1,5 +1,6 @@
 import { jobActivityAction } from '../rules/jobs/activity.ts'
 import { newId } from '../rules/values/new-id.ts'
+import { cut } from '../rules/values/text.ts'
 import { db } from './backend.ts'
 import { currentRole, myEmployee } from './person.ts'
 import { employeeFullName } from './records/employee.ts'
@@ -26,7 +27,7 @@ function lineOf(entity: string, action: string, target: Target | null, message: 
     action,
     entity_id: target?.id ?? null,
     entity_ref: target?.ref ?? null,
-    message: message.slice(0, MAX_MESSAGE),
+    message: cut(message, MAX_MESSAGE),
   }
 }
 

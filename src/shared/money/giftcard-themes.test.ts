@@ -24,6 +24,18 @@ it.each([
   expect(textsIn(svg({ ...shop, ...options }))).toEqual(['ANN &amp; &quot;BOB&quot;&#39;S &lt;DETAILING&gt;', ...texts])
 })
 
+it('never cuts through a letter, a picture or a flag', () => {
+  const end = (name: string) => textsIn(svg({ name, businessName: name }))
+  expect(end(`${'x'.repeat(39)}🎉`)[2]).toBe('x'.repeat(39))
+  expect(end(`${'x'.repeat(30)}🇺🇸!`)[0]).toBe('X'.repeat(30))
+})
+
+it('writes on light cards in dark letters', () => {
+  const inkOn = (primary: string) => /<g fill="([^"]+)">\s*<text/.exec(svg({ primary }))?.[1]
+  expect(['#ffffff', '#fff8dc', '#98ffcc', '#ffd166'].map(inkOn)).toEqual(Array(4).fill('#1b2430'))
+  expect(inkOn('#104872')).toBe('#ffffff')
+})
+
 it('takes only colours from the settings', () => {
   const standard = svg({})
   for (const colour of ['#abc', 'red', '"/><script>', null]) {

@@ -1,8 +1,9 @@
-import { PRIMARY, SECONDARY } from '../rules/invoices/document-colours.ts'
+import { bandInk, PRIMARY, SECONDARY } from '../rules/invoices/document-colours.ts'
 import { formatCode } from '../rules/money/gift.ts'
 import { blend } from '../rules/settings/brand.ts'
 import { num } from '../rules/values/cents.ts'
 import { type Markup, markup } from '../rules/values/markup.ts'
+import { cut } from '../rules/values/text.ts'
 import { DESIGNS, type Design } from './giftcard-designs.ts'
 
 /** The picture of a gift card, drawn from plain shapes and system fonts, so that it looks alike wherever it is placed. */
@@ -41,6 +42,9 @@ export function svg(options: GiftCardPicture): string {
   const design: Design = DESIGNS[key]
   const primary = colourOr(options.primary, PRIMARY)
   const secondary = colourOr(options.secondary, SECONDARY)
+  const ink = bandInk(primary)
+  // A light card gets dark letters, which a deep shadow would swallow.
+  const shadow = ink === '#ffffff' ? 0.45 : 0.15
   const corners = markup`<rect width="${WIDTH}" height="${HEIGHT}" rx="26"`
   return String(
     markup`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${width}"
@@ -49,14 +53,14 @@ export function svg(options: GiftCardPicture): string {
       <defs>
         <linearGradient id="gc-ground-${key}" x1="0" y1="0" x2="1" y2="1">
           <stop offset="0" stop-color="${blend(primary, '#ffffff', 0.08)}"/>
-          <stop offset="1" stop-color="${blend(primary, '#000000', 0.45)}"/>
+          <stop offset="1" stop-color="${blend(primary, '#000000', shadow)}"/>
         </linearGradient>
         <clipPath id="gc-card-${key}">${corners}/></clipPath>
       </defs>
       ${corners} fill="url(#gc-ground-${key})"/>
       <g clip-path="url(#gc-card-${key})">${design.motif(secondary)}</g>
       <rect x="36" y="74" width="42" height="3" fill="${secondary}"/>
-      ${texts(options, design.greeting)}
+      <g fill="${ink}">${texts(options, design.greeting)}</g>
     </svg>`,
   )
 }
@@ -65,10 +69,10 @@ const colourOr = (value: unknown, standard: string) =>
   typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value : standard
 
 function texts({ businessName, amount, name, code }: GiftCardPicture, greeting: string): (Markup | false)[] {
-  const said = name?.trim() === greeting ? '' : (name ?? '').slice(0, 40)
+  const said = name?.trim() === greeting ? '' : cut(name ?? '', 40)
   const value = amountText(amount)
   return [
-    text(58, 18, (businessName ?? '').toUpperCase().slice(0, 32), { 'letter-spacing': 1.5 }),
+    text(58, 18, cut((businessName ?? '').toUpperCase(), 32), { 'letter-spacing': 1.5 }),
     text(180, greeting.length > 16 ? 30 : 38, greeting),
     said !== '' && text(214, 17, said, { 'font-weight': 400, opacity: 0.82 }),
     value !== '' && text(300, 50, value),
@@ -84,7 +88,7 @@ function texts({ businessName, amount, name, code }: GiftCardPicture, greeting: 
 }
 
 function text(y: number, size: number, content: string, more: Record<string, string | number> = {}): Markup {
-  const look = { x: 36, y, 'font-size': size, 'font-family': SANS, 'font-weight': 700, fill: '#ffffff', ...more }
+  const look = { x: 36, y, 'font-size': size, 'font-family': SANS, 'font-weight': 700, ...more }
   return markup`<text${Object.entries(look).map(([name, value]) => markup` ${name}="${value}"`)}>${content}</text>`
 }
 

@@ -7,12 +7,14 @@ const sharesFiles = isNative && canShare && Capacitor.isPluginAvailable('Filesys
 
 /** Hands something to the person as a file: a download in browsers; the phone shell has none and offers to share it. */
 export async function saveFile(name: string, content: string | Blob, type = 'text/plain'): Promise<void> {
-  const isText = typeof content === 'string'
-  if (!sharesFiles) return download(name, isText ? new Blob([content], { type: `${type};charset=utf-8` }) : content)
+  // Without the mark, spreadsheets read "SiobhÃ¡n".
+  const data = type === 'text/csv' ? `\ufeff${content}` : content
+  if (!sharesFiles)
+    return download(name, typeof data === 'string' ? new Blob([data], { type: `${type};charset=utf-8` }) : data)
   const { uri } = await Filesystem.writeFile({
     path: name,
     directory: Directory.Cache,
-    ...(isText ? { data: content, encoding: Encoding.UTF8 } : { data: await base64(content) }),
+    ...(typeof data === 'string' ? { data, encoding: Encoding.UTF8 } : { data: await base64(data) }),
   })
   await share({ title: name, files: [uri] })
 }

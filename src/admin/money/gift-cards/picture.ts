@@ -11,7 +11,9 @@ type Pictured = Pick<GiftCardPicture, 'theme' | 'name' | 'amount' | 'code' | 'wi
 function pictureAddress(card: Pictured): string {
   const { name, primary_color, secondary_color } = APP_CONFIG.settings ?? {}
   const brand = { businessName: name, primary: primary_color, secondary: secondary_color }
-  return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg({ ...brand, ...card }))}`
+  // Half a character, as other programs store them, can't stand in an address.
+  const drawn = svg({ ...brand, ...card }).replace(/\p{Surrogate}/gu, '')
+  return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawn)}`
 }
 
 /** What a card looks like in its customer's hands. */

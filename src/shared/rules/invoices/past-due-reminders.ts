@@ -1,4 +1,4 @@
-import { compareText } from '../values/text.ts'
+import { compareText, cut } from '../values/text.ts'
 
 /**
  * Past-due reminders: the business's preferences and the one-line history of an invoice's reminders.
@@ -123,7 +123,7 @@ function reasonsOf(reminder: InvoiceReminder): Reason[] {
 function wordingOf({ channel, text }: Reason): string {
   const selfExplaining = channel === null || /email|text|phone|contact/i.test(text)
   const wording = (selfExplaining ? text : `${CHANNEL_WORDS[channel]} ${text}`).replace(/\s+/g, ' ').trim()
-  return wording.length > 80 ? `${wording.slice(0, 79)}…` : wording
+  return wording.length > 80 ? `${cut(wording, 79)}…` : wording
 }
 
 const reasonText = (reminder: InvoiceReminder) => reasonsOf(reminder).map(wordingOf).join(', ')

@@ -1,4 +1,5 @@
 import { listOf, objectOf, oneOf, textOf } from '../values/stored.ts'
+import { cut } from '../values/text.ts'
 
 /** Questions that the booking page asks, and their answers. */
 
@@ -65,7 +66,7 @@ export interface BookingAnswer {
 
 export function collectAnswers(questions: readonly BookingQuestion[], values: Values): BookingAnswer[] {
   return questions
-    .map(({ id, label }) => ({ q: label, a: answerOf(values, id).slice(0, ANSWER_LENGTH) }))
+    .map(({ id, label }) => ({ q: label, a: cut(answerOf(values, id), ANSWER_LENGTH) }))
     .filter(({ a }) => a)
 }
 

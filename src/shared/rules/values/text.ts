@@ -29,6 +29,17 @@ export function firstLetters(name: unknown, words = 2): string {
     .toUpperCase()
 }
 
+/** The beginning of a text, without a letter or picture that was cut through: half of one can neither be drawn nor sent. */
+export function cut(text: string, most: number): string {
+  if (text.length <= most) return text
+  let end = 0
+  for (const { index, segment } of new Intl.Segmenter().segment(text)) {
+    if (index + segment.length > most) break
+    end = index + segment.length
+  }
+  return text.slice(0, end)
+}
+
 /** One CSV cell: a leading formula sign is disarmed, separators are quoted. */
 export function csvCell(value: unknown): string {
   const text = String(value ?? '')
