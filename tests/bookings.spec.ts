@@ -80,6 +80,27 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(second, name)).toHaveCount(0)
 })
 
+test('a second Enter after a conversion makes no job of the next request', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  const [first, next] = ['Ada Quist', 'Bert Olsen']
+  await local('booking', request(next))
+  await local('booking', request(first, { service_time: '1:00 PM' }))
+  await expect(card(page, next)).toBeVisible()
+  await local('switches', { 'rpc:booking_link_job': 'lost' })
+  await card(page, first).getByRole('button', { name: 'Convert to Job' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(card(page, first)).toHaveCount(0)
+  await expect(page.getByRole('heading', { name: 'New Booking Requests' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  await expect(page.getByText(/discounts were not added/)).toHaveCount(0)
+  expect(await jobsOf(owner, first)).toHaveLength(1)
+  expect(await jobsOf(owner, next)).toEqual([])
+  await expect(card(page, next).getByRole('button', { name: 'Convert to Job' })).not.toHaveAttribute('aria-busy')
+  const { data } = await owner.from('customers').select('last_name').eq('full_name', first).single().throwOnError()
+  expect(data.last_name).toBe('Quist')
+})
+
 test('two consoles that convert a request at once make one job', async ({ page, otherDevice, local, owner }) => {
   const second = await otherDevice()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])

@@ -8,6 +8,7 @@ import {
   totalOf,
 } from '../../../src/shared/rules/invoices/estimates.ts'
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
+import { lastName } from '../../../src/shared/rules/jobs/job.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
@@ -99,9 +100,16 @@ async function payDeposit(call: Call, tx: Transaction, { id, business_id }: Esti
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
   const { rows } = await tx.query<{ id: string }>(
     // One that stands was left by a conversion that broke off.
-    `insert into customers as c (id, business_id, full_name, phone, email) values ($1, $2, $3, $4, $5)
+    `insert into customers as c (id, business_id, full_name, last_name, phone, email) values ($1, $2, $3, $4, $5, $6)
       on conflict (id) do update set full_name = c.full_name where c.business_id = excluded.business_id returning id`,
-    [row.id, row.business_id, row.customer_name, row.customer_phone, row.customer_email],
+    [
+      row.id,
+      row.business_id,
+      row.customer_name,
+      lastName(row.customer_name) || null,
+      row.customer_phone,
+      row.customer_email,
+    ],
   )
   return rows[0]?.id
 }

@@ -1,5 +1,6 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
+import { lastName } from '../../shared/rules/jobs/job.ts'
 import type { Catalog, JobLineItem } from '../../shared/rules/jobs/job-items.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
@@ -23,6 +24,7 @@ export function newCustomer(
   return {
     id: request.id,
     full_name: request.fullName,
+    last_name: lastName(request.fullName) || null,
     phone: request.phone,
     email: request.email.trim(),
     address: request.address,

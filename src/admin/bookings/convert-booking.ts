@@ -8,7 +8,7 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { changedRows, exactly, rowsOf } from '../../shared/platform/rows.ts'
+import { changedRows, exactly, isRefusal, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
@@ -39,11 +39,8 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
     }
   }
   // After the lines, which the discounts are taken off, and before the deposit, which fixes them.
-  const linked = await db.rpc('booking_link_job', { p_booking: request.id, p_job: jobId })
-  if (linked.error) {
-    console.error('[discounts] booking_link_job failed:', linked.error)
-    problems.push(`The booking's discounts were not added: ${linked.error.message}`)
-  }
+  const problem = await addDiscounts(request, jobId)
+  if (problem) problems.push(`The booking's discounts were not added: ${problem}`)
   if (deposit.gift > 0) await giftCardsCall('link_job', { redemptionId: request.giftRedemptionId, jobId })
   if (deposit.total > 0) {
     await db.rpc('booking_deposit_record', { p_booking: request.id, p_job: jobId }).throwOnError()
@@ -53,6 +50,19 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
   )
   request.status = 'Converted'
   return { job: await loadJob(jobId), problems }
+}
+
+/** Answers what went wrong, or empty text. */
+async function addDiscounts(request: BookingRequest, jobId: string): Promise<string> {
+  const link = () => db.rpc('booking_link_job', { p_booking: request.id, p_job: jobId })
+  const first = await link()
+  // Only the answer may have been lost; they are added once, however often it is asked.
+  const isLost = first.error && !isRefusal(first.error)
+  const { error } = isLost ? await link() : first
+  if (!error) return ''
+  console.error('[discounts] booking_link_job failed:', error)
+  if (!isRefusal(error) && (await loadJob(jobId)).discounts.length) return ''
+  return messageOf(error)
 }
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {

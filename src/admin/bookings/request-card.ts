@@ -1,5 +1,6 @@
 import './request-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
@@ -19,9 +20,11 @@ const unfolded = new Set<string>()
 /** A customer's online request in one line, to be turned into a job or dropped. A tap on it unfolds the details. */
 export function requestCard(request: BookingRequest): TemplateResult {
   const open = unfolded.has(request.id)
-  return html`<article class="bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
+  const card = html`<article class="bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
     ${line(request, open)} ${buttons(request)} ${open ? details(request) : nothing}
   </article>`
+  // The next request must not take over the button that the keyboard is on.
+  return html`${keyed(request.id, card)}`
 }
 
 function line(request: BookingRequest, open: boolean): TemplateResult {
@@ -29,7 +32,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
     if (!unfolded.delete(request.id)) unfolded.add(request.id)
     changed()
   }
-  return html`<button type="button" class="bk-line" aria-expanded=${open} @click=${turn}>
+  return html`<button type="button" class="bk-line" data-of=${request.id} aria-expanded=${open} @click=${turn}>
     ${icon(open ? 'chevu' : 'chev', 'sm')}
     <strong class="cut">${request.fullName}</strong>
     <span class="cut muted small">${service(request)}</span>
@@ -54,6 +57,7 @@ function buttons(request: BookingRequest): TemplateResult {
         ? html`<button
             type="button"
             class="btn booking-convert-btn"
+            data-of=${request.id}
             aria-busy=${busy ? 'true' : nothing}
             @click=${() => convert(request)}
           >
@@ -67,6 +71,7 @@ function buttons(request: BookingRequest): TemplateResult {
         : html`<button
             type="button"
             class="btn btn-danger-text booking-dismiss-btn"
+            data-of=${request.id}
             aria-disabled=${busy ? 'true' : nothing}
             @click=${() => dismiss(request)}
           >

@@ -10,6 +10,7 @@ import { findCustomer } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { isUndone } from '../../shared/platform/refusals.ts'
 import { serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
+import { lastName } from '../../shared/rules/jobs/job.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -85,7 +86,8 @@ async function addJob(estimate: ProposalRecord): Promise<boolean> {
 
 async function addCustomer({ id, customer }: ProposalRecord): Promise<string> {
   const { default_reminders, default_offers } = currentPrefs.customer
-  const row = { full_name: customer.name, phone: customer.phone, email: customer.email }
+  const name = { full_name: customer.name, last_name: lastName(customer.name) || null }
+  const row = { ...name, phone: customer.phone, email: customer.email }
   await insertOnce(
     db.from('customers').insert({ ...row, id, receive_reminders: default_reminders, receive_offers: default_offers }),
   )

@@ -1,6 +1,7 @@
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { CUSTOMERS } from '../business/store.ts'
 import type { NewRow } from '../platform/database.ts'
+import { firstName, lastName } from '../rules/jobs/job.ts'
 import { formatPhoneUS, phoneDigits } from '../rules/values/phone.ts'
 
 /** The few things to ask of a customer who is on the phone. */
@@ -20,8 +21,7 @@ export function startCustomer(search: string): NewCustomerForm {
   const text = search.trim()
   if (/\d{3}/.test(text)) return { ...form, phone: text }
   if (text.indexOf('@') > 0) return { ...form, email: text }
-  const [first = '', ...last] = text.split(/\s+/)
-  return { ...form, first, last: last.join(' ') }
+  return { ...form, first: firstName(text), last: lastName(text) }
 }
 
 export function customerProblems({ type, first, business }: NewCustomerForm): Record<string, string> {

@@ -94,7 +94,7 @@ function panelsView(): TemplateResult | typeof nothing {
       ${waiting.map(
         ({ source, cards }) =>
           html`<section id="${source.id}-panel" aria-labelledby="${source.id}-h">
-            <h2 id="${source.id}-h" class="sr-only">${source.title}</h2>
+            <h2 id="${source.id}-h" class="sr-only" tabindex="-1">${source.title}</h2>
             <div id="${source.id}-list">${cards}</div>
           </section>`,
       )}

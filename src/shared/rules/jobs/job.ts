@@ -124,6 +124,11 @@ export function firstName(name: Text): string {
   return words(name)[0] ?? ''
 }
 
+/** Of a name that was written in one field: all but the first word. */
+export function lastName(name: Text): string {
+  return words(name).slice(1).join(' ')
+}
+
 export function initials(name: Text): string {
   const all = words(name)
   const ends = all.length > 1 ? `${all[0]} ${all.at(-1)}` : all[0]

@@ -12,6 +12,9 @@ export function isReachable(element: Element | null | undefined): element is HTM
 const isUsable = (element: Element | null | undefined): element is HTMLElement =>
   element instanceof HTMLElement && element.isConnected && !element.closest(':disabled, [hidden], [inert]')
 
+/** Of lists whose buttons act at once: after one entry went, a second press must not act on the next one. */
+const LIST_HEADING = ':scope > h2[tabindex="-1"]'
+
 /**
  * Remembers who opened a layer and gives back the function that returns the focus there. Lists are often drawn anew
  * after a save: then the opener's twin takes it, else what is left around it. Nothing behind an open layer does.
@@ -28,7 +31,10 @@ export function rememberOpener(opener: Element | null = document.activeElement):
     const target =
       opener && opener !== document.body && inFront(opener)
         ? opener
-        : (firstOf(near, findTwin) ?? firstOf(dialog ? [...near, dialog] : near, (box) => focusables(box)[0]) ?? dialog)
+        : (firstOf(near, findTwin) ??
+          firstOf(near, (box) => box.querySelector(LIST_HEADING) ?? undefined) ??
+          firstOf(dialog ? [...near, dialog] : near, (box) => focusables(box)[0]) ??
+          dialog)
     ;(target as HTMLElement | null | undefined)?.focus({ preventScroll: true })
   }
 }

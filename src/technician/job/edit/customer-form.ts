@@ -1,6 +1,7 @@
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import type { Row } from '../../../shared/platform/database.ts'
+import { firstName, lastName } from '../../../shared/rules/jobs/job.ts'
 
 /** The sheet "Edit Customer" shows parts of three records. What it shows of each, and what that means for its table. */
 
@@ -10,8 +11,8 @@ const isCompany = (customer?: Partial<CustomerRecord>) => customer?.customer_typ
 /** Of a company `first` is all of the name. */
 export function personOf(customer?: Partial<CustomerRecord>) {
   const name = textOf(customer?.full_name)
-  const [first = '', ...others] = isCompany(customer) ? [name] : name.split(/\s+/)
-  return { first, last: others.join(' '), phone: textOf(customer?.phone), email: textOf(customer?.email) }
+  const [first, last] = isCompany(customer) ? [name, ''] : [firstName(name), lastName(name)]
+  return { first, last, phone: textOf(customer?.phone), email: textOf(customer?.email) }
 }
 
 type PersonForm = ReturnType<typeof personOf>
