@@ -83,8 +83,9 @@ test('a request arrives live and becomes a job with all that was booked, while a
 test('a second Enter after a conversion makes no job of the next request', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   const [first, next] = ['Ada Quist', 'Bert Olsen']
-  await local('booking', request(next))
-  await local('booking', request(first, { service_time: '1:00 PM' }))
+  const day = { service_date: '2031-05-09' }
+  await local('booking', request(next, day))
+  await local('booking', request(first, { ...day, service_time: '1:00 PM' }))
   await expect(card(page, next)).toBeVisible()
   await local('switches', { 'rpc:booking_link_job': 'lost' })
   await card(page, first).getByRole('button', { name: 'Convert to Job' }).focus()

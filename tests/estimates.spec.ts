@@ -237,11 +237,14 @@ test('two consoles that convert an estimate make one job and one customer', asyn
         .click()
     }),
   )
-  await Promise.all(pages.map((page) => page.getByRole('button', { name: 'Convert', exact: true }).click()))
-  for (const page of pages) {
-    await expect(page.getByText(/converted to Job #\d+\.$/)).toBeVisible()
-    await expect(dialog(page, /#\d+ Wash/)).toContainText('Nadia Brandt')
-  }
+  await Promise.all(
+    pages.map(async (page) => {
+      await page.getByRole('button', { name: 'Convert', exact: true }).click()
+      // The note goes soon after the job opens.
+      await expect(page.getByText(/converted to Job #\d+\.$/)).toBeVisible()
+      await expect(dialog(page, /#\d+ Wash/)).toContainText('Nadia Brandt')
+    }),
+  )
   const { data: jobs } = await owner.from('jobs').select('id,status,total,customers(id)').ilike('package', 'wash')
   expect(jobs).toEqual([{ id, status: 'Quote', total: 250, customers: { id } }])
   const { data: customers } = await owner.from('customers').select('id').eq('full_name', 'Nadia Brandt')
