@@ -8,6 +8,8 @@ import dismiss from './dismiss-booking.ts'
 import giftCards from './gift-cards.ts'
 import { TestDesk } from './lib/test-desk.ts'
 import sendCampaign from './send-campaign.ts'
+import sendEmail from './send-email.ts'
+import sendSms from './send-sms.ts'
 import pay from './square-payment.ts'
 import refund from './square-refund.ts'
 
@@ -132,6 +134,17 @@ it('a campaign that is started several times goes out once', async () => {
   const texts = await desk.rows(`select to_address from app.outbox where body like 'Half price%'`)
   expect(texts).toHaveLength(3)
   expect(await numbers(`select sent_count as n from sms_campaigns where body = 'Half price'`)).toEqual([3])
+})
+
+it('no address gets more than ten messages within minutes, also when they are sent at once', async () => {
+  const data = { customerEmail: 'crowd@example.com', service: 'Wash\r\nBcc: all@example.com' }
+  await atOnce(30, () => ask(sendEmail, { action: 'reminder_24h', businessId: 'demo', data }))
+  await atOnce(30, () =>
+    ask(sendSms, { action: 'manual_reply', businessId: 'demo', data: { customerId: CUSTOMER.owen, body: 'Crowd' } }),
+  )
+  const mails = await desk.rows(`select subject from app.outbox where to_address = 'crowd@example.com'`)
+  expect(mails).toEqual(Array(10).fill({ subject: 'Reminder: Wash Bcc: all@example.com' }))
+  expect(await numbers(`select count(*) as n from app.outbox where body = 'Crowd'`)).toEqual([10])
 })
 
 it('any two changes of a job wait for each other, and none of them is refused', async () => {

@@ -3,7 +3,7 @@ import { type Business, businessOf } from './lib/business.ts'
 import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
 import { estimateData, invoiceData, receiptData } from './lib/letter-data.ts'
 import { appointment, type Data, estimate, invoice, type Letter, receipt } from './lib/letters.ts'
-import { checkMailLimit, trySendMail } from './lib/mail.ts'
+import { trySendMail } from './lib/mail.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
 
@@ -18,8 +18,7 @@ function letter(
     const data = await read(call, business)
     const to = mailAddress(data.customerEmail)
     if (toggle && business.email_toggles?.[toggle] === false) return { sent: false, skipped: 'switched off' }
-    await checkMailLimit(call, business, to)
-    return trySendMail(call, business, { to, ...write(business, data, call.origin) })
+    return trySendMail(call, business, { to, byStaff: true, ...write(business, data, call.origin) })
   }
 }
 

@@ -393,6 +393,32 @@ it('takes nobody and nothing from another business, and no writer without the ri
   )
 })
 
+it('replaces an event that is sent again for its maker, and nobody else’s', async () => {
+  const new_id = seedId(99, 2)
+  const again = (name: 'owner' | 'manager') =>
+    staff.value(staff.who(name), 'select event_save($1, $2)', [{ ...event, new_id, title: name }, 'one'])
+  await save({ new_id, repeat_rule: mondays })
+  await again('manager')
+  expect(await stored()).toMatchObject([{ title: 'manager' }])
+  await again('owner')
+  await expect(again('manager')).rejects.toThrow('You may not do this.')
+  expect(await stored()).toMatchObject([{ title: 'owner' }])
+})
+
+it('lays out no centuries, wherever a series would begin', async () => {
+  const daily = { freq: 'daily', interval: 1, until: null }
+  const rome = on('0226-03-02')
+  const refused = (fields: object, scope?: string) =>
+    expect(save(fields, scope)).rejects.toThrow('A repeating event can start at most ten years ago.')
+  await refused({ ...rome, repeat_rule: daily })
+  await save(rome)
+  await refused({ id: await idOn('03-02'), ...rome, repeat_rule: daily })
+  await staff.db.exec('delete from events')
+  await save({ repeat_rule: mondays })
+  for (const scope of ['one', 'following', 'all']) await refused({ id: await idOn('03-09'), ...rome }, scope)
+  expect(await stored()).toHaveLength(5)
+})
+
 it('moves the main shop in one step', async () => {
   const [first, second] = await staff.rows<{ id: string }>(
     null,

@@ -332,6 +332,7 @@ describe('lines', () => {
       ])
     }
     await expect(change([{ id: polish, qty: 3 }])).rejects.toThrow('was removed meanwhile')
+    await expect(change([{ id: wash, unit_price: -5000 }])).rejects.toThrow("A price can't be below 0.")
     await expect(change([{ id: wash, ...service(WASH, 1) }], [], other)).rejects.toThrow('Not found.')
     await change([], [wash], other)
     expect(await stored()).toHaveLength(2)
@@ -365,10 +366,12 @@ describe('lines', () => {
     expect(await money(job, 'total')).toEqual({ total: 100 })
   })
 
-  it('discards a broken new job, but none that money hangs on', async () => {
+  it('discards the caller’s broken new job, but none that money hangs on', async () => {
     const broken = await newJob()
     const paid = await newJob({ subtotal: 10 })
     await pay(paid, 10)
+    await call('job_discard_new', [broken], staff.who('owner'))
+    expect(await rows('select id from jobs where id = $1', [broken])).toHaveLength(1)
     await call('job_discard_new', [broken])
     await call('job_discard_new', [paid])
     expect(await rows('select id from jobs where id in ($1, $2)', [broken, paid])).toEqual([{ id: paid }])
@@ -470,7 +473,10 @@ describe('online bookings', () => {
     const claim = 'update bookings set job_id = $1 where id = $2'
     await expect(rows(claim, [other, request], manager)).rejects.toThrow('already converted')
     await rows(claim, [job, request], manager)
-    await rows(`update bookings set status = 'Dismissed' where id = $1`, [dismissed], manager)
+    const settle = (status: string) =>
+      rows('update bookings set status = $2 where id = $1', [dismissed, status], manager)
+    await expect(settle('Converted')).rejects.toThrow('This booking request has no job yet.')
+    await settle('Dismissed')
     await expect(call('booking_link_job', [dismissed, other])).rejects.toThrow('already dismissed')
   })
 

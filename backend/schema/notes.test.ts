@@ -18,6 +18,17 @@ it('notes of a page that closes are joined as on any open one', async () => {
   }
 })
 
+it('a record can be changed whatever version its maker gave it', async () => {
+  const manager = staff.who('manager')
+  const sql = `insert into customers (full_name, version) values ('Ann', 2147483647) returning id`
+  const id = await staff.value(manager, sql)
+  for (const notes of ['Dog', 'Cat']) {
+    expect(
+      await staff.rows(manager, 'update customers set notes = $2 where id = $1 returning notes', [id, notes]),
+    ).toEqual([{ notes }])
+  }
+})
+
 it('notes are added by those who may change the record', async () => {
   const id = await staff.value(null, `insert into jobs (business_id, notes) values ('demo', 'Gate 12') returning id`)
   const add = (name: 'manager' | 'tech') =>

@@ -306,6 +306,9 @@ it('the latest drive back from a job of the day counts', async () => {
   await drive(5, 12)
   expect(await drive(6.25, 15)).toMatchObject({ kind: 'return', miles: 6.3, minutes: 15, to_text: '1 Main St' })
   expect(await drive(6, 601)).toBeNull()
+  expect(await drive(-5, 12)).toBeNull()
+  await staff.rows(null, `update jobs set service_date = app.today('demo') - 35 where id = $1`, [job])
+  expect(await drive(6, 12)).toBeNull()
   expect(await staff.rows(null, 'select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
 })
 

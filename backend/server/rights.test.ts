@@ -57,6 +57,16 @@ describe('people with jobs of their own', () => {
     expect(await call('cut', 'gift-cards', change)).toBe('Not found.')
   })
 
+  it('ask for changes of a job in few words, and a few times', async () => {
+    const ask = async (p_wish: string) =>
+      (await people.tech.rpc('job_request_change', { p_job: JOB.todayConfirmed, p_wish, p_id: crypto.randomUUID() }))
+        .error?.message
+    expect(await ask('x'.repeat(1001))).toBe('Say it in at most 1,000 characters.')
+    const answers = await Promise.all(Array.from({ length: 12 }, (_, n) => ask(`Wish ${n}`)))
+    const refused = answers.filter((answer) => answer?.startsWith('You asked for many changes just now.'))
+    expect([refused.length, answers.length]).toEqual([2, 12])
+  })
+
   it('read of the numbers that replied STOP or are blocked those that they have texts of', async () => {
     const lists = (who: Role) => Promise.all(['sms_opt_outs', 'sms_blocks'].map((table) => names(who, table, 'phone')))
     expect(await lists('owner')).toEqual([['+17325550127'], ['+17325550128']])
@@ -72,6 +82,26 @@ describe('people with jobs of their own', () => {
     await people.owner.from('vehicles').update({ vin }).eq('customer_id', CUSTOMER.ruth)
     expect(await owner('tech', vin)).toContainEqual({ customer_name: '', vehicle_label: '' })
     expect(await owner('harbor', vin)).toEqual([])
+  })
+})
+
+describe('a Manager without the right to gift cards', () => {
+  const rolePrefs = (role_prefs: object) =>
+    people.owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo')
+  beforeAll(async () => void (await rolePrefs({ Manager: { giftcards: { view: false } } })))
+  afterAll(async () => void (await rolePrefs(CUT)))
+
+  it('reads neither cards nor sales, and of their uses those that paid for jobs and requests', async () => {
+    for (const table of ['gift_cards', 'gift_card_orders']) {
+      expect(await names('owner', table, 'id')).not.toEqual([])
+      expect(await names('cut', table, 'id')).toEqual([])
+    }
+    const moves = async (who: Role) =>
+      (await people[who].from('gift_card_redemptions').select('id,job_id,place').order('id')).data!
+    const all = await moves('owner')
+    const money = all.filter(({ job_id, place }) => job_id || place === 'booking')
+    expect(money.length).toBeLessThan(all.length)
+    expect(await moves('cut')).toEqual(money)
   })
 })
 

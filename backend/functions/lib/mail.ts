@@ -1,12 +1,15 @@
+import type { Transaction } from '@electric-sql/pglite'
 import { mailSender, STANDARD_ADDRESS } from '../../../src/shared/rules/messages/mail-sender.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
-import { LIMIT } from './texts.ts'
+import { LIMIT, waitInTurn } from './texts.ts'
 
 const SERVICE_ADDRESS = process.env.VITE_MAIL_SENDER || STANDARD_ADDRESS
 
 export interface Mail {
   to: string
+  /** Sent by a person and not by the business itself, whose notices are as many as their reasons. */
+  byStaff?: boolean
   subject: string
   /** Paragraphs; empty ones are left out. */
   body: readonly (string | false | null | undefined)[]
@@ -19,9 +22,9 @@ function senderOf(business: Business) {
   return { from: `${name} <${address}>`, reply_to: replyTo }
 }
 
-/** For what staff sends. The business's own notices are as many as their reasons. */
-export async function checkMailLimit(call: Call, { business_id }: Business, to: string): Promise<void> {
-  const { rows } = await call.db.query<{ full: boolean }>(
+async function checkLimit(tx: Transaction, { business_id }: Business, to: string): Promise<void> {
+  await waitInTurn(tx, business_id, to.toLowerCase())
+  const { rows } = await tx.query<{ full: boolean }>(
     `select count(*) >= $3 as full from app.outbox where kind = 'email' and business_id = $1
       and lower(to_address) = lower($2) and created_at > now() - make_interval(mins => $4)`,
     [business_id, to, LIMIT.messages, LIMIT.minutes],
@@ -35,17 +38,21 @@ export async function trySendMail(call: Call, business: Business, mail: Mail): P
   const outcome = call.switches.take('email')
   if (outcome === 'fail') throw new Refusal(502, 'The email could not be sent.')
   if (outcome === 'error200') return { error: 'The email service refused this email.' }
-  await call.db.query(
-    `insert into app.outbox (kind, to_address, subject, body, payload, business_id)
-      values ('email', $1, $2, $3, $4, $5)`,
-    [
-      mail.to,
-      mail.subject,
-      [...mail.body, business.name].filter(Boolean).join('\n\n'),
-      JSON.stringify(senderOf(business)),
-      business.business_id,
-    ],
-  )
+  await call.db.transaction(async (tx) => {
+    if (mail.byStaff) await checkLimit(tx, business, mail.to)
+    await tx.query(
+      `insert into app.outbox (kind, to_address, subject, body, payload, business_id)
+        values ('email', $1, $2, $3, $4, $5)`,
+      [
+        mail.to,
+        // A name in it may have several lines. In a mail's head, the second one would be a line of its own.
+        mail.subject.replace(/\s+/g, ' '),
+        [...mail.body, business.name].filter(Boolean).join('\n\n'),
+        JSON.stringify(senderOf(business)),
+        business.business_id,
+      ],
+    )
+  })
   return { sent: true }
 }
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Call, ServerFunction } from '../call.ts'
 import type { Business } from './business.ts'
 import { dataOf, id } from './fields.ts'
-import { checkMailLimit, type Mail, sendMail } from './mail.ts'
+import { type Mail, sendMail } from './mail.ts'
 import { once } from './once.ts'
 
 /** What makes it another message. Figures in it, such as the minutes to arrival, may have changed when it is repeated. */
@@ -63,8 +63,7 @@ export async function sendMailOnce(call: Call, business: Business, mail: Mail): 
   await sendOnce(call, {
     to: mail.to,
     work: async () => {
-      await checkMailLimit(call, business, mail.to)
-      await sendMail(call, business, mail)
+      await sendMail(call, business, { ...mail, byStaff: true })
       return {}
     },
     isSent: () => true,

@@ -15,8 +15,10 @@ begin
   -- A repeated request may arrive while the first one still runs.
   perform from employees where id = me for no key update;
   select * into shop from shops where business_id = app.business() and is_main and is_active;
-  if shop.id is null or p_minutes is null or p_minutes not between 0 and 600 or not exists (
+  if shop.id is null or p_minutes is null or p_minutes not between 0 and 600 or p_miles < 0 or not exists (
     select from jobs where id = p_job and business_id = app.business() and location_type <> 'shop'
+      -- Who clocks out after midnight comes from a job of yesterday.
+      and coalesce(app.today(business_id) - service_date, 0) between 0 and 1
       and (assigned_to = me or me = any (assigned_employee_ids))
   ) then
     return null;

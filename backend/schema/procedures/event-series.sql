@@ -54,6 +54,7 @@ as $$
   from app.event_series s, unnest(p_dates) day, jsonb_populate_record(null::events, s.event || jsonb_build_object(
     'id', gen_random_uuid(),
     'created_at', now(),
+    'created_by', null,
     'series_id', s.id,
     'event_date', day,
     'end_date', day + ((s.event ->> 'end_date')::date - (s.event ->> 'event_date')::date),

@@ -32,7 +32,8 @@ create function app.event_from(p_event jsonb) returns events
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 declare
-  e events := jsonb_populate_record(null::events, p_event - '{id, business_id, created_at, series_id, repeat_rule}'::text[]);
+  e events := jsonb_populate_record(null::events, p_event -
+    '{id, business_id, created_at, created_by, series_id, repeat_rule}'::text[]);
 begin
   e.business_id := app.business();
   e.title := btrim(coalesce(e.title, ''));
@@ -125,6 +126,16 @@ as $$
   where id = any (p_events)
 $$;
 
+-- Every date of a series has its row, from the first one on.
+create function app.refuse_distant_start(p_event events) returns void
+language plpgsql stable
+as $$
+begin
+  if p_event.event_date < app.today(p_event.business_id) - interval '10 years' then
+    perform app.refuse('A repeating event can start at most ten years ago.');
+  end if;
+end $$;
+
 create function app.event_scope(p_scope text) returns text
 language plpgsql immutable
 as $$
@@ -161,12 +172,18 @@ begin
     rule := app.checked_repeat_rule(rule, wanted.event_date);
     wanted.id := coalesce((p_event ->> 'new_id')::uuid, gen_random_uuid());
     wanted.created_at := now();
+    wanted.created_by := app.me();
     -- The first answer was lost. What the person put right since then counts.
-    delete from events where id = wanted.id and business_id = wanted.business_id returning series_id into current_series;
-    delete from events where series_id = current_series;
-    perform app.forget_empty_series(current_series);
+    delete from events where id = wanted.id and business_id = wanted.business_id returning * into stored;
+    if found then
+      perform app.require(app.can('events', 'delete')
+        or stored.created_by = wanted.created_by and stored.created_at > now() - interval '1 day');
+      delete from events where series_id = stored.series_id;
+      perform app.forget_empty_series(stored.series_id);
+    end if;
     insert into events select wanted.*;
     if rule is not null then
+      perform app.refuse_distant_start(wanted);
       perform app.repeat_event(wanted.id, rule);
     end if;
     return;
@@ -199,6 +216,10 @@ begin
   same_rule := rule is null;
   rule := app.checked_repeat_rule(rule, wanted.event_date);
   same_rule := same_rule or rule is not distinct from stored.repeat_rule;
+  if (stored.series_id is null and rule is not null)
+    or (stored.series_id is not null and wanted.event_date <> stored.event_date) then
+    perform app.refuse_distant_start(wanted);
+  end if;
 
   if stored.series_id is not null then
     series := app.series_of(stored.series_id);

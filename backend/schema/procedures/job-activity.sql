@@ -34,7 +34,8 @@ begin
   );
 end $$;
 
--- Who may not change a job asks those who may, in the team chat. A call repeated with its `p_id` asks nothing again.
+-- Who may not change a job asks those who may, in the team chat. A call repeated with its `p_id` asks nothing again. Each
+-- one reaches several people, so there are as many within some minutes as of texts to one customer.
 create function public.job_request_change(p_job uuid, p_wish text, p_id uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -45,8 +46,16 @@ declare
 begin
   if wish = '' then
     perform app.refuse('Say what should change.');
+  elsif length(wish) > 1000 then
+    perform app.refuse('Say it in at most 1,000 characters.');
   elsif exists (select from activity_log where id = p_id and entity_id = p_job::text) then
     return;
+  end if;
+  -- Several at once are counted one after the other.
+  perform from employees where id = app.me() for no key update;
+  if (select count(*) from activity_log where business_id = job.business_id and actor_email = app.email()
+    and created_at > now() - interval '5 minutes' and message like '%— Adjustment requested: %') >= 10 then
+    perform app.refuse('You asked for many changes just now. Try again in a few minutes.');
   end if;
   perform app.log_job(p_job, 'updated', 'Adjustment requested: ' || wish, p_id => p_id);
   for person in

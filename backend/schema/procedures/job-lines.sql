@@ -40,6 +40,8 @@ begin
     line := jsonb_populate_record(stored, item);
     if line.kind is null then
       perform app.refuse('A line that you changed was removed meanwhile. Save again to keep it.');
+    elsif line.unit_price < 0 and line.unit_price is distinct from stored.unit_price then
+      perform app.refuse('A price can''t be below 0.');
     end if;
 
     select * into service from business_services where id = line.service_id and business_id = p_job.business_id;
@@ -136,13 +138,13 @@ begin
   end if;
 end $$;
 
--- Undoes a save that broke off after the job row; a job that anything hangs on stays.
+-- Undoes the caller's own save that broke off after the job row; a job that anything hangs on stays.
 create function public.job_discard_new(p_job uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
   perform app.require(app.can('jobs', 'create'));
-  perform from jobs where id = p_job and business_id = app.business() for update;
+  perform from jobs where id = p_job and business_id = app.business() and created_by = app.me() for update;
   if not found then
     return;
   end if;

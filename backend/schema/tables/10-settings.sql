@@ -95,7 +95,8 @@ begin
   if new.version <> old.version then
     raise exception using errcode = 'PT409', message = 'Somebody else has just changed this, too. Try again.';
   end if;
-  new.version := old.version + 1;
+  -- A client's new row may begin with any number, also the last one there is.
+  new.version := old.version % 2147483647 + 1;
   return new;
 end $$;
 create trigger c_version before update on public.business_settings for each row execute function app.next_version();

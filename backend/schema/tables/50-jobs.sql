@@ -311,6 +311,8 @@ begin
     end if;
   elsif new.job_id is not null and old.refund_key is not null then
     perform app.refuse('The deposit of this request is being given back. Dismiss it again to finish that.');
+  elsif new.status = 'Converted' and new.job_id is null then
+    perform app.refuse('This booking request has no job yet.');
   elsif new.status = 'Dismissed' and app.by_client()
     and (old.square_payment_id is not null or old.gift_card_redemption_id is not null) then
     -- A page that is open since before deposits went back.

@@ -153,8 +153,10 @@ end $$;
 create trigger b_keep_used before delete on public.gift_cards for each row when (app.by_client())
 execute function app.keep_used_gift_card();
 
+-- What came off a card for a job or an online request is that one's money, too: it is refunded, and goes over to the job.
 call app.allow('select', 'gift_card_redemptions', $$
-  (select app.can('giftcards', 'view') or app.can('payments', 'update') or app.is_manager())
+  ((select app.can('giftcards', 'view')) or (job_id is not null and (select app.can('payments', 'update')))
+    or ((place = 'booking' or returned_redemption_id is not null) and (select app.is_manager())))
   and ((select not app.can('misc', 'assigned_only')) or job_id in (select app.seen_jobs())
     or gift_card_id in (select id from public.gift_cards))$$);
 
@@ -189,4 +191,4 @@ create table public.gift_card_orders (
   square_payment_id text
 );
 create index on public.gift_card_orders (business_id, created_at);
-call app.allow('select', 'gift_card_orders', '(select app.is_manager())');
+call app.allow('select', 'gift_card_orders', $$(select app.is_manager() and app.can('giftcards', 'view'))$$);

@@ -465,9 +465,11 @@ export type Database = {
           vehicle_id: string | null
           repeat_rule: unknown
           series_id: string | null
+          created_by: string | null
         },
         'title' | 'event_type' | 'event_date',
         [
+          { foreignKeyName: 'events_created_by_fkey'; columns: ['created_by']; isOneToOne: false; referencedRelation: 'employees'; referencedColumns: ['id'] },
           { foreignKeyName: 'events_customer_id_fkey'; columns: ['customer_id']; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ['id'] },
           { foreignKeyName: 'events_vehicle_id_fkey'; columns: ['vehicle_id']; isOneToOne: false; referencedRelation: 'vehicles'; referencedColumns: ['id'] },
         ]

@@ -45,6 +45,7 @@ function openRequest(job: JobRecord): void {
       id: 'dj-request',
       label: 'What should your manager change?',
       tag: 'textarea',
+      attrs: { maxlength: 1000 },
       onInput: (value) => {
         wish = value.trim()
         id = newId()

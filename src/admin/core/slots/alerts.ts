@@ -2,11 +2,12 @@ import './alerts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { businessStore } from '../../../shared/business/business-store.ts'
 import { dataState, onChange } from '../../../shared/business/store.ts'
+import type { ConsoleView } from '../../../shared/rules/settings/permissions.ts'
 import { listOf } from '../../../shared/rules/values/stored.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { keepFocus } from '../../../shared/ui/layers/opener.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
-import { activeView } from '../views.ts'
+import { activeView, isOpenable } from '../views.ts'
 
 /**
  * What waits for the person: one line each above the views on wide screens, so that today's work stays in sight, and
@@ -17,6 +18,8 @@ export interface AlertSource {
   id: string
   /** The heading of the panel. */
   title: string
+  /** The view that its cards open: whoever may not open it has nothing waiting there. */
+  view?: ConsoleView
   /** The database ids of what waits. */
   ids(): string[]
   /** The cards, drawn in both places; without any there is no panel. */
@@ -34,7 +37,8 @@ export function provideAlerts(source: AlertSource): void {
 /** The cards of one area, for lists that show them too; undefined while the area is not there. */
 export const alertsOf = (id: string) => sources.find((source) => source.id === id)
 
-const waitingIds = () => sources.flatMap((source) => source.ids())
+const openSources = () => sources.filter(({ view }) => !view || isOpenable(view))
+const waitingIds = () => openSources().flatMap((source) => source.ids())
 export const alertCount = () => waitingIds().length
 
 /** Draws the panels, the bell's dot and its list. */
@@ -48,7 +52,7 @@ function refreshAlerts(): void {
 
 export function initShellBellRefresh(element: HTMLElement): void {
   bell = element
-  const cards = sources.flatMap((source) => source.cards())
+  const cards = openSources().flatMap((source) => source.cards())
   render(cards.length ? cards : html`<p class="al-none">No new booking requests or comments</p>`, element)
 }
 
@@ -76,7 +80,9 @@ function drawPanels(): void {
 }
 
 function panelsView(): TemplateResult | typeof nothing {
-  const waiting = sources.map((source) => ({ source, cards: source.cards() })).filter(({ cards }) => cards.length > 0)
+  const waiting = openSources()
+    .map((source) => ({ source, cards: source.cards() }))
+    .filter(({ cards }) => cards.length > 0)
   if (waiting.length === 0) return nothing
   const ids = waitingIds()
   const key = activeView() === 'calendar' ? FOLDED.calendar : FOLDED.elsewhere

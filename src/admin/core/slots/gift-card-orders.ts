@@ -1,9 +1,12 @@
 import type { GiftCardOrder } from '../../../shared/rules/lists/analytics.ts'
 
-let orders: (() => readonly GiftCardOrder[]) | null = null
+let orders: (() => readonly GiftCardOrder[] | null) | null = null
 
-/** The gift card area says here which online orders it has loaded; `changed()` tells when there are more. */
-export function provideGiftCardOrders(loaded: () => readonly GiftCardOrder[]): void {
+/**
+ * The gift card area says here which online orders it has loaded, null for people who may not know them; `changed()` tells
+ * when there are more.
+ */
+export function provideGiftCardOrders(loaded: () => readonly GiftCardOrder[] | null): void {
   orders = loaded
 }
 

@@ -12,6 +12,7 @@ export function install(): void {
   provideAlerts({
     id: 'gift-sales',
     title: 'New Gift Card Sales',
+    view: 'giftcards',
     ids: () => newSales().map(({ id }) => id),
     cards: saleAlerts,
   })

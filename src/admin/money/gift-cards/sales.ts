@@ -12,7 +12,7 @@ import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { alertContent } from '../../core/slots/alert-content.ts'
 import { provideGiftCardOrders } from '../../core/slots/gift-card-orders.ts'
-import { activeView, switchView } from '../../core/views.ts'
+import { activeView, isOpenable, switchView } from '../../core/views.ts'
 
 /** Gift cards that customers bought online: the analytics add them up, and new ones wait behind the bell. */
 
@@ -49,7 +49,7 @@ export async function loadSales(): Promise<void> {
     // One may have come in live while the others were on their way.
     const ids = new Set(read.map(({ id }) => id))
     sales = [...sales.filter(({ id }) => !ids.has(id)), ...read]
-    provideGiftCardOrders(() => sales)
+    provideGiftCardOrders(() => (isOpenable('giftcards') ? sales : null))
     changed()
   } catch (error) {
     console.warn('[gift] sales not read:', error)
