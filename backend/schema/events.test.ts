@@ -405,17 +405,22 @@ it('replaces an event that is sent again for its maker, and nobody else’s', as
   expect(await stored()).toMatchObject([{ title: 'owner' }])
 })
 
-it('lays out no centuries, wherever a series would begin', async () => {
+it('lays out no centuries, by whatever way a series would come to them', async () => {
   const daily = { freq: 'daily', interval: 1, until: null }
   const rome = on('0226-03-02')
   const refused = (fields: object, scope?: string) =>
-    expect(save(fields, scope)).rejects.toThrow('A repeating event can start at most ten years ago.')
+    expect(save(fields, scope)).rejects.toThrow('The dates of a repeating event can lie at most 20 years apart.')
   await refused({ ...rome, repeat_rule: daily })
   await save(rome)
   await refused({ id: await idOn('03-02'), ...rome, repeat_rule: daily })
+
   await staff.db.exec('delete from events')
   await save({ repeat_rule: mondays })
-  for (const scope of ['one', 'following', 'all']) await refused({ id: await idOn('03-09'), ...rome }, scope)
+  const id = await idOn('03-09')
+  await save({ id, ...on('3000-03-09') })
+  await refused({ id, ...on('2026-03-09') }, 'all')
+  await save({ id, ...rome })
+  await refused({ id, ...rome, repeat_rule: { ...mondays, weekdays: [2] } }, 'all')
   expect(await stored()).toHaveLength(5)
 })
 

@@ -333,6 +333,9 @@ describe('lines', () => {
     }
     await expect(change([{ id: polish, qty: 3 }])).rejects.toThrow('was removed meanwhile')
     await expect(change([{ id: wash, unit_price: -5000 }])).rejects.toThrow("A price can't be below 0.")
+    await expect(rows('insert into jobs (subtotal) values (-5000)', [], staff.who('manager'))).rejects.toThrow(
+      'below 0',
+    )
     await expect(change([{ id: wash, ...service(WASH, 1) }], [], other)).rejects.toThrow('Not found.')
     await change([], [wash], other)
     expect(await stored()).toHaveLength(2)

@@ -6,19 +6,33 @@ create function app.lock_events(p_business text) returns void
 language sql
 as $$ select pg_advisory_xact_lock(hashtext('events of ' || p_business)) $$;
 
+-- Every date of a series has its row, so centuries of them would keep everybody else waiting.
+create function app.check_span(p_from date, p_to date) returns void
+language plpgsql immutable
+as $$
+begin
+  if p_to - p_from > 20 * 366 then
+    perform app.refuse('The dates of a repeating event can lie at most 20 years apart.');
+  end if;
+end $$;
+
 -- The dates of a rule in a period.
 create function app.series_dates(p_rule jsonb, p_month_day int, p_from date, p_to date) returns date[]
-language sql immutable
+language plpgsql immutable
 as $$
-  select array(
+declare
+  last_day constant date := least((p_rule ->> 'until')::date, p_to);
+begin
+  perform app.check_span(p_from, last_day);
+  return array(
     select day::date
-    from generate_series(p_from::timestamp, least((p_rule ->> 'until')::date, p_to), interval '1 day') day
+    from generate_series(p_from::timestamp, last_day, interval '1 day') day
     where case p_rule ->> 'freq'
       when 'daily' then true
       when 'weekly' then p_rule -> 'weekdays' @> to_jsonb(extract(dow from day)::int)
       when 'monthly' then extract(day from day) = p_month_day
-    end)
-$$;
+    end);
+end $$;
 
 -- How far a series is laid out: to its end, which a very long one reaches later, or two years ahead.
 create function app.series_horizon(p_rule jsonb, p_from date, p_today date) returns date
@@ -144,6 +158,8 @@ declare
   last_moved date;
   added date[] := '{}';
 begin
+  -- From there on it will be laid out again.
+  perform app.check_span(laid, app.today(series.business_id));
   if rule ->> 'freq' = 'monthly' then
     select min(event_date) into first_day from events where series_id = p_series;
     select max(after), coalesce(array_agg(after) filter (where before is null and after is not null), '{}')

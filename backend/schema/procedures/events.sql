@@ -126,16 +126,6 @@ as $$
   where id = any (p_events)
 $$;
 
--- Every date of a series has its row, from the first one on.
-create function app.refuse_distant_start(p_event events) returns void
-language plpgsql stable
-as $$
-begin
-  if p_event.event_date < app.today(p_event.business_id) - interval '10 years' then
-    perform app.refuse('A repeating event can start at most ten years ago.');
-  end if;
-end $$;
-
 create function app.event_scope(p_scope text) returns text
 language plpgsql immutable
 as $$
@@ -183,7 +173,6 @@ begin
     end if;
     insert into events select wanted.*;
     if rule is not null then
-      perform app.refuse_distant_start(wanted);
       perform app.repeat_event(wanted.id, rule);
     end if;
     return;
@@ -216,10 +205,6 @@ begin
   same_rule := rule is null;
   rule := app.checked_repeat_rule(rule, wanted.event_date);
   same_rule := same_rule or rule is not distinct from stored.repeat_rule;
-  if (stored.series_id is null and rule is not null)
-    or (stored.series_id is not null and wanted.event_date <> stored.event_date) then
-    perform app.refuse_distant_start(wanted);
-  end if;
 
   if stored.series_id is not null then
     series := app.series_of(stored.series_id);

@@ -80,6 +80,9 @@ begin
     return new;
   end if;
   if tg_op = 'INSERT' then
+    if new.subtotal < 0 or new.addons_total < 0 then
+      perform app.refuse('A price can''t be below 0.');
+    end if;
     new.job_number := null;
     new.created_at := now();
     new.created_by := app.me();
