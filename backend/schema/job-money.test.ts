@@ -481,6 +481,7 @@ describe('online bookings', () => {
     await expect(settle('Converted')).rejects.toThrow('This booking request has no job yet.')
     await settle('Dismissed')
     await expect(call('booking_link_job', [dismissed, other])).rejects.toThrow('already dismissed')
+    await expect(rows(claim, [other, dismissed], manager)).rejects.toThrow('already dismissed')
   })
 
   it('give gift money back without charging a job that never got it', async () => {

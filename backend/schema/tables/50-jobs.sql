@@ -309,7 +309,8 @@ create function app.guard_booking_status() returns trigger
 language plpgsql as $$
 begin
   if old.status <> 'Pending' then
-    if new.status <> old.status or new.job_id <> old.job_id then
+    if new.status <> old.status or new.job_id <> old.job_id
+      or old.status = 'Dismissed' and new.job_id is not null then
       perform app.refuse('This booking request was already ' || lower(old.status) || '.');
     end if;
   elsif new.job_id is not null and old.refund_key is not null then
