@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { demoService } from '../backend/seed/catalog.ts'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
@@ -237,4 +239,22 @@ test('only the period chosen last is shown, and a failed read is told', async ({
   await page.unroute('**/drive_legs?*')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText("Couldn't load the trips:")).toHaveCount(0)
+})
+
+test('a percentage that only one of the services has is not told as the usual one', async ({ page, owner }) => {
+  await owner
+    .from('jobs')
+    .update({ assigned_employee_ids: [EMPLOYEE.tech2] })
+    .eq('id', JOB.dayOne)
+    .throwOnError()
+  await signIn(page, 'owner')
+  await openJob(page, JOB.dayOne)
+  await expect(theo(page)).toContainText('Usual: 12%. Blank uses it.')
+  const { id: service_id, name, price: unit_price } = demoService('essential', 'Cars/Sedans')
+  const line = { id: randomUUID(), kind: 'service', service_id, name, unit_price }
+  await owner.rpc('job_save_items', { p_job: JOB.dayOne, p_items: [line], p_removed: [] }).throwOnError()
+  await page.reload()
+  await openJob(page, JOB.dayOne)
+  await expect(theo(page)).toContainText('Usual: by service. Blank uses it.')
+  await expect(theo(page)).toContainText(/Commission\s*\$34.68/)
 })

@@ -85,6 +85,16 @@ test.describe('at a business that lets them', () => {
     const customer = await otherDevice()
     await customer.goto(/\/pay\/\?token=[\w-]+/.exec(mail!.body)![0])
     await expect(customer.getByText('$355.58')).toBeVisible()
+
+    await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+    await sheet.getByText('Adjust Service & Total').click()
+    await sheet.getByLabel('Override Total').fill('400')
+    await sheet.getByText('Square', { exact: true }).click()
+    await sheet.getByText('Send Payable Invoice').click()
+    await sheet.getByRole('button', { name: 'Send Invoice' }).click()
+    await expect(sheet).toHaveCount(0)
+    const mails = (await local('outbox?kind=email', undefined, 'GET')) as { body: string }[]
+    expect(mails.some(({ body }) => body.includes('is ready: $400.00.'))).toBe(true)
   })
 })
 

@@ -4,7 +4,9 @@ import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
+import { sumOf } from '../../shared/rules/money/asked.ts'
 import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
+import { balanceWith } from '../../shared/rules/money/job-balance.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
@@ -12,6 +14,9 @@ import { totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
+
+/** What a charge without a description is called. */
+const ADDED = 'Additional charge'
 
 /** What turned out otherwise on site. It changes this payment and its receipt, never the job's price. */
 export class Adjustments {
@@ -30,21 +35,22 @@ export class Adjustments {
     return {
       service_id: (this.service?.id as string | undefined) ?? null,
       adjustments: named.map(({ description, cents }) => ({
-        description: description.trim() || 'Additional charge',
+        description: description.trim() || ADDED,
         amount: num(cents) / 100,
         type: 'fee',
       })),
     }
   }
 
-  /** For an invoice that is still to be paid: with what another service costs more, which its customer is asked for, too. */
+  /** For an invoice that is still to be paid: all that its customer is asked for beyond the job's own price. */
   chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
-    const { service } = this
     const { adjustments } = this.receipt
-    const more = service && job ? round2(num(service.price) - bookedPrice(job)) : 0
-    return service && more > 0
-      ? [{ description: nameOf(service), amount: more, type: 'fee' }, ...adjustments]
-      : adjustments
+    if (!job) return adjustments
+    const more = (description: string, amount: number) =>
+      amount > 0 ? [{ description, amount: round2(amount), type: 'fee' as const }] : []
+    const { service } = this
+    const named = [...(service ? more(nameOf(service), num(service.price) - bookedPrice(job)) : []), ...adjustments]
+    return [...named, ...more(ADDED, round2(this.amountFor(job) - balanceWith(job, sumOf(named))))]
   }
 
   draw(job: JobRecord): TemplateResult {

@@ -34,10 +34,15 @@ function tiles({ customer, jobs }: Profile): TemplateResult {
   const createdAt = new Date(customer.created_at)
   const { amount, since } = spentSince({ id: customer.id, createdAt }, withTrueDates(jobs))
   const { jobs: count, due } = customerMoney(jobs, balanceDue)
+  const cancelled = jobs.length - count
   return stats(
     [
       { label: 'Spent', value: onceAllIsThere(fmt(amount)), note: since && `since ${formatListDate(since)}` },
-      { label: 'Jobs', value: onceAllIsThere(count) },
+      {
+        label: 'Jobs',
+        value: onceAllIsThere(count),
+        note: cancelled > 0 && onceAllIsThere(html`and ${cancelled} cancelled`),
+      },
       { label: 'Balance due', value: onceAllIsThere(fmt(due)), tone: due > 0 ? 'danger' : 'ok' },
     ],
     'pf-tiles',
