@@ -19,14 +19,19 @@ export const paymentsView: View = {
   follows: null,
   draw(host) {
     const jobs = jobsOn(today(), JOBS)
-    const sumOf = (amount: (job: JobRecord) => number) =>
-      formatCurrency(round2(jobs.reduce((sum, job) => sum + amount(job), 0)))
+    const sumOf = (amount: (job: JobRecord) => number, of = jobs) =>
+      formatCurrency(round2(of.reduce((sum, job) => sum + amount(job), 0)))
+    const cancelled = jobs.filter((job) => job.status === 'Cancelled' && balanceDue(job) > 0)
     const history = paymentHistory(JOBS)
     render(
       html`<div class="stack-3"><h1 class="sr-only">Payments</h1>
         ${stats([
           { label: "Today's Revenue", value: html`<span id="pay-today-revenue">${sumOf(totalPaid)}</span>` },
-          { label: 'Outstanding', value: html`<span id="pay-outstanding">${sumOf(balanceDue)}</span>` },
+          {
+            label: 'Outstanding',
+            value: html`<span id="pay-outstanding">${sumOf(balanceDue)}</span>`,
+            note: cancelled.length > 0 && `${sumOf(balanceDue, cancelled)} on cancelled jobs`,
+          },
         ])}
         ${card(
           { id: 'payments-jobs-list', title: 'Jobs' },

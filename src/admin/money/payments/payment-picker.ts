@@ -74,7 +74,7 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
       row({
         title: `#${job.jobNumber} — ${job.customer.name}`,
         sub: [jobTitle(job), job.undated ? 'Not scheduled yet' : formatListDate(job.date)].join(' · '),
-        end: `Balance: ${formatMoney(balanceDue(job))}`,
+        end: job.status === 'Cancelled' ? 'Cancelled' : `Balance: ${formatMoney(balanceDue(job))}`,
         current: job.id === chosen,
         onPick: () => pick(job.id),
       }),
