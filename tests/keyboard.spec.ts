@@ -1,6 +1,7 @@
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openConversation, openJob } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { goToOwn, openTeamApp } from './team.ts'
 
 /** Whoever works without a mouse goes on where they were, though the button that they pressed is gone or has no use any more. */
 
@@ -39,4 +40,33 @@ test('after a request became a job', async ({ page }) => {
     await expect(requests).toHaveCount(left)
     await expect(page.getByRole('main').locator(focused(page))).toHaveCount(1)
   }
+})
+
+test('in notes that a colleague adds to', async ({ page, owner }) => {
+  const hears = listening(page, 'tovrena-records')
+  await signIn(page, 'owner')
+  await hears
+  await openJob(page, JOB.todayConfirmed)
+  const notes = page.getByLabel('Internal notes')
+  await notes.fill('Gate code 447')
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+  const both = 'Gate code 447\nKey under mat.'
+  await owner.from('jobs').update({ notes: both }).eq('id', JOB.todayConfirmed).throwOnError()
+  await expect(notes).toHaveValue(both)
+  await page.keyboard.type('1')
+  await expect(notes).toHaveValue('Gate code 4471\nKey under mat.')
+})
+
+test('after another try to read the own pay', async ({ page }) => {
+  await openTeamApp(page)
+  const reports = '**/rest/v1/pay_reports*'
+  await page.route(reports, (route) => route.abort())
+  await goToOwn(page, 'My pay')
+  const again = page.getByRole('button', { name: 'Try again' })
+  await again.press('Enter')
+  await expect(again).toBeFocused()
+  await page.unroute(reports)
+  await again.press('Enter')
+  await expect(again).toBeHidden()
+  await expect(page.getByRole('main').locator(focused(page))).toHaveCount(1)
 })

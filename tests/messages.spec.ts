@@ -161,6 +161,7 @@ test('conversations begin at a job, by name and by a number that nobody knew', a
   await form.getByLabel('First name').fill('Wes')
   await form.getByRole('button', { name: 'Save customer' }).click()
   await expect(feed(page)).toHaveAccessibleName('Messages with Wes')
+  await expect(box(page)).toBeFocused()
   await box(page).fill('Twelve meters is fine.')
   await send(page)
   await expect.poll(() => textsTo(local, '+17325550199')).toEqual(['Twelve meters is fine.'])

@@ -58,6 +58,8 @@ test('cash and a tip without a signal reach the office later, with the signed re
   await sheet(page).getByRole('button', { name: 'Record Cash Payment' }).dblclick()
   await expect(sheet(page).getByText('Balance is now $0.00 — job marked Paid in Full.')).toBeVisible()
   await expect(sheet(page).getByText('Not saved yet. It will be sent when you are connected.')).toBeVisible()
+  await press(page, 'Custom')
+  await expect(sheet(page).getByLabel('Custom tip amount')).toBeFocused()
   await press(page, '$5')
   await press(page, '$20')
   await expect(sheet(page).getByText(/New total collected/)).toContainText(`$${(job!.balance_due + 20).toFixed(2)}`)
@@ -164,6 +166,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
 
   await press(page, 'Back')
+  await expect(sheet(page)).toBeFocused()
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByText(/^A card charge of \$[\d.]+ for job #\d+ got no answer/)).toBeVisible()
   await press(page, 'Finish that charge')

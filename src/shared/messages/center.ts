@@ -11,7 +11,7 @@ import { announce } from '../ui/layers/announce.ts'
 import { measureKeyboard, onKeyboard } from '../ui/layers/keyboard.ts'
 import { pushLayer } from '../ui/layers/layers.ts'
 import { noticeBar } from '../ui/layers/notice.ts'
-import { rememberOpener } from '../ui/layers/opener.ts'
+import { keepFocus, rememberOpener } from '../ui/layers/opener.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { emptyState } from '../ui/lists/empty-state.ts'
 import { filters } from '../ui/lists/filters.ts'
@@ -200,7 +200,11 @@ class Center {
     if (center !== this) return
     const { customers, team } = this.channels
     tellUnread({ texts: customers.unread(), chats: team.unread() })
-    render(this.frame(), this.root)
+    const wasInPane = this.root.querySelector('.mc-pane')?.contains(document.activeElement)
+    keepFocus(() => {
+      render(this.frame(), this.root)
+      if (wasInPane && document.activeElement === document.body) this.focusPane()
+    })
   }
 
   private frame(): TemplateResult {

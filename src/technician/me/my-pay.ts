@@ -4,6 +4,7 @@ import type { Db } from '../../shared/platform/client.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
 import type { Day } from '../../shared/rules/time/days.ts'
+import { rememberOpener } from '../../shared/ui/layers/opener.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import {
@@ -66,10 +67,16 @@ class MyPay {
       this.draw()
     } catch (error) {
       console.error('[my pay]', error)
-      const again = { label: 'Try again', onPress: this.load }
+      const again = { label: 'Try again', onPress: this.tryAgain }
       if (isCurrent() && !this.reports.length)
         this.show(alert("Couldn't load your pay. Check your connection and try again.", again))
     }
+  }
+
+  private readonly tryAgain = async (): Promise<void> => {
+    const goOn = rememberOpener()
+    await this.load()
+    if (document.activeElement === document.body) goOn()
   }
 
   private async read(): Promise<PayReport[]> {

@@ -9,6 +9,7 @@ import type { ReceiptChoice } from '../../shared/rules/money/receipt-choice.ts'
 import { round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
+import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { formatCurrency } from '../format.ts'
@@ -102,7 +103,7 @@ export class Paid {
   private openCustom(): void {
     this.isCustom = true
     changed()
-    document.getElementById('cp-tip')?.focus()
+    focusNext('#cp-tip')
   }
 
   private preset(amount: number): void {

@@ -39,13 +39,35 @@ export function rememberOpener(opener: Element | null = document.activeElement):
   }
 }
 
-/** Draws, and finds another place for the focus when the new drawing has no use for the element that had it. */
+/**
+ * Draws, and finds another place for the focus when the new drawing has no use for the element that had it. In a text that
+ * others added to, the cursor stays where the person types.
+ */
 export function keepFocus(draw: () => void): void {
   const focused = document.activeElement
   const goOn = rememberOpener(focused)
+  const keepCursor = isText(focused) && rememberCursor(focused)
   draw()
+  if (keepCursor) keepCursor()
   const now = document.activeElement
   if (focused !== document.body && !isUsable(focused) && (now === focused || now === document.body)) goOn()
+}
+
+const isText = (element: Element | null): element is HTMLTextAreaElement | HTMLInputElement =>
+  element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && element.selectionStart !== null)
+
+/** Browsers put it at the end of a text that is set anew. */
+function rememberCursor(field: HTMLTextAreaElement | HTMLInputElement): () => void {
+  const { value, selectionStart, selectionEnd } = field
+  const placeIn = (text: string, at: number) => {
+    if (text.startsWith(value.slice(0, at))) return at
+    return text.endsWith(value.slice(at)) ? text.length - value.length + at : text.length
+  }
+  return () => {
+    const now = field.value
+    if (now === value || document.activeElement !== field) return
+    field.setSelectionRange(placeIn(now, selectionStart!), placeIn(now, selectionEnd!))
+  }
 }
 
 function firstOf<T>(boxes: Element[], find: (box: Element) => T | undefined): T | undefined {

@@ -162,7 +162,10 @@ class Sheet implements SheetEntry {
 
   /** Fills the place left of the title, for a back button. */
   setLeading(element?: Element | null): void {
-    this.find('.es-lead').replaceChildren(...(element ? [element] : []))
+    const place = this.find('.es-lead')
+    const hadFocus = place.contains(document.activeElement)
+    place.replaceChildren(...(element ? [element] : []))
+    if (hadFocus) (place.querySelector('button') ?? this.el).focus({ preventScroll: true })
   }
 
   setError(message?: string | null): void {
