@@ -1,4 +1,4 @@
-import { SHOP } from '../backend/seed/ids.ts'
+import { EMPLOYEE, SHOP } from '../backend/seed/ids.ts'
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { nextClockChange, today } from './days.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
@@ -86,6 +86,36 @@ test('a weekly series moves from one date on, and goes away as a whole', async (
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete events' }).click()
   await expect(page.getByText('Events deleted.')).toBeVisible()
   expect(await storedEvents(page, 'Team meeting')).toHaveLength(0)
+})
+
+test('a change to all events reaches them all, though a colleague changes one of them meanwhile', async ({
+  page,
+  owner,
+}) => {
+  await signIn(page, 'manager')
+  const sheet = await openOfNextWeek(page, 'Team meeting')
+  const day = await sheet.getByLabel('Start date').inputValue()
+  await sheet.getByLabel('End date').fill(addDays(day, 1))
+  await sheet.getByRole('button', { name: 'Add someone' }).click()
+  await sheet.locator('.ap-option', { hasText: 'Cody Lane' }).click()
+
+  const meetings = () => owner.from('events').select('id,event_date,end_date,employee_ids').eq('title', 'Team meeting')
+  const { data } = await meetings().eq('event_date', day).single().throwOnError()
+  const save = (changes: object, p_scope: string) =>
+    owner.rpc('event_save', { p_event: { id: data!.id, changes }, p_scope }).throwOnError()
+  await save({ employee_ids: { added: [EMPLOYEE.contractor], removed: [] } }, 'following')
+  await save({ event_date: addDays(day, 2) }, 'one')
+  await expect(sheet.getByLabel('Start date')).toHaveValue(addDays(day, 2))
+  await expect(sheet.getByLabel('End date')).toHaveValue(addDays(day, 3))
+
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  const question = page.getByRole('dialog', { name: 'Save repeating event' })
+  await question.getByRole('radio', { name: 'All events' }).click()
+  await question.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event saved.')).toBeVisible()
+  for (const { event_date, end_date, employee_ids } of (await meetings()).data!) {
+    expect([end_date, employee_ids]).toEqual([addDays(event_date, 1), expect.arrayContaining([EMPLOYEE.contractor])])
+  }
 })
 
 test('an event over a clock change keeps its days and hours', async ({ page }) => {

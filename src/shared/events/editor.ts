@@ -15,6 +15,7 @@ import {
   type EventRow,
   eventColumns,
   formOf,
+  movedEnd,
   needsScope,
   newForm,
   SCOPES,
@@ -56,7 +57,8 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     columns: eventColumns,
     together: TOGETHER,
     lists: ['tags', 'employeeIds'],
-    aside: ['blockTouched', 'tagDraft', 'custQuery'],
+    aside: ['blockTouched', 'weekdaysTouched', 'tagDraft', 'custQuery'],
+    along: { endDate: (former, { date }) => movedEnd(former, date) },
     read: opened ? () => readEventsAgain([id]) : undefined,
     redraw: () => picker.set(form.employeeIds),
   })

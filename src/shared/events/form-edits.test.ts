@@ -17,6 +17,16 @@ it.each([
   expect(event).toMatchObject({ date: day, endDate: expected, repeat: { weekdays: [4] } })
 })
 
+it('repeats on the weekday of its date until somebody chooses others', () => {
+  const event = form()
+  edits.setFrequency(event, 'weekly')
+  edits.setStartDate(event, '2026-03-09')
+  expect(event.repeat.weekdays).toEqual([1])
+  edits.toggleWeekday(event, 5)
+  edits.setStartDate(event, '2026-03-10')
+  expect(event.repeat.weekdays).toEqual([1, 5])
+})
+
 it('keeps the length when the start moves, as far as the times reach', () => {
   const event = form({ endTime: '10:30 AM' })
   edits.setStartTime(event, '11:00 AM', HALF_HOURS)

@@ -18,7 +18,7 @@ export function setBlocks(form: EventForm, blocks: boolean): void {
 export function setStartDate(form: EventForm, day: Day): void {
   if (form.endDate === form.date || form.endDate < day) form.endDate = day
   form.date = day
-  if (form.repeat.freq !== 'weekly' && isDay(day)) form.repeat.weekdays = [weekdayOf(day)]
+  if (!form.weekdaysTouched && isDay(day)) form.repeat.weekdays = [weekdayOf(day)]
 }
 
 /** Keeps the event's length, as far as the list of times reaches. */
@@ -39,6 +39,7 @@ export function setFrequency(form: EventForm, freq: EventForm['repeat']['freq'])
 
 export function toggleWeekday(form: EventForm, weekday: number): void {
   const { weekdays } = form.repeat
+  form.weekdaysTouched = true
   form.repeat.weekdays = weekdays.includes(weekday)
     ? weekdays.filter((other) => other !== weekday)
     : [...weekdays, weekday]

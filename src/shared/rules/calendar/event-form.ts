@@ -1,5 +1,5 @@
 import { labelOf, minutesOf } from '../time/clock.ts'
-import { type Day, dayOfDate, daysBetween, isDay, weekdayOf } from '../time/days.ts'
+import { addDays, type Day, dayOfDate, daysBetween, isDay, weekdayOf } from '../time/days.ts'
 import { defaultBlocks, type EventType, eventType } from './event-types.ts'
 
 /**
@@ -57,8 +57,9 @@ export interface EventForm {
   /** Where the block applies: empty for everywhere, `field`, or a shop's id. */
   place: string
   notes: string
-  /** Typing that is still under way, and whether the block was set by hand; none of it is a change to save. */
+  /** Typing that is still under way, and what was set by hand; none of it is a change to save. */
   blockTouched: boolean
+  weekdaysTouched: boolean
   tagDraft: string
   custQuery: string
 }
@@ -101,6 +102,7 @@ export function newForm(timeOptions: readonly string[], date?: Day | null, today
     place: '',
     notes: '',
     blockTouched: false,
+    weekdaysTouched: false,
     tagDraft: '',
     custQuery: '',
   }
@@ -134,6 +136,7 @@ export function formOf(row: EventRow, timeOptions: readonly string[], today = da
     place: row.block_place ?? '',
     notes: row.notes ?? '',
     blockTouched: blocks !== defaultBlocks(type),
+    weekdaysTouched: rule?.freq === 'weekly',
   }
 }
 
@@ -224,6 +227,10 @@ export function eventColumns(form: EventForm) {
     repeat_until: until,
   }
 }
+
+/** An end that somebody chose keeps the event's length when others move its start. */
+export const movedEnd = ({ date, endDate }: EventForm, start: Day) =>
+  isDay(date) && isDay(endDate) && isDay(start) ? addDays(start, daysBetween(date, endDate)) : endDate
 
 /** What means something only together, by the names of the form and by those of `eventColumns`. */
 export const TOGETHER = [

@@ -76,6 +76,12 @@ describe('a list', () => {
     expect([changes.list('people'), changes.columns()]).toEqual([{ added: ['grace'], removed: ['nora'] }, {}])
   })
 
+  it('still adds whom somebody else added meanwhile, because a change may reach more than this record', () => {
+    const changes = new ListChanges(['nora'])
+    const shown = changes.take(['nora', 'grace'], ['nora', 'grace'])
+    expect(changes.of(shown)).toEqual({ added: ['grace'], removed: [] })
+  })
+
   it('puts right what a failed save may have added or removed', () => {
     const changes = new ListChanges(['nora', 'victor'])
     changes.of(['victor', 'grace'])

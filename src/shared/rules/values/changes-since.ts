@@ -17,6 +17,8 @@ export interface ChangesOptions<Form, Columns> {
   aside?: readonly (keyof Form & string)[]
   /** Fields with lines that have an id and fields of their own. Two people may each add, remove and change some. */
   lines?: readonly (keyof Form & string)[]
+  /** What becomes of a changed field once those that it is counted from have followed the record, as an end its start. */
+  along?: { [Key in keyof Form]?: (former: Form, now: Form) => Form[Key] }
   /** Two people may each change parts of any field, as the switches of a group. */
   inParts?: boolean
   /** What people tell each other: of two who write at the same time both texts stay. */
@@ -59,6 +61,7 @@ export class Changes<Form extends object, Columns extends object = Form> {
    */
   take(stored: Form, isTyping = false): boolean {
     const touched = this.withOthers([...differing(this.before, this.form), ...this.written])
+    const forms = [this.before, this.form].map((form) => ({ form, former: { ...form } }))
     let isOther = false
     for (const key of Object.keys(stored) as (keyof Form & string)[]) {
       const parts = this.parts.get(key)
@@ -68,6 +71,10 @@ export class Changes<Form extends object, Columns extends object = Form> {
       if (isSame(this.form[key], value)) continue
       this.form[key] = structuredClone(value) as Form[typeof key]
       isOther = true
+    }
+    for (const key of Object.keys(this.options.along ?? {}) as (keyof Form & string)[]) {
+      if (!touched.has(key)) continue
+      for (const { form, former } of forms) form[key] = this.options.along![key]!(former, form)
     }
     return isOther
   }
@@ -170,6 +177,10 @@ export class ListChanges {
   /** What the list shows once others have changed it, too. */
   take<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
     const [shown, known] = [new Set(now.map(idOf)), new Set(stored.map(idOf))]
+    // Others did the same to this record, but perhaps not to all that the person means.
+    for (const id of new Set([...shown, ...known])) {
+      if (this.isTouched(id, shown) && shown.has(id) === known.has(id)) this.written.add(id)
+    }
     const merged = [
       ...stored.filter((entry) => shown.has(idOf(entry)) || !this.isTouched(idOf(entry), shown)),
       ...now.filter((entry) => !known.has(idOf(entry)) && this.isTouched(idOf(entry), shown)),
