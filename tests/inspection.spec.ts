@@ -290,17 +290,25 @@ test('a photo that arrives late goes into its own record, also when the sheet wa
   await expect.poll(photos).toEqual([expect.stringMatching(/\.jpg$/)])
 })
 
-test('a record that another device completed closes the sheet, and the job goes on', async ({ page, owner }) => {
-  await openTeamApp(page)
-  const sheet = await startNorasJob(page)
-  await sheet.getByRole('radio', { name: 'OK' }).first().click()
-  const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
-  expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
-  await sheet.getByRole('button', { name: 'Save and close' }).click()
-  await expect(page.getByText('This inspection was already completed.')).toBeVisible()
-  await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
-  await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
-})
+const NEXT_STEPS = {
+  leaves: (sheet: Locator) => sheet.getByRole('button', { name: 'Save and close' }).click(),
+  'adds a photo': (sheet: Locator) => sheet.locator('#insp-photos').setInputFiles(photo()),
+}
+for (const [step, take] of Object.entries(NEXT_STEPS)) {
+  test(`whoever ${step} after a colleague completed the record hears what is not in it`, async ({ page, owner }) => {
+    await openTeamApp(page)
+    const sheet = await startNorasJob(page)
+    await sheet.getByRole('radio', { name: 'OK' }).first().click()
+    const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
+    expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
+    await take(sheet)
+    const told = page.getByText('This inspection was already completed. Not taken over from this phone: ')
+    await expect(told).toContainText(step === 'leaves' ? ': Paint.' : ': 1 photo, Paint.')
+    await expect(sheet).toBeHidden()
+    await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+    await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
+  })
+}
 
 test('nobody is promised that the inspection of a job that was given away gets saved', async ({ page, owner }) => {
   await openTeamApp(page)

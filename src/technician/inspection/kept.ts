@@ -13,6 +13,8 @@ export interface Draft {
   tried: string[]
   /** The database takes it no more: somebody else has the job. It stays, because the job may come back. */
   isRefused?: boolean
+  /** What was done here is not in the record that somebody else completed meanwhile. */
+  leftOut?: string[]
 }
 
 /** What the database does not have yet. */

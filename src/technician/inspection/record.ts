@@ -15,11 +15,13 @@ import {
   type InspectionRecord,
   isPlaceholder,
   joined,
+  leftOut,
   type Phase,
   type PhotoEntry,
   problems,
 } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { showToast } from '../../shared/ui/layers/toast.ts'
 import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
@@ -110,16 +112,19 @@ function goOnFrom(draft: Draft, row: InspectionRow): void {
   const stored = inspectionFromRow(row)
   const found = base ? inspectionFromRow(JSON.parse(base)) : empty(phase)
   draft.base = JSON.stringify(row)
-  if (row.completed_at) Object.assign(record, stored)
   // What this device saved itself holds nothing new, though its answer may have got lost.
-  if (row.completed_at || row.saving === found.saving || tried.includes(row.saving)) return
+  if (row.saving === found.saving || tried.includes(row.saving)) {
+    if (row.completed_at) Object.assign(record, stored)
+    return
+  }
   takePhotos(stored)
   takePhotos(record)
   // A photo that is on its way from here counts as new: where others opened the record, it was missing.
   const isOwn = (photo: PhotoEntry | null) => isPlaceholder(photo) && photoNow(photo) !== null
   found.photos = found.photos.filter((photo) => !isOwn(photo))
   for (const mark of found.marks) if (isOwn(mark.photo)) mark.photo = null
-  Object.assign(record, joined(stored, record, found))
+  if (row.completed_at) draft.leftOut = leftOut(stored, record, found)
+  Object.assign(record, row.completed_at ? stored : joined(stored, record, found))
 }
 
 type Completion = Pick<InspectionRow, 'completed_at' | 'completed_by'>
@@ -162,6 +167,7 @@ function end(draft: Draft): void {
   unsaved.keepOnly(({ id }) => id !== draft.id)
   if (!draft.record.completed_at) return
   forgetUploads(draft.jobId, draft.phase)
+  if (draft.leftOut?.length) tellCompleted(draft)
   const job = findJob(draft.jobId)
   if (job && isOurs(draft)) logJobActivity(job, `${draft.phase === 'before' ? 'Before' : 'After'} inspection completed`)
 }
@@ -211,7 +217,13 @@ function dropLost({ record }: Draft): number {
   return lost
 }
 
-const isOurs = ({ record, tried }: Draft) => tried.includes(record.saving ?? '')
+/** Says that somebody else was faster, and what that cost. */
+export function tellCompleted({ leftOut = [] }: Pick<Draft, 'leftOut'>): void {
+  const loss = leftOut.length ? ` Not taken over from this phone: ${leftOut.join(', ')}.` : ''
+  showToast(`This inspection was already completed.${loss}`, loss ? 'error' : undefined)
+}
+
+export const isOurs = ({ record, tried }: Draft) => tried.includes(record.saving ?? '')
 
 /** The rows as last saved or read here, which jobs that were asked for before that lack. */
 const newest = new Map<string, { row: JobInspection; at: Tick }>()

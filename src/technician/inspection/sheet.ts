@@ -18,7 +18,16 @@ import { hold } from '../load.ts'
 import { showEditor, stopEditing } from './damage.ts'
 import { type Form, inspectionForm } from './form.ts'
 import type { Draft } from './kept.ts'
-import { closeDraft, completeDraft, keepDraft, openDraft, saveDraft, takePhotos } from './record.ts'
+import {
+  closeDraft,
+  completeDraft,
+  isOurs,
+  keepDraft,
+  openDraft,
+  saveDraft,
+  takePhotos,
+  tellCompleted,
+} from './record.ts'
 import { addPhoto } from './uploads.ts'
 
 /** The full-screen sheet of one inspection. Nothing on it waits for the network but its opening, its end and the way back. */
@@ -68,8 +77,7 @@ class Sheet {
         this.letGo()
       },
     })
-    // Photos arrive by themselves.
-    const stop = onChange(this.recheck)
+    const stop = onChange(this.follow)
   }
 
   async load(): Promise<void> {
@@ -78,7 +86,7 @@ class Sheet {
       const { draft, lost } = await openDraft(this.jobId, this.phase)
       if (open !== this) return
       // Whoever wants to start the job need not look at it first.
-      if (draft.record.completed_at && this.onDone) return this.endElsewhere()
+      if (draft.record.completed_at && this.onDone) return this.endElsewhere(draft)
       this.draft = draft
       if (!draft.record.completed_at) this.form = this.fill(draft)
       if (lost) this.message = lostText(lost)
@@ -108,6 +116,13 @@ class Sheet {
     return form
   }
 
+  /** Photos arrive by themselves, and with them what others did to the record. */
+  private readonly follow = () => {
+    const { draft, form, isCompleting } = this
+    if (form && draft?.record.completed_at && !isCompleting && !isOurs(draft)) this.endElsewhere(draft)
+    else this.recheck()
+  }
+
   private readonly recheck = () => this.form && recheckErrors(this.page.root, () => this.missing(this.form!))
 
   private prevMarks(): DamageMark[] {
@@ -123,15 +138,15 @@ class Sheet {
       console.warn('[inspection] draft save failed:', error)
       return error instanceof JobIsGone ? GIVEN_AWAY : NOT_SAVED
     }
-    if (draft.record.completed_at) this.endElsewhere()
+    if (draft.record.completed_at) this.endElsewhere(draft)
     return ''
   }
 
   /** The job goes on from what the other device recorded. */
-  private endElsewhere(): void {
+  private endElsewhere(draft: Draft): void {
     if (open !== this) return
     this.page.close()
-    showToast('This inspection was already completed.')
+    tellCompleted(draft)
   }
 
   private async leave(): Promise<void> {
@@ -159,8 +174,8 @@ class Sheet {
     this.isCompleting = true
     this.page.redraw()
     try {
-      const isOurs = await whileBusy(currentTarget as HTMLElement, () => completeDraft(draft))
-      if (!isOurs) return this.endElsewhere()
+      const wasFirst = await whileBusy(currentTarget as HTMLElement, () => completeDraft(draft))
+      if (!wasFirst) return this.endElsewhere(draft)
       this.page.close()
       this.onDone?.()
     } catch (error) {

@@ -1,4 +1,6 @@
 import { Changes } from '../values/changes-since.ts'
+import { isSame } from '../values/merged.ts'
+import { counted } from '../values/text.ts'
 
 /** Vehicle inspections: what is recorded, what is still missing, and which job steps wait for one. */
 
@@ -103,6 +105,21 @@ export function joined(stored: InspectionRecord, own: InspectionRecord, found: I
     signed_name,
     checklist: Object.fromEntries(Object.entries(answers).filter(([, answer]) => answer)),
   }
+}
+
+/** Names what was done here since the record was `found` and is not in the one that somebody else completed. */
+export function leftOut(completed: InspectionRecord, own: InspectionRecord, found: InspectionRecord): string[] {
+  const whole = joined(completed, own, found)
+  const marks = whole.marks.filter((mark) => !completed.marks.some((other) => isSame(mark, other))).length
+  const photos = whole.photos.filter((photo) => !completed.photos.includes(photo)).length
+  const answers = CHECKLIST.filter(({ key }) => !isSame(whole.checklist[key], completed.checklist[key]))
+  return [
+    marks ? counted(marks, 'damage mark') : '',
+    photos ? counted(photos, 'photo') : '',
+    ...answers.map(({ label }) => label),
+    whole.signed_name && whole.signed_name !== completed.signed_name ? 'Customer name' : '',
+    whole.signature_png && whole.signature_png !== completed.signature_png ? 'Signature' : '',
+  ].filter(Boolean)
 }
 
 function partsOf({ marks, photos, checklist, signed_name, customer_present, signature_png }: InspectionRecord) {
