@@ -319,6 +319,20 @@ test('a job shows what a colleague changed, and recorded work times survive a ne
   expect((await stored()).data).toEqual({ service_time: '10:00 AM', start_time: began })
 })
 
+test('an all-day job that is to last some hours needs a start time', async ({ page, owner }) => {
+  const times = { service_time: null, start_time: null, end_time: null, planned_minutes: null }
+  await owner.from('jobs').update(times).eq('id', JOB.dayOne).throwOnError()
+  await signIn(page, 'owner')
+  await openJob(page, JOB.dayOne)
+  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  await page.getByRole('radio', { name: /^Estimated duration/ }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('Pick a start time.')).toBeVisible()
+  await page.getByLabel('Start time').selectOption('10:00 AM')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to .* 10:00 AM/)
+})
+
 test('a job gets a title of its own, and loses it again', async ({ page }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.dayOne)

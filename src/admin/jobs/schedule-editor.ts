@@ -1,3 +1,4 @@
+import type { JobRecord } from '../../shared/business/records/job.ts'
 import { dropoffProblem, type ScheduleState } from '../../shared/rules/jobs/schedule.ts'
 import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
@@ -21,9 +22,11 @@ export const scheduleEditor = new CardEditor<ScheduleState>({
   saved: (job, before) => confirmIfDue(job, !before.date),
 })
 
-function check(edit: CardEdit<ScheduleState>): boolean {
+function check(edit: CardEdit<ScheduleState>, stored: JobRecord): boolean {
   const { form } = edit
-  edit.error = form.date ? '' : 'Pick a date.'
+  // Without a time it would stay an all-day job.
+  const lacksTime = stored.allDay && !form.allDay && !form.time
+  edit.error = !form.date ? 'Pick a date.' : lacksTime ? 'Pick a start time.' : ''
   form.dropoffError = form.shop ? dropoffProblem(form) : ''
   return !edit.error && !form.dropoffError
 }
