@@ -1,17 +1,23 @@
-import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
 import { colourOr, PRIMARY } from '../../src/shared/rules/invoices/document-colours.ts'
-import { type JobCharge, type JobDiscount, totalRows } from '../../src/shared/rules/money/job-totals.ts'
+import {
+  businessLines,
+  customerLines,
+  type DocumentLine,
+  money,
+  paymentLines,
+  totalLines,
+} from '../../src/shared/rules/invoices/document-lines.ts'
+import type { InvoiceModel } from '../../src/shared/rules/invoices/invoice-model.ts'
 import { becameCredit, tipsAfter } from '../../src/shared/rules/money/receipt-choice.ts'
-import { formatPhoneUS } from '../../src/shared/rules/values/phone.ts'
-import { objectOf } from '../../src/shared/rules/values/stored.ts'
+import { num } from '../../src/shared/rules/values/cents.ts'
 import { type Call, FileAnswer, Refusal, type ServerFunction } from './call.ts'
-import { addressOf, type Business, datedText, moneyText, todayOf } from './lib/business.ts'
+import { datedText, todayOf } from './lib/business.ts'
 import { text } from './lib/fields.ts'
-import { type Invoice, invoiceNumber } from './lib/invoices.ts'
-import { type Job, jobNumberText, jobToTellOf, serviceOf } from './lib/jobs.ts'
+import type { Invoice } from './lib/invoices.ts'
+import { invoiceOfJob } from './lib/job-invoice.ts'
 import { type ReceiptLine, receiptPdf } from './lib/pdf.ts'
 import { callerOnJob } from './lib/people.ts'
-import { type Database, find, rowOf } from './lib/rows.ts'
+import { find, rowOf } from './lib/rows.ts'
 
 interface Payment {
   id: string
@@ -22,21 +28,7 @@ interface Payment {
   payment_type: string | null
   payment_date: string | null
   created_at: string
-  reference_number: string | null
   notes: string | null
-}
-
-interface Line {
-  name: string
-  qty: number
-  unit_price: number
-}
-
-type SoldJob = Job & {
-  subtotal: number
-  addons_total: number
-  price_override: number | null
-  price_override_reason: string | null
 }
 
 /** Whoever holds an invoice's link may have its receipt; a payment's needs the right to see payments. */
@@ -53,28 +45,27 @@ async function asked(call: Call): Promise<{ jobId: string; invoice?: Invoice; pa
 }
 
 const receipt: ServerFunction = async (call) => {
-  const { db } = call
   const { jobId, invoice, payment } = await asked(call)
-  const { job, business, customer, recipients } = await jobToTellOf(db, jobId)
-  const payments = await find<Payment>(db, 'payments', 'job_id = $1 order by created_at, id', [jobId])
+  const payments = await find<Payment>(call.db, 'payments', 'job_id = $1', [jobId])
+  const only = payment && [payment, ...tipsAfter(payment, payments)].map(({ id }) => id)
+  const { business, job, model } = await invoiceOfJob(call.db, jobId, { invoiceId: invoice?.id, payments: only })
+  const { biz, billTo, service, hide } = model
+  const jobNumber = `Job #${job.jobNumber}`
+  const date = datedText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))
   const file = await receiptPdf({
-    business: {
-      name: business.name,
-      details: [addressOf(business), [formatPhoneUS(business.phone), business.email].filter(Boolean).join(' · ')],
-      colour: colourOr(business.primary_color, PRIMARY),
-    },
+    business: { name: business.name, details: businessLines(model), colour: colourOr(biz?.primary, PRIMARY) },
     title: titleOf(payment),
-    facts: [invoice ? invoiceNumber(business, invoice) : '', `Job ${jobNumberText(job)}`, dateOf(business, payment)],
-    customer: [customer?.full_name || recipients.name, job.vehicle ?? ''],
+    facts: [
+      ...new Set([model.number || jobNumber, jobNumber]),
+      date,
+      ...(job.status === 'Cancelled' ? ['This job was cancelled.'] : []),
+    ],
+    customer: [billTo?.name, ...customerLines(model), service?.vehicle].flatMap((line) => line || []),
     groups: [
-      { lines: await soldLines(db, business, job as SoldJob) },
-      { lines: await totalLines(db, business, job as SoldJob, payments) },
-      {
-        title: payment ? 'This payment' : 'Payments',
-        lines: (payment ? [payment, ...tipsAfter(payment, payments)] : payments).map((one) =>
-          paymentLine(business, one),
-        ),
-      },
+      ...soldLines(model),
+      // What was paid is what the receipt is for, whatever else the business hides.
+      { lines: hide?.pricing ? [] : [...totalLines(model), balance(model)].map(written) },
+      { title: payment ? 'This payment' : 'Payments', lines: paymentLines(model).map(written) },
     ],
   })
   return new FileAnswer('application/pdf', file)
@@ -82,59 +73,27 @@ const receipt: ServerFunction = async (call) => {
 
 function titleOf(payment?: Payment): string {
   if (!payment || payment.amount >= 0) return 'Receipt'
-  return becameCredit(payment) ? 'Store credit' : 'Refund'
+  return becameCredit({ ...payment, method: payment.payment_method }) ? 'Store credit' : 'Refund'
 }
 
-const dateOf = (business: Business, payment?: Payment) =>
-  datedText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))
+const written = ({ kind, ...line }: DocumentLine): ReceiptLine => ({ ...line, strong: kind === 'total' })
 
-async function soldLines(db: Database, business: Business, job: SoldJob): Promise<ReceiptLine[]> {
-  const lines = await find<Line>(db, 'job_items', 'job_id = $1 order by sort', [job.id])
-  // Jobs from before lines existed.
-  if (!lines.length) lines.push({ name: serviceOf(job), qty: 1, unit_price: job.subtotal + job.addons_total })
-  return lines.map(({ name, qty, unit_price }) => ({
-    label: qty > 1 ? `${packageLabel(name)} × ${qty}` : packageLabel(name),
-    amount: moneyText(business, qty * unit_price),
-  }))
-}
+const balance = ({ due }: InvoiceModel): DocumentLine => ({
+  label: num(due) > 0 ? 'Amount due' : 'Balance',
+  amount: money(due),
+  kind: 'total',
+})
 
-async function totalLines(
-  db: Database,
-  business: Business,
-  job: SoldJob,
-  payments: readonly Payment[],
-): Promise<ReceiptLine[]> {
-  const { price_override, price_override_reason: reason } = job
-  const { show_zero, enabled } = objectOf(business.tax_prefs)
-  const rows = totalRows(
-    {
-      status: job.status,
-      subtotal: job.subtotal,
-      addonsTotal: job.addons_total,
-      priceOverride: price_override === null ? null : { overridePrice: price_override, reason },
-      discounts: await find<JobDiscount>(db, 'job_discounts', 'job_id = $1 order by created_at, id', [job.id]),
-      charges: await find<JobCharge>(db, 'job_charges', 'job_id = $1 order by created_at, id', [job.id]),
-      total: job.total,
-      payments: payments.map(({ payment_type, amount }) => ({ label: payment_type, amount })),
-    },
-    { showZeroTax: show_zero === true, taxEnabled: enabled === true },
-  )
-  return rows.map(({ kind, label, amount }) => ({
-    label,
-    amount: moneyText(business, amount),
-    strong: kind === 'total' || kind === 'due',
-  }))
-}
-
-function paymentLine(business: Business, payment: Payment): ReceiptLine {
-  const { payment_type, payment_method, reference_number: reference, amount } = payment
-  return {
-    label: becameCredit(payment)
-      ? `${dateOf(business, payment)} · Moved to store credit`
-      : [dateOf(business, payment), payment_type || 'Payment', payment_method].join(' · '),
-    note: reference ? `Reference ${reference}` : undefined,
-    amount: moneyText(business, amount),
+/** By vehicle, where there are several. */
+function soldLines({ items = [], hide = {} }: InvoiceModel): { title?: string; lines: ReceiptLine[] }[] {
+  const groups: { title?: string; lines: ReceiptLine[] }[] = []
+  for (const { group, name = '', qty, amount } of items) {
+    if (group !== undefined || !groups.length) groups.push({ title: group, lines: [] })
+    if (group !== undefined) continue
+    const label = num(qty) > 1 && !hide.qty ? `${name} × ${qty}` : name
+    groups.at(-1)!.lines.push({ label, amount: hide.pricing ? undefined : money(amount) })
   }
+  return groups.length > 1 ? groups : groups.map(({ lines }) => ({ lines }))
 }
 
 export default receipt

@@ -476,7 +476,7 @@ describe('receipts', () => {
 
   it('write every name and have as many pages as the job needs', async () => {
     await desk.rows(
-      `update customers set full_name = 'Łukasz Żak' where id = (select customer_id from jobs where id = $1)`,
+      `update customers set full_name = 'Łukasz Żak 王小明 김' where id = (select customer_id from jobs where id = $1)`,
       [JOB.pastDue],
     )
     await desk.rows(
@@ -486,6 +486,22 @@ describe('receipts', () => {
     )
     const { pages, signs } = contentOf(await receipt(desk.call('anon', { token: TOKEN.invoicePastDue })))
     expect(pages).toBe(2)
-    for (const sign of 'ŁŻ') expect(signs).toContain(sign)
+    for (const sign of 'ŁŻ王小明김') expect(signs).toContain(sign)
+  })
+
+  it('hide what invoices hide', async () => {
+    const signs = async (hidden: boolean) => {
+      const prefs = { hide_business_address: hidden, hide_customer_info: hidden, hide_pricing: hidden }
+      await desk.rows(`update business_settings set address = 'Ω Street', pdf_prefs = $1 where business_id = 'demo'`, [
+        JSON.stringify(prefs),
+      ])
+      return contentOf(await receipt(desk.call('anon', { token: TOKEN.invoicePastDue }))).signs
+    }
+    await desk.rows(
+      `update customers set email = 'Ψ@example.com' where id = (select customer_id from jobs where id = $1)`,
+      [JOB.pastDue],
+    )
+    for (const sign of 'ΩΨ$') expect(await signs(false)).toContain(sign)
+    for (const sign of 'ΩΨ$') expect(await signs(true)).not.toContain(sign)
   })
 })

@@ -26,6 +26,7 @@ export interface Business {
   job_prefs: unknown
   shop_prefs: unknown
   tax_prefs: unknown
+  pdf_prefs: unknown
   legal_prefs: { terms_text?: string; privacy_text?: string }
   email_toggles: Record<string, boolean> | null
   sms_toggles: Record<string, boolean> | null
@@ -63,12 +64,7 @@ export function requireApproved({ status }: Business): void {
   }
 }
 
-const inFormatsOf = (business: Business) => Locale.set(mergeLocale(business.locale_prefs))
-
-export function moneyText(business: Business, amount: unknown): string {
-  inFormatsOf(business)
-  return Locale.formatMoney(amount)
-}
+export const inFormatsOf = (business: Business) => Locale.set(mergeLocale(business.locale_prefs))
 
 /** A day, or the business's day at a moment, as the console writes it: this year's days go without their year. */
 export function dayText(business: Business, day: unknown, thisYear = Number(todayOf(business).slice(0, 4))): string {
@@ -92,9 +88,4 @@ export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.today
 export function timeText(business: Business, label: string | null | undefined): string {
   inFormatsOf(business)
   return Locale.formatTime(label)
-}
-
-export function addressOf(business: Business): string {
-  const region = [business.state, business.zip].filter(Boolean).join(' ')
-  return [business.address, business.city, region].filter(Boolean).join(', ')
 }

@@ -3,7 +3,7 @@ import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../../src/shared/rules/values/cents.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
-import { type Business, dayText, moneyText, timeText } from './business.ts'
+import { type Business, dayText, timeText } from './business.ts'
 import { text } from './fields.ts'
 import { estimateLink, payLink } from './links.ts'
 import type { Mail } from './mail.ts'
@@ -16,7 +16,6 @@ export type Letter = Omit<Mail, 'to'>
 const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
 
 export function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
-  const money = (amount: unknown) => moneyText(business, amount)
   const when = [dayText(business, data.date), timeText(business, text(data.time))].filter(Boolean).join(' at ')
   return {
     subject,
@@ -27,9 +26,9 @@ export function appointment(business: Business, data: Data, subject: string, ope
       text(data.technician) && `With you: ${text(data.technician)}`,
       listOf(data.lineItems)
         .map(objectOf)
-        .map((line) => `${text(line.name)}: ${money(line.price)}`)
+        .map((line) => `${text(line.name)}: ${usd(line.price)}`)
         .join('\n'),
-      [`Total: ${money(data.total)}`, `Paid: ${money(data.deposit)}`, `Balance: ${money(data.balance)}`].join('\n'),
+      [`Total: ${usd(data.total)}`, `Paid: ${usd(data.deposit)}`, `Balance: ${usd(data.balance)}`].join('\n'),
     ],
   }
 }
@@ -40,7 +39,7 @@ export function invoice(business: Business, data: Data, origin: string): Letter 
     subject: `Invoice ${text(data.invoiceNumber)} from ${business.name}`,
     body: [
       greeting(data),
-      `Your invoice for ${text(data.service) || 'our service'} is ready: ${moneyText(business, data.total)}.`,
+      `Your invoice for ${text(data.service) || 'our service'} is ready: ${usd(data.total)}.`,
       due && `Due by ${due}.`,
       text(data.comment),
       `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
@@ -51,9 +50,9 @@ export function invoice(business: Business, data: Data, origin: string): Letter 
 export function receipt(business: Business, data: Data, origin: string): Letter {
   const reference = text(data.squarePaymentId)
   const paid = num(data.amountPaid)
-  const [amount, service] = [moneyText(business, Math.abs(paid)), text(data.service) || 'our service']
+  const [amount, service] = [usd(Math.abs(paid)), text(data.service) || 'our service']
   const kind = data.isTip === true ? ' as a tip' : ''
-  const tip = num(data.tip) > 0 ? ` and a tip of ${moneyText(business, data.tip)}` : ''
+  const tip = num(data.tip) > 0 ? ` and a tip of ${usd(data.tip)}` : ''
   const [subject, message, dated] =
     data.asCredit === true
       ? ['Store credit', `We moved ${amount} that you paid for ${service} to your store credit.`, 'Moved']

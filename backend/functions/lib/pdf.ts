@@ -1,12 +1,13 @@
-import { createRequire } from 'node:module'
 import PDFDocument from 'pdfkit'
 import { bandInk, TEXT } from '../../../src/shared/rules/invoices/document-colours.ts'
+import { heightOf, type Look, type Page, write } from './pdf-text.ts'
 
-/** Receipts as files that look the same everywhere: the font travels with them, and long ones go on to further pages. */
+/** Receipts as files that look the same everywhere: the fonts travel with them, and long ones go on to further pages. */
 
 export interface ReceiptLine {
   label: string
-  amount: string
+  /** Left out where the business hides its prices. */
+  amount?: string
   /** A second, smaller line. */
   note?: string
   strong?: boolean
@@ -22,15 +23,11 @@ export interface Receipt {
   groups: { title?: string; lines: ReceiptLine[] }[]
 }
 
-const fontFile = (name: string) => createRequire(import.meta.url).resolve(`dejavu-fonts-ttf/ttf/${name}.ttf`)
-
 const MARGIN = 54
-const BAND = 92
+const PADDING = 24
 const AMOUNT_WIDTH = 120
 const QUIET = '#6b7684'
 const RULE = '#e6eaf0'
-
-type Page = PDFKit.PDFDocument
 
 export async function receiptPdf(receipt: Receipt): Promise<Uint8Array> {
   const page = new PDFDocument({
@@ -45,8 +42,6 @@ export async function receiptPdf(receipt: Receipt): Promise<Uint8Array> {
     page.on('end', () => resolve(Buffer.concat(parts)))
     page.on('error', reject)
   })
-  page.registerFont('plain', fontFile('DejaVuSans'))
-  page.registerFont('bold', fontFile('DejaVuSans-Bold'))
   drawHead(page, receipt)
   for (const group of receipt.groups) drawGroup(page, group)
   drawPageNumbers(page)
@@ -57,23 +52,29 @@ export async function receiptPdf(receipt: Receipt): Promise<Uint8Array> {
 const widthOf = (page: Page) => page.page.width - 2 * MARGIN
 
 function drawHead(page: Page, { business, title, facts, customer }: Receipt): void {
-  const width = widthOf(page)
-  page.rect(0, 0, page.page.width, BAND).fill(business.colour)
-  page.fillColor(bandInk(business.colour))
-  page.font('bold').fontSize(16).text(business.name, MARGIN, 24, { width, height: 20, ellipsis: true })
-  page.font('plain').fontSize(8.5)
-  for (const line of business.details.filter(Boolean)) page.text(line, { width, height: 12, ellipsis: true })
+  const across = { x: MARGIN, width: widthOf(page) }
+  const colour = bandInk(business.colour)
+  const name: Look = { size: 16, colour, bold: true }
+  const detail: Look = { size: 8.5, colour }
+  const details = business.details.join('\n')
+  const height = heightOf(page, business.name, name, across.width) + heightOf(page, details, detail, across.width)
+  page.rect(0, 0, page.page.width, height + 2 * PADDING).fill(business.colour)
+  page.y = PADDING
+  write(page, business.name, name, across)
+  write(page, details, detail, across)
 
-  const half = width / 2 - 10
-  page.fillColor(TEXT).font('bold').fontSize(15)
-  page.text(title, MARGIN, BAND + 26, { width: half })
-  page.font('plain').fontSize(9).fillColor(QUIET).text(facts.filter(Boolean).join('\n'), { width: half, lineGap: 2 })
+  const top = page.y + 2 * PADDING
+  const width = across.width / 2 - 10
+  const quiet: Look = { size: 9, colour: QUIET }
+  page.y = top
+  write(page, title, { size: 15, colour: TEXT, bold: true }, { x: MARGIN, width })
+  write(page, facts.join('\n'), quiet, { x: MARGIN, width })
   const left = page.y
-  const [name = '', ...more] = customer.filter(Boolean)
-  page.fillColor(TEXT).font('bold').fontSize(10)
-  page.text(name, MARGIN + half + 20, BAND + 29, { width: half, align: 'right' })
-  page.font('plain').fontSize(9).fillColor(QUIET)
-  page.text(more.join('\n'), { width: half, align: 'right', lineGap: 2 })
+  const [who = '', ...more] = customer
+  const right = { x: MARGIN + width + 20, width, align: 'right' } as const
+  page.y = top + 3
+  write(page, who, { size: 10, colour: TEXT, bold: true }, right)
+  write(page, more.join('\n'), quiet, right)
   page.y = Math.max(left, page.y) + 12
 }
 
@@ -87,23 +88,23 @@ function drawGroup(page: Page, { title, lines }: Receipt['groups'][number]): voi
     .stroke(RULE)
   page.y += 10
   if (title) {
-    page.font('bold').fontSize(8.5).fillColor(QUIET).text(title, MARGIN, page.y)
-    page.y += 5
+    write(page, title, { size: 8.5, colour: QUIET, bold: true }, { x: MARGIN, width: widthOf(page) })
+    page.y += 4
   }
   for (const line of lines) drawLine(page, line)
   page.y += 4
 }
 
 function drawLine(page: Page, { label, amount, note, strong }: ReceiptLine): void {
-  const width = widthOf(page) - AMOUNT_WIDTH
-  const fontOf = () => page.font(strong ? 'bold' : 'plain').fontSize(strong ? 11 : 10)
-  makeRoom(page, fontOf().heightOfString(label, { width }) + (note ? 14 : 0) + 6)
+  const width = widthOf(page) - (amount ? AMOUNT_WIDTH : 0)
+  const look: Look = { size: strong ? 11 : 10, colour: TEXT, bold: strong }
+  makeRoom(page, heightOf(page, label, look, width) + (note ? 14 : 0) + 6)
   const top = page.y
-  fontOf().fillColor(TEXT)
-  page.text(amount, MARGIN + width, top, { width: AMOUNT_WIDTH, align: 'right' })
-  page.text(label, MARGIN, top, { width })
-  if (note) page.font('plain').fontSize(8.5).fillColor(QUIET).text(note, MARGIN, page.y, { width })
-  page.y += 6
+  if (amount) write(page, amount, look, { x: MARGIN + width, width: AMOUNT_WIDTH, align: 'right' })
+  page.y = top
+  write(page, label, look, { x: MARGIN, width })
+  if (note) write(page, note, { size: 8.5, colour: QUIET }, { x: MARGIN, width })
+  page.y += 4
 }
 
 function makeRoom(page: Page, height: number): void {
@@ -115,9 +116,8 @@ function drawPageNumbers(page: Page): void {
   if (count < 2) return
   for (let index = 0; index < count; index++) {
     page.switchToPage(index)
-    // Text below the margin would open another page.
-    page.page.margins.bottom = 0
-    page.font('plain').fontSize(8).fillColor(QUIET)
-    page.text(`Page ${index + 1} of ${count}`, MARGIN, page.page.height - 34, { width: widthOf(page), align: 'right' })
+    page.y = page.page.height - 34
+    const place = { x: MARGIN, width: widthOf(page), align: 'right' } as const
+    write(page, `Page ${index + 1} of ${count}`, { size: 8, colour: QUIET }, place)
   }
 }

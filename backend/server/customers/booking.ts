@@ -7,16 +7,9 @@ import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { round2 } from '../../../src/shared/rules/values/cents.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
+import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
-import {
-  type Business,
-  businessOf,
-  dayText,
-  moneyText,
-  requireApproved,
-  timeText,
-  todayOf,
-} from '../../functions/lib/business.ts'
+import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
 import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
 import { sendMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
@@ -119,7 +112,7 @@ export async function booking(call: Call) {
     )
     return rows[0]?.id
   })
-  await confirm(call, business, `${moneyText(business, total)}${await taxOn(call, business, row)}`)
+  await confirm(call, business, `${usd(total)}${await taxOn(call, business, row)}`)
   return { bookingId, deposit }
 }
 

@@ -1,6 +1,6 @@
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
+import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
-import { moneyText } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
 import { askedBy, type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
@@ -14,8 +14,8 @@ const CANCELLED = 'This job was cancelled, so nothing is due on it.'
 export async function invoiceDue(db: Database, token: string): Promise<string | undefined> {
   const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
   if (!invoice) return undefined
-  const { job, business } = await jobToTellOf(db, invoice.job_id)
-  return job.status === 'Cancelled' ? CANCELLED : moneyText(business, await askedBy(db, invoice, job))
+  const { job } = await jobToTellOf(db, invoice.job_id)
+  return job.status === 'Cancelled' ? CANCELLED : usd(await askedBy(db, invoice, job))
 }
 
 /** What a customer does on the page that an invoice's link opens. */
@@ -57,7 +57,7 @@ export async function payPage(call: Call) {
       if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
       if (amount <= 0 || due <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
       // Somebody may have paid since the page was opened.
-      if (amount > due) throw new Refusal(400, `Only ${moneyText(business, due)} is due by now. Reload the page.`)
+      if (amount > due) throw new Refusal(400, `Only ${usd(due)} is due by now. Reload the page.`)
       let paymentId: string
       try {
         paymentId = await payByCard(call, business)
@@ -74,7 +74,7 @@ export async function payPage(call: Call) {
         throw error
       }
       if (business.sms_toggles?.payment_receipt) {
-        const body = `${business.name}: we received ${moneyText(business, amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
+        const body = `${business.name}: we received ${usd(amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
         const message = { to: recipients.phones[0], body, action: 'payment_receipt', customerId: job.customer_id }
         await sendText(call, business, message)
       }

@@ -1,8 +1,9 @@
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
 import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { Refusal } from '../../functions/call.ts'
-import { businessOf, moneyText, todayOf } from '../../functions/lib/business.ts'
+import { businessOf, todayOf } from '../../functions/lib/business.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
 import { estimateTotal } from '../customers/estimate-page.ts'
 import { invoiceDue } from '../customers/pay-page.ts'
@@ -63,7 +64,7 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<strin
     'business_id = $1 and is_active order by sort_order',
     [businessId],
   )
-  const priceOf = (service: Service) => moneyText(business, inEffect(service, todayOf(business)).price)
+  const priceOf = (service: Service) => usd(inEffect(service, todayOf(business)).price)
   const nameOf = (service: Service) =>
     [service.package || service.category, service.vehicle_type, priceOf(service)].filter(Boolean).join(' · ')
   const slots = offeredSlots(business.available_time_slots)

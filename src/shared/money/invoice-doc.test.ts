@@ -43,6 +43,11 @@ describe('shows', () => {
       'Payments Refund −$30.00',
     ],
     ['a late invoice', { state: 'past_due', meta: { due: 'Jun 12' } }, 'Due Past due · Jun 12'],
+    [
+      'no due day once everything went back',
+      { state: 'refunded', meta: { issued: 'Jun 1', due: 'Jun 12' } },
+      'REFUNDED Issued Jun 1 Balance $0.00 Item',
+    ],
     ['a company', { billTo: { name: 'Bay', company: 'Bay', attention: 'Carla', ein: '1' } }, 'Bay Attn: Carla EIN 1'],
     [
       'no contact details',

@@ -1,12 +1,20 @@
 import './invoice-doc.css'
 import { bandInk, colourOr, PRIMARY, SECONDARY, TEXT } from '../rules/invoices/document-colours.ts'
+import {
+  businessLines,
+  customerLines,
+  type DocumentLine,
+  joined,
+  money,
+  paymentLines,
+  totalLines,
+} from '../rules/invoices/document-lines.ts'
 import type { InvoiceItem, InvoiceModel } from '../rules/invoices/invoice-model.ts'
 import { num, toCents } from '../rules/values/cents.ts'
 import { type Markup, markup } from '../rules/values/markup.ts'
 import * as texts from '../rules/values/text.ts'
-import { usd } from '../rules/values/usd.ts'
 
-export { bandInk }
+export { bandInk, money }
 
 /**
  * An invoice as one document of its own: letter-sized to print, or narrow for the pay page. Pages may mount live content
@@ -14,13 +22,6 @@ export { bandInk }
  */
 
 export const initials = (name: unknown) => texts.firstLetters(name) || '·'
-
-/** Without its sign. */
-export const money = (amount: unknown) => usd(Math.abs(num(amount)))
-
-const signed = (amount: number) => `${amount < 0 ? '−' : '+'}${money(amount)}`
-
-const joined = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ')
 
 const PARTS = ['band', 'meta', 'boxes', 'items', 'totals', 'amount', 'payments', 'fine', 'foot'] as const
 const LAST_PARTS: readonly string[] = ['fine', 'foot']
@@ -39,7 +40,7 @@ export function render(model: InvoiceModel): string {
   ].join(';')
   const layout = isPaper(model) ? 'paper' : 'phone'
   const amounts = hide.pricing ? null : [totals(model), amountBox(model), payments(model)]
-  const isOpen = state !== 'paid' && state !== 'refunded'
+  const isOpen = state !== 'paid' && !isOver(model)
   return String(
     markup`<article class="idoc idoc-${layout} idoc-state-${state}" style="${colours}"><div class="idoc-page">
       ${band(model)} ${meta(model)} ${boxes(model)} ${items(model)} ${amounts}
@@ -52,9 +53,11 @@ export function render(model: InvoiceModel): string {
 
 const isPaper = ({ layout }: InvoiceModel) => layout === 'paper'
 
+/** Nobody is asked for anything any more. */
+const isOver = ({ state }: InvoiceModel) => state === 'refunded' || state === 'cancelled'
+
 function band(model: InvoiceModel): Markup {
-  const { biz = {}, hide = {}, state } = model
-  const lines = [!hide.bizAddress && biz.addressLine, joined([biz.phone, biz.email]), biz.website]
+  const { biz = {}, state } = model
   const logo = biz.logoUrl
     ? markup`<img src="${biz.logoUrl}" alt="${biz.name || 'Logo'}">`
     : markup`<span>${initials(biz.name)}</span>`
@@ -62,12 +65,12 @@ function band(model: InvoiceModel): Markup {
     <div class="idoc-logo" data-initials="${initials(biz.name)}">${logo}</div>
     ${
       isPaper(model) &&
-      markup`<div class="idoc-biz"><b>${biz.name}</b>${lines.filter(Boolean).map((line) => markup`<span>${line}</span>`)}</div>`
+      markup`<div class="idoc-biz"><b>${biz.name}</b>${businessLines(model).map((line) => markup`<span>${line}</span>`)}</div>`
     }
     <div class="idoc-title">
       <span class="idoc-label">${model.label || 'INVOICE'}</span><b class="idoc-number">${model.number}</b>
       ${state === 'paid' && markup`<span class="idoc-badge">PAID</span>`}
-      ${state === 'refunded' && markup`<span class="idoc-badge idoc-badge-muted">REFUNDED</span>`}
+      ${isOver(model) && markup`<span class="idoc-badge idoc-badge-muted">${state?.toUpperCase()}</span>`}
     </div>
   </header>`
 }
@@ -77,12 +80,13 @@ function meta(model: InvoiceModel): Markup {
   const cell = (label: string, value: string | undefined, kind = '') =>
     markup`<div class="idoc-cell ${kind}"><span>${label}</span><b>${value || '—'}</b></div>`
   const isLate = state === 'past_due'
+  const balance = !hide.due && cell('Balance', money(due), 'idoc-good')
   return markup`<div class="idoc-meta">
     ${cell('Issued', dates.issued)}
     ${isPaper(model) && cell('Service date', dates.serviceDate)}
     ${
-      state === 'paid'
-        ? [cell('Paid', dates.paidOn), !hide.due && cell('Balance', money(due), 'idoc-good')]
+      state === 'paid' || isOver(model)
+        ? [state === 'paid' && cell('Paid', dates.paidOn), balance]
         : [
             isLate ? cell('Due', `Past due · ${dates.due ?? ''}`, 'idoc-late') : cell('Due', dates.due),
             !hide.due && cell('Amount due', money(due), 'idoc-cell-due'),
@@ -95,17 +99,12 @@ function boxes(model: InvoiceModel): Markup | false {
   const { billTo = {}, service = {}, hide = {} } = model
   const location = hide.customerInfo ? '' : service.location
   const shown = [
-    box('Billed to', [billTo.name, ...(hide.customerInfo ? [] : customerLines(billTo))]),
+    box('Billed to', [billTo.name, ...customerLines(model)]),
     ...(isPaper(model)
       ? [box('Vehicle', [service.vehicle, service.vehicleSub]), box('Service location', [location, service.tech])]
       : [box('Service', [service.when, service.vehicle, location])]),
   ].filter(Boolean)
   return shown.length > 0 && markup`<div class="idoc-boxes">${shown}</div>`
-}
-
-function customerLines({ company, attention, phone, email, address, ein, terms }: NonNullable<InvoiceModel['billTo']>) {
-  if (!company) return [phone, email]
-  return [attention && `Attn: ${attention}`, phone, email, address, ein && `EIN ${ein}`, terms && `Terms: ${terms}`]
 }
 
 function box(title: string, [main, ...more]: (string | undefined)[]): Markup | false {
@@ -155,15 +154,10 @@ function priced(value: unknown, regular: unknown): Value {
     ${money(value)}`
 }
 
-function totals({ subtotal, lines = [], total, paid, state }: InvoiceModel): Markup {
-  const row = (label: string, amount: string, kind = '') =>
-    markup`<div class="idoc-row ${kind}"><dt>${label}</dt><dd>${amount}</dd></div>`
-  return markup`<dl class="idoc-totals">
-    ${row('Subtotal', money(subtotal))}
-    ${lines.map(({ label, amount }) => row(label, signed(amount)))}
-    ${row('Total', money(total), 'idoc-total')}
-    ${num(paid) > 0 && row(state === 'paid' ? 'Amount paid' : 'Paid so far', `−${money(paid)}`, 'idoc-good')}
-  </dl>`
+function totals(model: InvoiceModel): Markup {
+  const row = ({ label, amount, kind }: DocumentLine) =>
+    markup`<div class="idoc-row ${kind && `idoc-${kind}`}"><dt>${label}</dt><dd>${amount}</dd></div>`
+  return markup`<dl class="idoc-totals">${totalLines(model).map(row)}</dl>`
 }
 
 function amountBox({ due }: InvoiceModel): Markup {
@@ -174,10 +168,10 @@ function amountBox({ due }: InvoiceModel): Markup {
 }
 
 function payments(model: InvoiceModel): Markup | false {
-  const { payments: rows = [] } = model
+  const rows = paymentLines(model)
   if (!isPaper(model) || !rows.length) return false
   return markup`<section class="idoc-payments"><h3>Payments</h3>
-    ${rows.map(({ date, label, amount }) => markup`<div class="idoc-row"><span>${joined([date, label])}</span><span>${num(amount) < 0 && '−'}${money(amount)}</span></div>`)}
+    ${rows.map(({ label, amount }) => markup`<div class="idoc-row"><span>${label}</span><span>${amount}</span></div>`)}
   </section>`
 }
 

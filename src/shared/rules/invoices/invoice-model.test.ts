@@ -21,6 +21,9 @@ describe('the state of an invoice', () => {
     ['unpaid', { payments: [paid, wentBack], invoice: refunded }],
   ])('is %s with %o', (state, job) => expect(model(job).state).toBe(state))
 
+  it('tells that a job was cancelled with money on it', () =>
+    expect(model({ payments: [paid], status: 'Cancelled' })).toMatchObject({ state: 'cancelled', due: 0 }))
+
   it('asks for nothing on a cancelled job', () => {
     const job = { payments: [paid, wentBack], invoice: refunded, status: 'Cancelled' }
     expect(model(job)).toMatchObject({ state: 'refunded', total: 295.99, due: 0 })
@@ -47,6 +50,28 @@ it.each([
   const adjustments = [{ description: 'Pet hair', amount: 20 }]
   const job = { invoice: { ...invoice, status, adjustments }, payments: [{ ...paid, amount }] }
   expect(model(job)).toMatchObject({ total, due, state })
+})
+
+it('names payments as customers know them', () => {
+  const names = (payments: JobToInvoice['payments']) => model({ payments }).payments?.map(({ label }) => label)
+  const back = { label: 'Refund', amount: -5 }
+  expect(
+    names([
+      { label: 'Credit', method: 'Credit', amount: 5 },
+      { ...back, method: 'Credit' },
+      { ...back, method: 'Gift card', notes: 'Kept as store credit' },
+      { ...back, method: 'Cash', notes: 'Scratch' },
+    ]),
+  ).toEqual(['Credit', 'Moved to store credit', 'Moved to store credit', 'Refund · Cash'])
+})
+
+it('was issued on a day of the business, wherever it is read', () => {
+  const issued = (timezone: string) => {
+    const job = { invoice: { ...invoice, issueDate: new Date('2020-06-12T23:30:00Z') } }
+    const settings = { locale_prefs: { timezone } }
+    return invoiceModel({ ...moneyExample.priced, payments: [], around, ...job }, settings).meta?.issued
+  }
+  expect(['Pacific/Honolulu', 'Asia/Tokyo'].map(issued)).toEqual(['Jun 12, 2020', 'Jun 13, 2020'])
 })
 
 it('tells no day that was not agreed', () => {

@@ -4,6 +4,9 @@ import { groupByVehicle, saleRegular } from '../jobs/job-items.ts'
 import { type Adjustment, sumOf } from '../money/asked.ts'
 import { amountOwed, balanceWith, getPaymentStatus, surplus, totalPaid } from '../money/job-balance.ts'
 import { type PricedJob, totalRows } from '../money/job-totals.ts'
+import { type MadePayment, paymentName } from '../money/receipt-choice.ts'
+import { dateOfDay } from '../time/days.ts'
+import * as TovrenaTZ from '../time/tz.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
 import { formatPhoneUS } from '../values/phone.ts'
@@ -16,7 +19,7 @@ export interface InvoiceModel {
   layout?: string
   label?: string
   number?: string
-  /** `paid`, `refunded` and `past_due` change what is shown. */
+  /** `paid`, `refunded`, `cancelled` and `past_due` change what is shown. */
   state?: string
   biz?: {
     name?: string
@@ -48,7 +51,7 @@ export interface InvoiceModel {
   total?: number
   paid?: number
   due?: number
-  payments?: { date?: string; label?: string; amount?: number }[]
+  payments?: { date?: string; label?: string; amount?: number; reference?: string }[]
   terms?: string
   hide?: { qty?: boolean; pricing?: boolean; due?: boolean; bizAddress?: boolean; customerInfo?: boolean }
 }
@@ -68,12 +71,8 @@ export interface InvoiceItem {
 type Text = string | null | undefined
 type Vehicle = NonNullable<Parameters<typeof groupByVehicle>[1]>[number]
 
-interface Payment {
-  label?: Text
-  amount?: number | string | null
+interface Payment extends MadePayment {
   date?: Date | null
-  method?: Text
-  reference?: Text
 }
 
 export interface JobToInvoice extends PricedJob, InvoicedJob {
@@ -135,7 +134,7 @@ export function invoiceModel(
     state: stateOf(job, added),
     biz: businessOf(settings),
     meta: {
-      issued: dateText(invoice?.issueDate),
+      issued: dateText(invoice?.issueDate && dateOfDay(TovrenaTZ.today(TovrenaTZ.of(settings), invoice.issueDate))),
       // Without an invoice the day of the job stands for the due day.
       due: dateText(invoice?.id ? invoice.dueDate : day) || 'On receipt',
       serviceDate: dateText(day),
@@ -159,7 +158,7 @@ export function invoiceModel(
     total: round2(num(job.total) + added),
     paid: totalPaid(job),
     due: amountOwed(job, added),
-    payments: (job.payments ?? []).filter(({ amount }) => num(amount)).map(paymentRow),
+    payments: paymentRows(job.payments ?? []),
     terms: pdf.memo ?? '',
     hide: {
       qty: Boolean(pdf.hide_qty_unit || pdf.hide_pricing),
@@ -190,6 +189,7 @@ function stateOf(job: JobToInvoice, added: number): string {
   if (status === 'Past due') return 'past_due'
   // What is owed again is asked for again.
   if (status === 'Refunded' && getPaymentStatus(job) === 'Refunded') return 'refunded'
+  if (job.status === 'Cancelled') return 'cancelled'
   return totalPaid(job) > 0 ? 'partial' : 'unpaid'
 }
 
@@ -250,7 +250,13 @@ function oldItems(job: JobToInvoice): InvoiceItem[] {
   }))
 }
 
-function paymentRow({ date, label, method, reference, amount }: Payment) {
-  const by = method === 'Square' && reference ? `Square · ${reference.slice(-8)}` : method
-  return { date: dateText(date), label: joined([label, by === label ? '' : by]), amount: num(amount) }
-}
+export const paymentRows = (payments: readonly Payment[]): NonNullable<InvoiceModel['payments']> =>
+  payments
+    .filter(({ amount }) => num(amount))
+    .map((payment) => ({
+      date: dateText(payment.date),
+      label: paymentName(payment),
+      amount: num(payment.amount),
+      // A card's is part of its name.
+      ...(payment.reference && payment.method !== 'Square' && { reference: payment.reference }),
+    }))

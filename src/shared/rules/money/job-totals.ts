@@ -53,7 +53,7 @@ export interface TotalOptions {
   /** A tax of nothing is named too; for a job without a tax line only while the business charges tax. */
   showZeroTax?: boolean
   taxEnabled?: boolean
-  /** Staff also see how a discount came about, who gave it and what a fee is a percentage of. */
+  /** Staff also see why a price was agreed, how a discount came about, who gave it and what a fee is a percentage of. */
   forStaff?: boolean
 }
 
@@ -61,7 +61,7 @@ export function totalRows(job: PricedJob, options: TotalOptions = {}): TotalRow[
   const subtotal = round2(num(job.subtotal) + num(job.addonsTotal))
   return [
     { kind: 'subtotal', label: 'Subtotal', amount: subtotal },
-    ...adjustment(job, subtotal),
+    ...adjustment(job, subtotal, options),
     ...(job.discounts ?? []).map((line) => discountRow(line, options)),
     ...charges(job, 'fee').map((fee) => chargeRow('fee', feeLabel(fee, options), fee)),
     ...taxRows(job, options),
@@ -71,10 +71,10 @@ export function totalRows(job: PricedJob, options: TotalOptions = {}): TotalRow[
   ]
 }
 
-function adjustment({ priceOverride }: PricedJob, subtotal: number): TotalRow[] {
+function adjustment({ priceOverride }: PricedJob, subtotal: number, { forStaff }: TotalOptions): TotalRow[] {
   if (!priceOverride) return []
   const amount = round2(num(priceOverride.overridePrice) - subtotal)
-  const label = ['Price adjusted', priceOverride.reason].filter(Boolean).join(' — ')
+  const label = ['Price adjusted', forStaff && priceOverride.reason].filter(Boolean).join(' — ')
   return amount ? [{ kind: 'adjustment', label, amount }] : []
 }
 

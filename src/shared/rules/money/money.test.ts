@@ -67,18 +67,15 @@ describe('totals', () => {
     expect(forStaff).toEqual(['Manual · Loyalty (by ann)', 'Manual · Refund', 'Card fee (3%)'])
   })
 
+  const agreed = { subtotal: 90, addonsTotal: 10.1, priceOverride: { overridePrice: 80, reason: 'Regular' } }
   const noTax = { charges: [{ kind: 'tax', value: '0.00', amount: 0 }] }
   it.each([
     ['a tax of nothing', noTax, {}, []],
     ['a tax of nothing that shall show', noTax, { showZeroTax: true }, [['Tax 0%', 0]]],
     ['no tax line', {}, { showZeroTax: true }, []],
     ['no tax line where tax is charged', {}, { showZeroTax: true, taxEnabled: true }, [['Tax', 0]]],
-    [
-      'an adjusted price',
-      { subtotal: 90, addonsTotal: 10.1, priceOverride: { overridePrice: 80, reason: 'Regular' } },
-      {},
-      [['Price adjusted — Regular', -20.1]],
-    ],
+    ['an agreed price', agreed, {}, [['Price adjusted', -20.1]]],
+    ['an agreed price for staff', agreed, { forStaff: true }, [['Price adjusted — Regular', -20.1]]],
     ['a price adjusted to itself', { subtotal: 90, priceOverride: { overridePrice: 90 } }, {}, []],
   ])('with %s', (_, job, options, rows) => expect(parts(job, options)).toEqual(rows))
 })

@@ -47,11 +47,11 @@ it('names a tip with the payment that it followed', () => {
 })
 
 it.each([
-  ['a surplus', { amount: -20, payment_method: 'Credit' }, true],
-  ['gift money whose card is void', { amount: -20, payment_method: 'Gift card', notes: 'Kept as store credit' }, true],
-  ['gift money back on its card', { amount: -20, payment_method: 'Gift card', notes: null }, false],
-  ['a card refund', { amount: -20, payment_method: 'Square', notes: 'Scratch' }, false],
-  ['a payment from store credit', { amount: 20, payment_method: 'Credit' }, false],
+  ['a surplus', { amount: -20, method: 'Credit' }, true],
+  ['gift money whose card is void', { amount: -20, method: 'Gift card', notes: 'Kept as store credit' }, true],
+  ['gift money back on its card', { amount: -20, method: 'Gift card', notes: null }, false],
+  ['a card refund', { amount: -20, method: 'Square', notes: 'Scratch' }, false],
+  ['a payment from store credit', { amount: 20, method: 'Credit' }, false],
 ])('tells whether %s became store credit', (_, payment, expected) => {
   expect(becameCredit(payment)).toBe(expected)
 })

@@ -37,9 +37,25 @@ export interface ReceiptChoice {
   tip?: number
 }
 
+export interface MadePayment {
+  label?: Text
+  amount?: number | string | null
+  method?: Text
+  reference?: Text
+  notes?: Text
+}
+
 /** Money that left the job for the customer's store credit, also in place of a gift card that is void. */
-export function becameCredit({ amount, payment_method, notes }: Omit<Payment, 'id' | 'created_at'>): boolean {
-  return num(amount) < 0 && (payment_method === 'Credit' || (payment_method === 'Gift card' && Boolean(notes)))
+export function becameCredit({ amount, method, notes }: MadePayment): boolean {
+  return num(amount) < 0 && (method === 'Credit' || (method === 'Gift card' && Boolean(notes)))
+}
+
+/** What a payment is called on the customer's papers. */
+export function paymentName(payment: MadePayment): string {
+  const { label, method, reference } = payment
+  if (becameCredit(payment)) return 'Moved to store credit'
+  const by = method === 'Square' && reference ? `Square · ${reference.slice(-8)}` : method
+  return [label, by === label ? '' : by].filter(Boolean).join(' · ')
 }
 
 const isTip = ({ payment_type }: Payment) => payment_type === 'Tip'
@@ -71,7 +87,7 @@ export function receiptChoices(
         method: isTip(payment) ? 'Tip' : payment.payment_method || 'Payment',
         date: payment.payment_date || payment.created_at,
         reference: payment.reference_number || null,
-        asCredit: becameCredit(payment),
+        asCredit: becameCredit({ ...payment, method: payment.payment_method }),
         ...(tip && { tip }),
       }
     }),
