@@ -11,7 +11,7 @@ export function addonCard(addon: DraftAddon): TemplateResult {
   const id = `addon-${addon.id}`
   const name = addon.name || 'New add-on'
   const remove = edit(() => {
-    editor.draft.addons = editor.draft.addons.filter((each) => each !== addon)
+    editor.edit.form.addons = editor.edit.form.addons.filter((each) => each !== addon)
     requestAnimationFrame(() => focusOn('addon-add'))
   })
   return html`<section class="card stack-4 cat-item" aria-label=${name}>
@@ -80,7 +80,7 @@ const showsWith = (addon: DraftAddon) => html`<fieldset class="cat-shows">
       addon.category_ids = []
     }),
   })}
-  ${editor.draft.categories.map(({ id, name }) =>
+  ${editor.edit.form.categories.map(({ id, name }) =>
     tickBox({
       label: name || 'New category',
       checked: addon.category_ids.includes(id),

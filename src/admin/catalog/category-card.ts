@@ -24,7 +24,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
   const name = category.name || 'New category'
   const count = category.packages.length
   const remove = edit(() => {
-    removeCategory(editor.draft, category)
+    removeCategory(editor.edit.form, category)
     requestAnimationFrame(() => focusOn('cat-add'))
   })
   const add = edit(() => {
@@ -68,7 +68,7 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
 
 function privateLink({ id, slug, visibility }: DraftCategory) {
   if (visibility !== 'private' || !canEdit()) return nothing
-  if (!editor.baseline.categories.some((stored) => stored.id === id)) return ' Save to get its link.'
+  if (!editor.edit.rows.categories.some((stored) => stored.id === id)) return ' Save to get its link.'
   const link = `${bookingUrl(BUSINESS_ID)}&cat=${encodeURIComponent(slug)}`
   return html`<button type="button" class="btn btn-text" @click=${() => copyLink(link, 'Private link copied')}>
     ${icon('copy')}Copy link
@@ -76,11 +76,11 @@ function privateLink({ id, slug, visibility }: DraftCategory) {
 }
 
 function moveButton(category: DraftCategory, name: string, by: 1 | -1): TemplateResult {
-  const { categories } = editor.draft
+  const { categories } = editor.edit.form
   const direction = by < 0 ? 'up' : 'down'
   const id = `cat-${category.id}-${direction}`
   const move = edit(() => {
-    moveCategory(editor.draft, category, by)
+    moveCategory(editor.edit.form, category, by)
     // Elements that change places lose the focus.
     requestAnimationFrame(() => focusOn(id))
   })

@@ -16,8 +16,7 @@ import { row, rows } from '../../shared/ui/lists/row.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { openProductForm } from './gift-card-form.ts'
-import { isInterrupted, loadCatalog } from './load.ts'
-import { openCatalog } from './save.ts'
+import { loadCatalog } from './load.ts'
 
 export type Product = Row<'gift_card_products'>
 
@@ -71,7 +70,7 @@ const edit = (product?: Product) => openProductForm({ product, products, onSaved
 /** The form may have made a category. */
 function readAgain(): void {
   void products.readAgain()
-  void (isInterrupted() ? loadCatalog() : openCatalog())
+  void loadCatalog()
 }
 
 async function remove({ id }: Product): Promise<void> {

@@ -38,7 +38,7 @@ export function packageCard(category: DraftCategory, pack: DraftPackage): Templa
           pack.duration = minutes
         }),
       })}
-      ${editor.baseline.commissions ? commission(pack, id) : nothing}
+      ${editor.edit.rows.commissions ? commission(pack, id) : nothing}
     </div>
     <div>${switches(pack, id)}</div>
     ${photo(pack, id, name)}

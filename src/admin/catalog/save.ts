@@ -1,46 +1,36 @@
 import { logActivity } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
-import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { changedRows, messageOf, readIn, rowsOf } from '../../shared/platform/rows.ts'
-import { diff, opCount, validate } from '../../shared/rules/catalog/catalog.ts'
+import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
+import { opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { redraw } from '../core/views.ts'
-import { canEdit, editor, isDirty, isInterrupted, loadCatalog, newDraft } from './load.ts'
+import { canEdit, editor, followStored, isDirty, loadCatalog, newEdit } from './load.ts'
 import { photosSent } from './photo.ts'
-import { type CatalogTable, type CatalogTables, forgetDeleted, sendChanges, settleSlugs } from './send-changes.ts'
+import { type CatalogTable, type CatalogTables, sendChanges } from './send-changes.ts'
 
 const ERRORS_SHOWN = 3
 const DUPLICATE = '23505'
 
 const tables: CatalogTables = {
-  put: (table, rows) => changedRows(store(table, rows)),
-  change: async (table, id, columns) => {
-    await changedRows(db.from(table).update(columns).eq('id', id).select('id'))
-  },
+  put: (table, rows) => changedRows(upsert(table, rows)),
+  change: (table, id, columns) => changedRows(db.from(table).update(columns).eq('id', id).select('id')),
   remove: (table, ids) => deleteOnce(table, ...ids),
-  categoriesOf: async (addon) => {
-    const rows = rowsOf(await db.from('business_addons').select('category_ids').eq('id', addon))
-    return rows[0]?.category_ids ?? null
-  },
-  putCommissions: async (rows) => {
-    await changedRows(
+  putCommissions: (rows) =>
+    changedRows(
       db
         .from('service_commissions')
         .upsert([...rows], { onConflict: 'service_id' })
         .select('service_id'),
-    )
-  },
-  removeCommissions: async (services) => {
-    await readIn(services, (group) =>
-      db.from('service_commissions').delete().in('service_id', group).select('service_id'),
-    )
-  },
+    ),
+  removeCommissions: (services) =>
+    readIn(services, (group) => db.from('service_commissions').delete().in('service_id', group).select('service_id')),
 }
 
-function store(table: CatalogTable, rows: readonly { id: string }[]) {
+function upsert(table: CatalogTable, rows: readonly { id: string }[]) {
   const stamped = rows.map((row) => ({ ...row, business_id: BUSINESS_ID }))
   return db
     .from(table)
@@ -52,31 +42,24 @@ const ask = latest()
 
 /** Each coming to the view begins with what is stored now, or goes on where the person left. */
 export async function openCatalog(): Promise<void> {
-  if (editor.saving || isInterrupted()) return
+  if (editor.saving) return
   const isCurrent = ask()
-  editor.state = 'reading'
-  newDraft()
+  followStored()
+  if (!isDirty()) editor.state = 'reading'
   redraw()
   const isRead = await loadCatalog()
-  // Whoever came back meanwhile may be typing by the time this answer is there.
-  if (!isCurrent()) return
-  if (isRead) {
-    newDraft()
-    // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
-    await saveCatalog({ quiet: true })
-    if (editor.state === 'reading') editor.state = 'ready'
-  } else editor.state = 'failed'
+  // Whoever came back meanwhile waits for a later answer.
+  if (!isCurrent() || editor.state === 'ready') return
+  // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
+  if (isRead) await saveCatalog({ quiet: true })
+  if (editor.state === 'reading') editor.state = isRead ? 'ready' : 'failed'
   redraw()
 }
 
-/** What others changed shows at once, unless somebody is editing here. */
-export async function followCatalog(): Promise<void> {
-  const isFree = () => editor.state === 'ready' && !editor.saving && !isDirty()
-  // A photo that is still on its way belongs to the draft.
-  await photosSent()
-  if (!isFree() || !(await loadCatalog()) || !isFree()) return
-  newDraft()
-  redraw()
+export function discardEdits(): void {
+  newEdit()
+  // A save without an answer may have stored some of them.
+  void loadCatalog()
 }
 
 export async function saveCatalog({ quiet = false } = {}): Promise<void> {
@@ -85,47 +68,76 @@ export async function saveCatalog({ quiet = false } = {}): Promise<void> {
   editor.error = ''
   redraw()
   try {
-    await photosSent()
-    await sendIfRight(quiet)
+    if (!quiet) await photosSent()
+    if (isRight(quiet)) await store(quiet)
   } finally {
     editor.saving = false
     redraw()
   }
 }
 
-async function sendIfRight(quiet: boolean): Promise<void> {
-  const { draft, baseline } = editor
-  settleSlugs(draft, baseline, CATALOG_CATEGORIES)
-  const errors = validate(draft)
-  if (!errors.length && opCount(diff(baseline, draft, { skipTaxable: quiet }))) await send(quiet)
-  else if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
+function isRight(quiet: boolean): boolean {
+  const errors = validate(editor.edit.form)
+  if (!quiet) editor.error = errors.slice(0, ERRORS_SHOWN).join(' ')
+  return !errors.length
 }
 
-async function send(quiet: boolean): Promise<void> {
-  const { draft, baseline, photos } = editor
+const photosShown = () => CATALOG_SERVICES.flatMap(({ image_url }) => image_url ?? [])
+
+/** What packages showed since the last save: what none of them shows after the next one can go. */
+let photos: ReadonlySet<string> = new Set()
+
+/** Writes what differs from what is stored by now, others' changes included. */
+async function store(quiet: boolean): Promise<void> {
+  const { edit } = editor
+  const missing = () => edit.ops({ skipTaxable: quiet })
+  if (!quiet && !(await loadCatalog())) return tellFailure('The catalog could not be read')
+  followStored()
+  photos = new Set([...photos, ...photosShown()])
+  if (tellDeleted()) return
+  edit.settleSlugs()
+  if (!isRight(quiet) || (quiet && !opCount(missing()))) return
+  edit.columns()
   try {
-    await sendChanges(baseline, draft, tables, { quiet })
+    await sendChanges(missing(), tables)
   } catch (error) {
     const isRead = await loadCatalog()
+    followStored()
     // Another Owner's console has just done the same.
-    if (quiet && isRead && isDuplicate(error)) return newDraft()
-    const stored = { categories: CATALOG_CATEGORIES, services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
-    const gone = isRead ? forgetDeleted(baseline, draft, stored) : []
-    const reason = gone.length ? `${gone.join(', ')} was deleted on another device` : reasonOf(error)
-    editor.error = `Could not save everything: ${reason}. Your changes are still here — fix it and save again.`
-    return
+    if ((quiet && isDuplicate(error)) || (isRead && tellDeleted())) return
+    if (!isRead || opCount(missing())) return tellFailure(reasonOf(error))
+    // Only the answer was lost.
+    edit.columns()
   }
+  edit.stored()
+  await finish(quiet)
+}
+
+async function finish(quiet: boolean): Promise<void> {
   if (!quiet) {
     showToast('Products & Services saved', 'success')
     logActivity('settings', 'saved', { ref: 'Products & Services' }, 'Products & Services updated')
   }
-  if (await loadCatalog()) {
-    const shown = new Set(CATALOG_SERVICES.map(({ image_url }) => image_url))
-    removePictures(photos.filter((photo) => !shown.has(photo)))
-    newDraft()
-    // What was added here and on another device may stand in the same place of the order.
-    if (!quiet) await sendIfRight(true)
-  } else editor.state = 'failed'
+  if (!(await loadCatalog())) {
+    editor.state = 'failed'
+    return
+  }
+  followStored()
+  const shown = photosShown()
+  removePictures([...photos].filter((photo) => !shown.includes(photo)))
+  photos = new Set(shown)
+  // What was added here and on another device may stand in the same place of the order.
+  if (!quiet) await store(true)
+}
+
+function tellFailure(reason: string): void {
+  editor.error = `Could not save everything: ${reason}. Your changes are still here — fix it and save again.`
+}
+
+function tellDeleted(): boolean {
+  const gone = editor.edit.forgetDeleted()
+  if (gone.length) tellFailure(`${gone.join(', ')} was deleted on another device`)
+  return gone.length > 0
 }
 
 const isDuplicate = (error: unknown) => (error as { code?: string }).code === DUPLICATE

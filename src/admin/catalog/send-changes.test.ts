@@ -2,19 +2,12 @@ import { expect, it } from 'vitest'
 import {
   buildDraft,
   type CatalogDraft,
-  type CategoryRow,
-  diff,
-  nothingSent,
+  CatalogEdit,
   opCount,
+  type StoredCatalog,
+  validate,
 } from '../../shared/rules/catalog/catalog.ts'
-import {
-  type Baseline,
-  type CatalogTable,
-  type CatalogTables,
-  forgetDeleted,
-  sendChanges,
-  settleSlugs,
-} from './send-changes.ts'
+import { type CatalogTable, type CatalogTables, sendChanges } from './send-changes.ts'
 
 type Stored = { id: string; [column: string]: unknown }
 
@@ -51,18 +44,13 @@ class Shelf implements CatalogTables {
     for (const id of services) this.commissions.delete(id)
   }
 
-  async categoriesOf(addon: string) {
-    return this.rows.business_addons.get(addon)?.category_ids as string[] | null
-  }
-
-  read(): Baseline {
+  read(): StoredCatalog {
     const copy = <T>(table: CatalogTable) => [...this.rows[table].values()].map((row) => ({ ...row })) as T[]
     return {
       categories: copy('service_categories'),
       services: copy('business_services'),
       addons: copy('business_addons'),
       commissions: [...this.commissions].map(([service_id, commission_pct]) => ({ service_id, commission_pct })),
-      sent: nothingSent(),
     }
   }
   prices() {
@@ -86,8 +74,17 @@ const price = (type: string, at: number) => ({
 })
 
 function open(shelf: Shelf) {
-  const baseline = shelf.read()
-  return { baseline, draft: buildDraft(baseline.categories, baseline.services, baseline.addons, []) }
+  const edit = new CatalogEdit(shelf.read())
+  return { edit, draft: edit.form }
+}
+
+async function save(edit: CatalogEdit, shelf: Shelf) {
+  edit.follow(shelf.read())
+  edit.settleSlugs()
+  edit.columns()
+  await sendChanges(edit.ops(), shelf)
+  edit.stored()
+  edit.follow(shelf.read())
 }
 
 /** A private category Ceramic with one package for cars, and an add-on only for it. */
@@ -95,7 +92,7 @@ function addCeramic(draft: CatalogDraft) {
   const [wash] = draft.categories
   const [basic] = wash!.packages
   const row = { ...basic!.rows[0]!, id: 'gold', price: 300 }
-  const gold = { ...basic!, name: 'Gold', commissionPct: 12, rows: [row] }
+  const gold = { ...basic!, key: 'gold', name: 'Gold', commissionPct: 12, rows: [row] }
   draft.categories.push({
     id: 'ceramic',
     name: 'Ceramic',
@@ -111,34 +108,32 @@ function addCeramic(draft: CatalogDraft) {
 
 it('goes on after a lost answer, and keeps what another Owner has saved', async () => {
   const shelf = new Shelf()
-  const { baseline, draft } = open(shelf)
+  const { edit, draft } = open(shelf)
   await shelf.change('business_services', 'SUV', { price: 130 })
 
   draft.categories[0]!.packages[0]!.rows[0]!.price = 110
   const gold = addCeramic(draft)
-  settleSlugs(draft, baseline, [])
   shelf.lostAnswer = 'business_services'
-  await expect(sendChanges(baseline, draft, shelf)).rejects.toThrow('No connection')
-  expect(baseline.categories.map(({ id }) => id)).toEqual(['wash', 'ceramic'])
-  expect(baseline.services).toHaveLength(2)
-  expect(forgetDeleted(baseline, draft, shelf.read())).toEqual([])
+  await expect(save(edit, shelf)).rejects.toThrow('No connection')
+  edit.follow(shelf.read())
+  expect(edit.forgetDeleted()).toEqual([])
 
   gold.price = 310
-  await sendChanges(baseline, draft, shelf)
+  await save(edit, shelf)
   expect(shelf.prices()).toEqual(['Basic Car 110', 'Basic SUV 130', 'Gold Car 310'])
   expect(shelf.rows.business_addons.get('topper')).toMatchObject({ category_ids: ['ceramic'], is_active: true })
   expect([...shelf.commissions]).toEqual([['gold', 12]])
-  expect(opCount(diff(baseline, draft))).toBe(0)
+  expect(opCount(edit.ops())).toBe(0)
 })
 
 it('puts back and takes away what a lost answer may have stored', async () => {
   const shelf = new Shelf()
-  const { baseline, draft } = open(shelf)
+  const { edit, draft } = open(shelf)
   const [basic] = draft.categories[0]!.packages
-  const wrong = { ...basic!, name: 'Wrong', rows: [{ ...basic!.rows[0]!, id: 'wrong' }] }
+  const wrong = { ...basic!, key: 'wrong', name: 'Wrong', rows: [{ ...basic!.rows[0]!, id: 'wrong' }] }
   const tryWith = async (lostAnswer: Shelf['lostAnswer']) => {
     shelf.lostAnswer = lostAnswer
-    await expect(sendChanges(baseline, draft, shelf)).rejects.toThrow('No connection')
+    await expect(save(edit, shelf)).rejects.toThrow('No connection')
   }
   draft.categories[0]!.packages.push(wrong)
   await tryWith('business_services')
@@ -149,55 +144,61 @@ it('puts back and takes away what a lost answer may have stored', async () => {
   basic!.commissionPct = 90
   await tryWith('service_commissions')
   basic!.commissionPct = null
-  expect(opCount(diff(baseline, draft))).toBeGreaterThan(0)
-  await sendChanges(baseline, draft, shelf)
+  expect(opCount(edit.ops())).toBeGreaterThan(0)
+  await save(edit, shelf)
   expect([shelf.prices(), shelf.commissions.size]).toEqual([['Basic Car 100', 'Basic SUV 120'], 0])
-  expect(opCount(diff(baseline, draft))).toBe(0)
+  expect(opCount(edit.ops())).toBe(0)
 })
 
 it('offers an add-on with the categories that two Owners chose', async () => {
   const shelf = new Shelf()
   for (const id of ['a', 'b', 'c']) shelf.rows.service_categories.set(id, { id, name: id, slug: id })
   shelf.rows.business_addons.set('wax', { id: 'wax', name: 'Wax', category: 'exterior', category_ids: ['a', 'wash'] })
-  const { baseline, draft } = open(shelf)
+  const { edit, draft } = open(shelf)
   await shelf.change('business_addons', 'wax', { category_ids: ['a', 'wash', 'b'] })
   draft.addons[0]!.category_ids = ['wash', 'c']
-  await sendChanges(baseline, draft, shelf)
+  await save(edit, shelf)
   expect(shelf.rows.business_addons.get('wax')).toMatchObject({ category_ids: ['wash', 'b', 'c'] })
 })
 
 it('lets go of what was deleted elsewhere, but not of packages that were added to it here', async () => {
   const shelf = new Shelf()
-  const { baseline, draft } = open(shelf)
+  const { edit, draft } = open(shelf)
   const [wash] = draft.categories
   wash!.packages[0]!.rows[0]!.price = 110
-  wash!.packages.push({ ...wash!.packages[0]!, name: 'Added', rows: [{ ...wash!.packages[0]!.rows[0]!, id: 'added' }] })
+  const [basic] = wash!.packages
+  wash!.packages.push({ ...basic!, key: 'added', name: 'Added', rows: [{ ...basic!.rows[0]!, id: 'added' }] })
   shelf.rows.service_categories.clear()
   shelf.rows.business_services.clear()
 
-  expect(forgetDeleted(baseline, draft, shelf.read())).toEqual(['Basic'])
-  await sendChanges(baseline, draft, shelf)
+  edit.follow(shelf.read())
+  expect(edit.forgetDeleted()).toEqual(['Basic'])
+  await save(edit, shelf)
   expect(shelf.rows.service_categories.get('wash')).toMatchObject({ name: 'Wash', slug: 'wash' })
   expect(shelf.prices()).toEqual(['Added Car 110'])
 })
 
 it('gives each new category a link of its own, and keeps the one that a lost answer has stored', () => {
-  const { baseline, draft } = open(new Shelf())
-  const category = { name: 'Wash', slug: 'new-category', visibility: 'public', packages: [], _fresh: true } as const
+  const shelf = new Shelf()
+  const { edit, draft } = open(shelf)
+  const category = { name: 'Wash', slug: 'new-category', visibility: 'public', _fresh: true } as const
   draft.categories.push({ ...category, id: 'a', packages: [] }, { ...category, id: 'b', packages: [] })
-  const stored: CategoryRow[] = [{ id: 'a', name: 'Wash', slug: 'wash-2' }]
-  settleSlugs(draft, baseline, stored)
+  shelf.rows.service_categories.set('a', { id: 'a', name: 'Wash', slug: 'wash-2' })
+  edit.follow(shelf.read())
+  edit.settleSlugs()
   expect(draft.categories.map(({ slug }) => slug)).toEqual(['wash', 'wash-2', 'wash-3'])
 })
 
 it('makes way for what another device has added, but not under the same name', () => {
-  const { baseline, draft } = open(new Shelf())
-  const category = { slug: '', visibility: 'public', packages: [], _fresh: true } as const
+  const shelf = new Shelf()
+  const { edit, draft } = open(shelf)
+  const category = { slug: '', visibility: 'public', _fresh: true } as const
   draft.categories.push({ ...category, id: 'a', name: 'Boats!', packages: [] })
   draft.categories.push({ ...category, id: 'b', name: 'Ceramic ', packages: [] })
-  settleSlugs(draft, baseline, [
-    { id: 'x', name: 'Boats', slug: 'boats' },
-    { id: 'y', name: 'ceramic', slug: 'ceramic' },
-  ])
-  expect(draft.categories.map(({ slug }) => slug)).toEqual(['wash', 'boats-2', 'ceramic'])
+  shelf.rows.service_categories.set('x', { id: 'x', name: 'Boats', slug: 'boats' })
+  shelf.rows.service_categories.set('y', { id: 'y', name: 'ceramic', slug: 'ceramic' })
+  edit.follow(shelf.read())
+  edit.settleSlugs()
+  expect(draft.categories.find(({ id }) => id === 'a')?.slug).toBe('boats-2')
+  expect(validate(draft)).toEqual(['Two categories are named "Ceramic".'])
 })

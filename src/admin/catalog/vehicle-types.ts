@@ -1,9 +1,10 @@
-import { newId } from '../../shared/rules/values/new-id.ts'
 import './vehicle-types.css'
 import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
+import { replaceAll } from '../../shared/business/collections.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { counted } from '../../shared/rules/values/text.ts'
 import {
   namedPrices,
@@ -18,13 +19,17 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import { confirm } from '../../shared/ui/sheet/edit-sheet/confirm.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet/fields.ts'
 import type { Form, Pane } from '../core/slots/panes.ts'
-import { loadCatalog, renameTypes } from './load.ts'
+import { loadCatalog } from './load.ts'
 
 interface VehiclesDraft {
   types: readonly VehicleType[]
 }
 
 const MAX_NAME = 40
+
+let known: readonly VehicleType[] = []
+/** When no answer came, they may be stored under these names. */
+let sent: readonly VehicleType[] = []
 
 /** The sizes that packages are priced by. */
 export const vehiclesPane: Pane<VehiclesDraft> = {
@@ -33,15 +38,20 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
   async load() {
     if (!(await loadCatalog())) throw new Error('The prices of your packages did not arrive.')
   },
-  read: () => ({ types: typesOf(APP_CONFIG.settings?.vehicle_types, CATALOG_SERVICES) }),
+  read() {
+    known = typesOf(APP_CONFIG.settings?.vehicle_types, CATALOG_SERVICES, [...known, ...sent])
+    return { types: known }
+  },
+  knownBy: { types: 'place' },
   check: ({ types }) =>
     Object.fromEntries(problemsOf(types, CATALOG_SERVICES).map((problem, at) => [`vt-name-${at}`, problem])),
   columns: ({ types }) => ({ vehicle_types: namesOf(types) }),
   async store({ types }, p_version) {
     const named = namedPrices(types)
+    sent = types
     await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named, p_version }).throwOnError()
-    for (const price of CATALOG_SERVICES) price.vehicle_type = named[price.id] ?? price.vehicle_type
-    renameTypes(new Map(types.map(({ place, name }) => [place, name.trim()])))
+    const prices = CATALOG_SERVICES.map((price) => ({ ...price, vehicle_type: named[price.id] ?? price.vehicle_type }))
+    replaceAll(CATALOG_SERVICES, prices)
   },
   stored() {
     void loadCatalog()

@@ -14,19 +14,22 @@ import { categoryCard } from './category-card.ts'
 import { edit, focusOn } from './controls.ts'
 import { addAddon, addCategory } from './edits.ts'
 import { giftCardsForSale, products } from './gift-cards-for-sale.ts'
-import { canEdit, editor, isDirty, newDraft } from './load.ts'
-import { followCatalog, openCatalog, saveCatalog } from './save.ts'
+import { canEdit, editor, followStored, isDirty, loadCatalog } from './load.ts'
+import { discardEdits, openCatalog, saveCatalog } from './save.ts'
 
 /** What the business sells: the Owner changes it, a Manager reads it. */
 export const productsView: View = {
-  draw: (host) => render(view(), host),
+  draw: (host) => {
+    if (!editor.saving) followStored()
+    render(view(), host)
+  },
   opened: () => {
     void openCatalog()
     void products.readFirst()
   },
   follows: {
     kinds: ['catalog', 'gift_card_products'],
-    readAgain: () => Promise.all([followCatalog(), products.readAgain()]),
+    readAgain: () => Promise.all([loadCatalog(), products.readAgain()]),
   },
 }
 
@@ -35,7 +38,8 @@ const search = edit((query: string) => {
 })
 
 function view(): TemplateResult {
-  const { state, saving, draft, error } = editor
+  const { state, saving, error } = editor
+  const { form: draft } = editor.edit
   const isLocked = !canEdit() || state === 'failed'
   const isBusy = saving || state === 'reading'
   const query = editor.query.trim().toLowerCase()
@@ -88,7 +92,7 @@ function view(): TemplateResult {
       error,
       saveLabel: 'Save catalog',
       onSave: () => saveCatalog(),
-      onDiscard: edit(() => editor.saving || newDraft()),
+      onDiscard: edit(() => editor.saving || discardEdits()),
     })}`
 }
 
@@ -105,13 +109,13 @@ const addButton = (id: string, label: string, onPress: () => void, { className =
 /** A search would hide what is new. */
 const newCategory = edit(() => {
   editor.query = ''
-  const { id } = addCategory(editor.draft)
+  const { id } = addCategory(editor.edit.form)
   requestAnimationFrame(() => focusOn(`cat-${id}-name`))
 })
 
 const newAddon = edit(() => {
   editor.query = ''
-  const { id } = addAddon(editor.draft)
+  const { id } = addAddon(editor.edit.form)
   requestAnimationFrame(() => focusOn(`addon-${id}-name`))
 })
 

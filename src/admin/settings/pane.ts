@@ -99,7 +99,8 @@ export class PaneForm<D extends object> implements PaneView {
   /** What is stored, with what the person changed over it. */
   private draftOf(row: Settings): D {
     const stored = this.pane.read(row)
-    this.edit ??= new Changes<D, Partial<Settings>>(stored, { columns: this.pane.columns, inParts: true })
+    const { columns, knownBy } = this.pane
+    this.edit ??= new Changes<D, Partial<Settings>>(stored, { columns, inParts: true, ...(knownBy && { knownBy }) })
     this.edit.take(stored)
     return this.edit.form
   }
@@ -129,6 +130,7 @@ export class PaneForm<D extends object> implements PaneView {
 
     let draft: D | null
     try {
+      await this.pane.load?.()
       draft = await overNewestRow((row) => this.store(row))
     } catch (error) {
       return this.status.tell(`Save failed: ${messageOf(error)}`, true)

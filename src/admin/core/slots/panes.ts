@@ -1,5 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import type { Row } from '../../../shared/platform/database.ts'
+import type { KnownBy } from '../../../shared/rules/values/merged.ts'
 import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
 import type { View } from '../views.ts'
 
@@ -33,7 +34,7 @@ export type PaneKey =
 export interface Pane<D extends object> {
   /** "Save Locale" */
   saveLabel: string
-  /** Gets what the form needs beside the row, each time the pane opens. */
+  /** Gets what the form needs beside the row, each time the pane opens and before a save. */
   load?(): Promise<void>
   /** The draft that the stored row gives, merged with the defaults. */
   read(row: Settings): D
@@ -41,6 +42,8 @@ export interface Pane<D extends object> {
   draw(form: Form<D>): TemplateResult
   /** A message for the id of each wrong field; what lies between fields stands under '' and is told at once. */
   check?(draft: D): Record<string, string>
+  /** What tells the entries of the draft's lists apart, where it isn't their `id`. */
+  knownBy?: KnownBy
   /** What is stored. Only what differs from the row is sent. */
   columns(draft: D): Partial<Settings>
   /** A procedure in place of the update, with the version of the row that the draft builds on. */

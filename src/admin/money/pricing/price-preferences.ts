@@ -22,6 +22,7 @@ export const pricePane: Pane<PriceDraft> = {
   saveLabel: 'Save',
   read: ({ tax_prefs, fee_prefs, referral_prefs }) =>
     draftOf({ tax: mergeTax(tax_prefs), fee: mergeFee(fee_prefs), referral: mergeReferral(referral_prefs) }),
+  knownBy: { fees: 'name' },
   check: checkDraft,
   columns: columnsOf,
   draw,

@@ -15,6 +15,7 @@ import { paneLink } from '../open-pane.ts'
 export const jobPane: Pane<JobPrefs> = {
   saveLabel: 'Save Job',
   read: (row) => mergeJob(row.job_prefs),
+  knownBy: { templates: 'key' },
   check: ({ templates }) => Object.fromEntries(templates.flatMap(problemsOf)),
   columns: ({ templates, require_inspections }) => ({
     job_prefs: { templates: templates.map(trimmed), require_inspections },

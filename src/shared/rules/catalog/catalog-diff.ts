@@ -15,28 +15,14 @@ import { isEmpty, type StoredSale, storedSale } from './catalog-sales.ts'
 
 /** The writes that make the database hold what the draft holds, and no others. */
 
-/** What is stored as far as this editor knows: the rows that the draft was built from, and what it has written since. */
+/** What is stored as far as this editor knows. */
 export interface CatalogBaseline {
   categories: readonly CategoryRow[]
   services: readonly ServiceRow[]
   addons: readonly AddonRow[]
   /** Missing when they could not be read: commission is then left alone. */
   commissions?: readonly CommissionRow[] | null
-  sent?: Sent
 }
-
-/**
- * What saves have sent without an answer: the columns of each row, by its id. Nobody knows whether they are stored, so
- * they are written again, also with the value that they had before.
- */
-export type Sent = Record<'categories' | 'services' | 'addons' | 'commissions', Map<string, ReadonlySet<string>>>
-
-export const nothingSent = (): Sent => ({
-  categories: new Map(),
-  services: new Map(),
-  addons: new Map(),
-  commissions: new Map(),
-})
 
 export interface DiffOptions {
   skipTaxable?: boolean
@@ -98,16 +84,15 @@ export interface CatalogOps {
 }
 
 export function diff(baseline: CatalogBaseline, draft: CatalogDraft, options: DiffOptions = {}): CatalogOps {
-  const { categories, services, addons, commissions, sent = nothingSent() } = baseline
-  const category = compare(categories, draft.categories.map(categoryWrite), storedCategory, sent.categories)
-  const service = compare(services, serviceWrites(draft, options), storedService, sent.services)
+  const { categories, services, addons, commissions } = baseline
+  const category = compare(categories, draft.categories.map(categoryWrite), storedCategory)
+  const service = compare(services, serviceWrites(draft, options), storedService)
   const addon = compare(
     addons,
     draft.addons.map((each, at) => addonWrite(each, at, options)),
     storedAddon,
-    sent.addons,
   )
-  const commission = commissions ? commissionOps(commissions, draft, sent.commissions) : { upserts: [], deletes: [] }
+  const commission = commissions ? commissionOps(commissions, draft) : { upserts: [], deletes: [] }
   const slugs = new Map(draft.categories.map(({ id, slug }) => [id, slug]))
   const included = new Map(priceRows(draft).map(({ id, included_items }) => [id, included_items ?? {}]))
   // Deleting a category takes its services along.
@@ -133,21 +118,18 @@ export function opCount(ops: CatalogOps): number {
 }
 
 /** A package with mixed percentages is left alone until someone types one. */
-export function commissionOps(
-  rows: readonly CommissionRow[] | null | undefined,
-  draft: CatalogDraft,
-  sent: Sent['commissions'] = new Map(),
-) {
+export function commissionOps(rows: readonly CommissionRow[] | null | undefined, draft: CatalogDraft) {
   const known = commissionsByService(rows)
   const upserts: CatalogOps['commissionUpserts'] = []
   const deletes: string[] = []
   for (const pack of draft.categories.flatMap((category) => category.packages)) {
-    if (pack.commissionMixed) continue
     const percent = isEmpty(pack.commissionPct) ? null : Number(pack.commissionPct)
+    // Somebody else may have mixed them since one was typed here.
+    if (pack.commissionMixed && percent === null) continue
     for (const { id } of pack.rows) {
       if (percent === null) {
-        if (known.has(id) || sent.has(id)) deletes.push(id)
-      } else if (known.get(id) !== percent || sent.has(id)) upserts.push({ service_id: id, commission_pct: percent })
+        if (known.has(id)) deletes.push(id)
+      } else if (known.get(id) !== percent) upserts.push({ service_id: id, commission_pct: percent })
     }
   }
   return { upserts, deletes }
@@ -161,7 +143,6 @@ function compare<Stored extends { id: string }, Write extends { id: string }>(
   rows: readonly Stored[],
   writes: readonly Write[],
   asWritten: (row: Stored) => Record<keyof Omit<Write, 'id'>, unknown>,
-  sent: ReadonlyMap<string, ReadonlySet<string>>,
 ) {
   const stored = new Map(rows.map((row) => [row.id, row]))
   const kept = new Set(writes.map(({ id }) => id))
@@ -174,13 +155,10 @@ function compare<Stored extends { id: string }, Write extends { id: string }>(
       continue
     }
     const old = asWritten(row) as Record<string, unknown>
-    const isOpen = (key: string) => sent.get(write.id)?.has(key)
-    const changed = Object.entries(write).filter(
-      ([key, value]) => key !== 'id' && (isOpen(key) || !isSame(value, old[key])),
-    )
+    const changed = Object.entries(write).filter(([key, value]) => key !== 'id' && !isSame(value, old[key]))
     if (changed.length) updates.push({ id: write.id, patch: Object.fromEntries(changed) as Partial<Write> })
   }
-  return { inserts, updates, deletes: [...new Set([...stored.keys(), ...sent.keys()])].filter((id) => !kept.has(id)) }
+  return { inserts, updates, deletes: [...stored.keys()].filter((id) => !kept.has(id)) }
 }
 
 /** Lists are categories, whose order says nothing. */
@@ -233,7 +211,7 @@ function serviceWrite(
     sort_order: sortOrder,
     ...storedSale(row),
   }
-  if (!options.skipTaxable && !pack.taxableMixed) write.taxable = pack.taxable !== false
+  if (!options.skipTaxable && !(pack.taxableMixed && pack.taxable === null)) write.taxable = pack.taxable !== false
   return write
 }
 

@@ -70,7 +70,7 @@ export interface DraftCategory {
 }
 
 export interface DraftPackage {
-  /** The id that its first price had when the draft was made, so that a new draft finds the card of the old one. */
+  /** The id of one of its first prices. Later drafts keep it, so that they find the card of this one. */
   key: string
   name: string
   /** The stored text that the package was built from. */
@@ -125,11 +125,13 @@ export function buildDraft(
   serviceRows: readonly ServiceRow[],
   addonRows: readonly AddonRow[],
   commissionRows?: readonly CommissionRow[] | null,
+  /** Earlier drafts. What is stored without an id of its own keeps the one that it had there. */
+  known: readonly CatalogDraft[] = [],
 ): CatalogDraft {
   const categories = [...categoryRows]
     .sort((a, b) => num(a.sort_order) - num(b.sort_order) || a.name.localeCompare(b.name))
     .map(draftCategory)
-  const categoryOf = categoryFinder(categories)
+  const categoryOf = categoryFinder(categories, known)
   const commissions = commissionsByService(commissionRows)
 
   const stored = new Map<DraftPackage, ServiceRow[]>()
@@ -145,10 +147,24 @@ export function buildDraft(
     pack.rows.push(draftRow(row))
     stored.get(pack)?.push(row)
   }
-  for (const [pack, rows] of stored) summarize(pack, rows, commissions)
+  const former = packagesByPrice(known)
+  const keys = new Set<string>()
+  for (const [pack, rows] of stored) {
+    const same = pack.rows.map(({ id }) => former.get(id)).find((each) => each && !keys.has(each.key))
+    pack.key = same?.key ?? (keys.has(pack.key) ? newId() : pack.key)
+    keys.add(pack.key)
+    summarize(pack, rows, commissions, same)
+  }
   const draft = { categories, addons: addonRows.map(draftAddon) }
   limitAddons(draft)
   return draft
+}
+
+/** A package is known by its prices: its name may change. */
+function packagesByPrice(drafts: readonly CatalogDraft[]): Map<string, DraftPackage> {
+  const packages = drafts.flatMap(({ categories }) => categories.flatMap((category) => category.packages))
+  // Of two drafts the first counts.
+  return new Map(packages.reverse().flatMap((pack) => pack.rows.map(({ id }) => [id, pack] as const)))
 }
 
 /** An add-on whose categories are all gone is switched off: without any it would be offered with every category. */
@@ -167,7 +183,10 @@ function draftCategory(row: CategoryRow): DraftCategory {
 }
 
 /** Services from before categories only name theirs; the first of each name makes a category that the others join. */
-function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => DraftCategory {
+function categoryFinder(
+  categories: DraftCategory[],
+  drafts: readonly CatalogDraft[],
+): (row: ServiceRow) => DraftCategory {
   const byId = new Map(categories.map((category) => [category.id, category]))
   const byText = new Map(categories.map((category) => [category.slug, category]))
   return (row) => {
@@ -175,10 +194,12 @@ function categoryFinder(categories: DraftCategory[]): (row: ServiceRow) => Draft
     const slug = slugify(text || 'other')
     const known = row.category_id ? byId.get(row.category_id) : (byText.get(text) ?? byText.get(slug))
     if (known) return known
+    const free = uniqueSlug(slug, [...byText.keys()])
+    const former = drafts.flatMap((draft) => draft.categories).find((each) => each.slug === free && !byId.has(each.id))
     const category: DraftCategory = {
-      id: newId(),
+      id: former?.id ?? newId(),
       name: legacyName(text),
-      slug: uniqueSlug(slug, [...byText.keys()]),
+      slug: free,
       visibility: 'public',
       packages: [],
     }
@@ -220,7 +241,12 @@ function draftRow(row: ServiceRow): DraftRow {
 }
 
 /** What the package shows for all of its prices together. */
-function summarize(pack: DraftPackage, rows: readonly ServiceRow[], commissions: ReadonlyMap<string, number>): void {
+function summarize(
+  pack: DraftPackage,
+  rows: readonly ServiceRow[],
+  commissions: ReadonlyMap<string, number>,
+  former?: DraftPackage,
+): void {
   pack.active = rows.some((row) => row.is_active !== false)
   pack.atShop = rows.some((row) => row.at_shop === true)
   pack.photo = rows.find((row) => row.image_url)?.image_url ?? null
@@ -233,7 +259,9 @@ function summarize(pack: DraftPackage, rows: readonly ServiceRow[], commissions:
   pack.taxableMixed = flags.size > 1
   pack.taxable = pack.taxableMixed ? null : [...flags][0]!
 
-  pack.duration = commonDuration(pack.rows)
+  // A default that still holds stays one, else the durations of single prices would seem to have changed.
+  const isDefault = former && pack.rows.some(({ duration }) => duration === former.duration)
+  pack.duration = isDefault ? former.duration : commonDuration(pack.rows)
   for (const row of pack.rows) if (row.duration === pack.duration) row.duration = null
 }
 

@@ -1,12 +1,6 @@
 /** The catalog as the Products & Services editor works on it: names, one editable draft, its checks and its writes. */
 
-export {
-  commissionOps,
-  diff,
-  nothingSent,
-  opCount,
-  type Sent,
-} from './catalog-diff.ts'
+export { type CatalogOps, commissionOps, diff, opCount } from './catalog-diff.ts'
 export {
   type AddonRow,
   buildDraft,
@@ -20,6 +14,7 @@ export {
   limitAddons,
   type ServiceRow,
 } from './catalog-draft.ts'
+export { CatalogEdit, type StoredCatalog } from './catalog-edit.ts'
 export { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility, vehicleTypes } from './catalog-names.ts'
 export { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from './catalog-sales.ts'
 export { validate } from './catalog-validate.ts'

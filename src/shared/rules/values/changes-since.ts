@@ -1,4 +1,4 @@
-import { PartChanges } from './merged.ts'
+import { inPlace, type KnownBy, PartChanges } from './merged.ts'
 import { joinNotes } from './notes.ts'
 
 /**
@@ -21,6 +21,10 @@ export interface ChangesOptions<Form, Columns> {
   along?: { [Key in keyof Form]?: (former: Form, now: Form) => Form[Key] }
   /** Two people may each change parts of any field, as the switches of a group. */
   inParts?: boolean
+  /** What tells the entries of such a field's lists apart, where it isn't their `id`. */
+  knownBy?: KnownBy
+  /** The screen changes the parts themselves, and does not put new ones in their place. */
+  inPlace?: boolean
   /** What people tell each other: of two who write at the same time both texts stay. */
   notes?: readonly (keyof Form & string)[]
 }
@@ -34,8 +38,8 @@ interface Parts {
 }
 
 export class Changes<Form extends object, Columns extends object = Form> {
-  /** What the person found. */
-  private before: Form
+  /** What the person found, and then what was last known to be stored. */
+  protected before: Form
   private readonly written = new Set<string>()
   /** What the form held when it was last saved. */
   private sent: Form | undefined
@@ -69,7 +73,8 @@ export class Changes<Form extends object, Columns extends object = Form> {
       const value = parts ? parts.take(this.form[key], stored[key], isTyping) : stored[key]
       this.before[key] = structuredClone(stored[key])
       if (isSame(this.form[key], value)) continue
-      this.form[key] = structuredClone(value) as Form[typeof key]
+      const shown = structuredClone(value) as Form[typeof key]
+      this.form[key] = this.options.inPlace ? inPlace(this.form[key], shown, this.options.knownBy, key) : shown
       isOther = true
     }
     for (const key of Object.keys(this.options.along ?? {}) as (keyof Form & string)[]) {
@@ -114,10 +119,10 @@ export class Changes<Form extends object, Columns extends object = Form> {
   }
 
   private partsOf(form: Form): ReadonlyMap<string, Parts> {
-    const { inParts, lists = [], lines = [], notes = [] } = this.options
+    const { inParts, knownBy, lists = [], lines = [], notes = [] } = this.options
     const fields = inParts ? (Object.keys(form) as (keyof Form & string)[]) : []
     return new Map<string, Parts>([
-      ...fields.map((key) => [key, new PartChanges(form[key])] as const),
+      ...fields.map((key) => [key, new PartChanges(form[key], knownBy, key)] as const),
       ...lists.map((key) => [key, new ListChanges(form[key] as Entry[])] as const),
       ...lines.map((key) => [key, new LineChanges(form[key] as Line[])] as const),
       ...notes.map((key) => [key, new NoteChanges(form[key] as string)] as const),

@@ -26,6 +26,7 @@ it.each([
     [entry('1', 'b'), entry('2', 'c'), entry('3', 'b')],
   ],
   ['an entry that I changed: it was taken away', [entry('1', 'a')], [entry('1', 'b')], [], [entry('1', 'b')]],
+  ['one of several, and I took all', ['a'], [], ['a', 'b'], []],
   ['a list without names', [{}, {}], [{}], [{}, {}, {}], [{}]],
 ])('somebody else changed %s', (_, found, mine, now, expected) => {
   expect(merged<unknown>(mine, { found, now, made: [mine] })).toEqual(expected)
@@ -36,4 +37,31 @@ it('what a lost save may have stored stays as the person put it back', () => {
   const sent = { days: ['Mon', 'Sun'], from: 8, to: 18 }
   const now = { ...sent, to: 20 }
   expect(merged(found, { found, now, made: [found, sent] })).toEqual({ days: ['Mon'], from: 7, to: 20 })
+})
+
+it('entries are known by what the form says, so that they keep their place when they get another name', () => {
+  const found = {
+    types: [
+      { place: 1, name: 'Car' },
+      { place: 2, name: 'Van' },
+    ],
+  }
+  const mine = {
+    types: [
+      { place: 1, name: 'Sedan' },
+      { place: 2, name: 'Van' },
+    ],
+  }
+  const now = {
+    types: [
+      { place: 1, name: 'Car' },
+      { place: 2, name: 'Bus' },
+    ],
+  }
+  expect(merged(mine, { found, now, made: [mine] }, { types: 'place' })).toEqual({
+    types: [
+      { place: 1, name: 'Sedan' },
+      { place: 2, name: 'Bus' },
+    ],
+  })
 })

@@ -10,16 +10,22 @@ export interface Versions<T> {
   made: readonly T[]
 }
 
+/** By which of their fields the entries of a list are known, for each list by its name; `id` where it isn't said. */
+export type KnownBy = Readonly<Record<string, string>>
+
 /**
  * One of those versions once others have changed the record, too: each part that the person left alone becomes as it is
  * now. Objects have their keys as parts, lists their entries.
  */
-export function merged<T>(mine: T, { found, now, made }: Versions<T>): T {
+export function merged<T>(mine: T, { found, now, made }: Versions<T>, knownBy: KnownBy = {}, name = ''): T {
   if (made.every((version) => isSame(version, found))) return now
   if (isSame(now, found)) return mine
   const all = [mine, found, now, ...made]
-  if (all.every(isObject)) return mergedObject(mine, { found, now, made })
-  if (all.every(isList)) return mergedList(mine, { found, now, made })
+  if (all.every(isObject)) return mergedObject(mine, { found, now, made }, knownBy)
+  const keyOf = keyBy(knownBy[name])
+  if (all.every((list) => isListOf(list, keyOf)) && !isAllOrSome(all)) {
+    return mergedList(mine, { found, now, made }, knownBy, keyOf)
+  }
   return mine
 }
 
@@ -27,29 +33,34 @@ export function merged<T>(mine: T, { found, now, made }: Versions<T>): T {
 const isObject = (value: unknown) =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !Object.hasOwn(value, 'kind')
 
-function mergedObject<T>(mine: T, { found, now, made }: Versions<T>): T {
+function mergedObject<T>(mine: T, { found, now, made }: Versions<T>, knownBy: KnownBy): T {
   const part = (of: T, key: string) => of[key as keyof T]
   const keys = new Set([...Object.keys(mine as object), ...Object.keys(now as object)])
   const parts = [...keys].map((key) => {
     const versions = { found: part(found, key), now: part(now, key), made: made.map((version) => part(version, key)) }
-    return [key, merged(part(mine, key), versions)]
+    return [key, merged(part(mine, key), versions, knownBy, key)]
   })
   return Object.fromEntries(parts) as T
 }
 
-type Named = { id?: unknown; key?: unknown; name?: unknown }
+type KeyOf = (entry: unknown) => unknown
 
-const nameOf = (entry: unknown) => {
-  const { id, key, name } = (entry ?? {}) as Named
-  return typeof entry === 'object' ? (id ?? key ?? name) : entry
-}
+/** A word is known by itself. */
+const keyBy =
+  (field = 'id'): KeyOf =>
+  (entry) =>
+    typeof entry === 'object' ? (entry as Record<string, unknown> | null)?.[field] : entry
 
-/** Entries are known by what they are or by their name, which must be there once. */
-const isList = (value: unknown) =>
-  Array.isArray(value) && new Set(value.map(nameOf)).size === value.length && !value.map(nameOf).includes(undefined)
+/** Each entry must be there once. */
+const isListOf = (value: unknown, keyOf: KeyOf) =>
+  Array.isArray(value) && new Set(value.map(keyOf)).size === value.length && !value.map(keyOf).includes(undefined)
 
-function mergedList<T>(mine: T, { found, now, made }: Versions<T>): T {
-  const entries = (list: T) => new Map((list as unknown[]).map((entry) => [nameOf(entry), entry]))
+/** No words at all often means every one of them: a word that somebody adds to that would take the others away. */
+const isAllOrSome = (lists: readonly unknown[]) =>
+  lists.some((list) => !(list as unknown[]).length) && lists.flat().every((entry) => typeof entry !== 'object')
+
+function mergedList<T>(mine: T, { found, now, made }: Versions<T>, knownBy: KnownBy, keyOf: KeyOf): T {
+  const entries = (list: T) => new Map((list as unknown[]).map((entry) => [keyOf(entry), entry]))
   const [own, before, stored] = [entries(mine), entries(found), entries(now)]
   const versions = made.map(entries)
   const isTouched = (name: unknown) => versions.some((version) => !isSame(version.get(name), before.get(name)))
@@ -60,8 +71,26 @@ function mergedList<T>(mine: T, { found, now, made }: Versions<T>): T {
     if (!isTouched(name)) return stored.has(name) ? [stored.get(name)] : []
     if (!own.has(name)) return []
     const part = { found: before.get(name), now: stored.get(name), made: versions.map((version) => version.get(name)) }
-    return [merged(own.get(name), part)]
+    return [merged(own.get(name), part, knownBy)]
   }) as T
+}
+
+/**
+ * The value in the objects that are on the screen already, for forms whose fields change these: what somebody began to
+ * choose before others changed the record still arrives.
+ */
+export function inPlace<T>(shown: T, value: T, knownBy: KnownBy = {}, name = ''): T {
+  if (Array.isArray(shown) && Array.isArray(value)) {
+    const keyOf = keyBy(knownBy[name])
+    const known = new Map(shown.map((entry) => [keyOf(entry), entry]))
+    return value.map((entry) => inPlace(known.get(keyOf(entry)), entry, knownBy)) as T
+  }
+  if (!isObject(shown) || !isObject(value)) return value
+  const parts = Object.entries(value as object)
+  return Object.assign(
+    shown as object,
+    Object.fromEntries(parts.map(([key, part]) => [key, inPlace(shown[key as keyof T], part, knownBy, key)])),
+  ) as T
 }
 
 /** The database gives the keys of an object in an order of its own. */
@@ -80,7 +109,11 @@ export class PartChanges<T> {
   private found: T
   private tries: T[] = []
 
-  constructor(found: T) {
+  constructor(
+    found: T,
+    private readonly knownBy?: KnownBy,
+    private readonly name?: string,
+  ) {
     this.found = structuredClone(found)
   }
 
@@ -92,8 +125,9 @@ export class PartChanges<T> {
   /** What to show once others have stored something else. */
   take(mine: T, stored: T): T {
     const versions = { found: this.found, now: structuredClone(stored), made: [mine, ...this.tries] }
-    this.tries = this.tries.map((version) => merged(version, versions))
-    this.found = merged(this.found, versions)
-    return merged(mine, versions)
+    const follow = (version: T) => merged(version, versions, this.knownBy, this.name)
+    this.tries = this.tries.map(follow)
+    this.found = follow(this.found)
+    return follow(mine)
   }
 }

@@ -9,6 +9,7 @@ const CATALOG = [
   { id: 'single', vehicle_type: null },
 ]
 const [car, suv, truck] = typesOf(['Car', 'SUV', 'Truck'], CATALOG) as [VehicleType, VehicleType, VehicleType]
+const price = (id: string, vehicle_type: string) => ({ id, vehicle_type })
 const added = (name: string): VehicleType => ({ place: 'new', name, prices: [] })
 
 it('keeps each price with its type when types trade names', () => {
@@ -36,4 +37,17 @@ it.each<[what: string, types: VehicleType[], problems: string[]]>([
   ],
 ])('judges %s', (_, types, problems) => {
   expect(problemsOf(types, CATALOG)).toEqual(problems)
+})
+
+it.each<[what: string, saved: string[], catalog: { id: string; vehicle_type: string }[], places: string[]]>([
+  ['another name', ['SUV', 'Sedan'], [price('s', 'SUV'), price('c', 'Sedan')], ['suv', 'car']],
+  ['the name of the other', ['Car', 'SUV'], [price('s', 'Car'), price('c', 'SUV')], ['suv', 'car']],
+  ['no prices any more', ['SUV', 'Car'], [], ['suv', 'car']],
+  ['a price of the other', ['SUV', 'Car'], [price('s', 'SUV'), price('c', 'SUV')], ['suv', 'car']],
+])('a type stays the same one with %s', (_, saved, catalog, places) => {
+  const known = [
+    { place: 'car', name: 'Car', prices: ['c'] },
+    { place: 'suv', name: 'SUV', prices: ['s'] },
+  ]
+  expect(typesOf(saved, catalog, known).map(({ place }) => place)).toEqual(places)
 })

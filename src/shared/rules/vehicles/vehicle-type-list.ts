@@ -1,4 +1,5 @@
 import { vehicleTypes } from '../catalog/catalog-names.ts'
+import { newId } from '../values/new-id.ts'
 
 /**
  * The business's list of vehicle types while somebody edits it, and what becomes of the prices that use them.
@@ -6,7 +7,7 @@ import { vehicleTypes } from '../catalog/catalog-names.ts'
  */
 
 export interface VehicleType {
-  /** Stays while the name is typed. */
+  /** What the type is known by. It stays when the name changes, here and on other devices. */
   place: string
   name: string
   /**
@@ -21,12 +22,29 @@ interface Price {
   vehicle_type?: string | null
 }
 
-export function typesOf(saved: unknown, catalog: readonly Price[]): VehicleType[] {
-  return vehicleTypes(saved, catalog).map((name) => ({
-    place: name,
+/** Whether a stored type is the known one. Its name may have changed, its prices are the same ones. */
+type IsSame = (known: VehicleType, type: Omit<VehicleType, 'place'>) => boolean
+const hasName: IsSame = (known, { name }) => known.name.trim() === name
+const hasPrices: IsSame = (known, { prices }) => known.prices.some((id) => prices.includes(id))
+const SIGNS: readonly IsSame[] = [(...types) => hasName(...types) && hasPrices(...types), hasPrices, hasName]
+
+/** The stored types. Those that are among the known ones keep their place. */
+export function typesOf(saved: unknown, catalog: readonly Price[], known: readonly VehicleType[] = []): VehicleType[] {
+  const types = vehicleTypes(saved, catalog).map((name) => ({
+    place: '',
     name,
     prices: catalog.filter(({ vehicle_type }) => vehicle_type === name).map(({ id }) => id),
   }))
+  const taken = new Set<string>()
+  for (const isSame of SIGNS) {
+    for (const type of types) {
+      if (type.place) continue
+      type.place = known.find((each) => !taken.has(each.place) && isSame(each, type))?.place ?? ''
+      taken.add(type.place)
+    }
+  }
+  for (const type of types) type.place ||= newId()
+  return types
 }
 
 export const namesOf = (types: readonly VehicleType[]) => types.map(({ name }) => name.trim())
