@@ -231,3 +231,134 @@ test('an add-on of a group from elsewhere shows that group', async ({ page, owne
   const group = card(page, 'Child Seat Cleaning').getByLabel('Group')
   await expect(group.locator('option:checked')).toHaveText('marine (not in the list)')
 })
+
+test('two Owners change one package at the same time, and both changes stay', async ({ page, owner, otherDevice }) => {
+  const hears = listening(page, 'tovrena-records')
+  await openCatalog(page)
+  await hears
+  const mine = card(page, 'Essential Detail')
+  await mine.getByLabel('Description').fill('Hand wash')
+
+  const other = await otherDevice()
+  await openCatalog(other)
+  const theirs = card(other, 'Essential Detail')
+  await theirs.getByRole('button', { name: 'Remove the Small Trucks price' }).click()
+  await save(other)
+  await saved(other)
+  await expect(mine.getByLabel('Price Small Trucks')).toBeHidden()
+  await theirs.getByRole('button', { name: 'Add vehicle price' }).click()
+  await theirs.getByLabel('Price Small Trucks').fill('222')
+  await save(other)
+  // Without waiting for what the other page hears.
+  await expect(other.getByText('Products & Services saved')).toHaveCount(2)
+
+  await mine.getByRole('switch', { name: 'Bookable online' }).click()
+  await save(page)
+  await saved(page)
+  await expect(mine.getByLabel('Price Small Trucks')).toHaveValue('222.00')
+  await expect(theirs.getByRole('switch', { name: 'Bookable online' })).not.toBeChecked()
+  await expect(theirs.getByLabel('Description')).toHaveValue('Hand wash')
+  const { data } = await owner
+    .from('business_services')
+    .select('is_active,description')
+    .eq('package', 'Essential Detail')
+  expect(data!.length).toBeGreaterThan(1)
+  for (const row of data!) expect(row).toEqual({ is_active: false, description: 'Hand wash' })
+})
+
+test('after a lost answer, Discard shows what is stored, and it can be corrected', async ({ page, owner, local }) => {
+  await openCatalog(page)
+  const loseAnswer = async () => {
+    const writes = (url: URL) => url.pathname.endsWith('/business_services')
+    await page.route(writes, async (route) => {
+      // What is read before the save still arrives.
+      if (route.request().method() !== 'GET') await local('switches', { 'rest:business_services': 'lost!' })
+      await route.continue()
+    })
+    await save(page)
+    await expect(bar(page)).toContainText('Could not save everything:')
+    await page.unroute(writes)
+    await local('switches', undefined, 'DELETE')
+    await bar(page).getByRole('button', { name: 'Discard' }).click()
+  }
+  const addHandWax = async () => {
+    await card(page, 'Category Fleet').getByRole('button', { name: 'Add package' }).click()
+    await page.keyboard.type('Hand Wax')
+    const added = card(page, 'Hand Wax').last()
+    await added.getByRole('radio', { name: 'Single price' }).click()
+    await page.getByRole('button', { name: 'Use a single price' }).click()
+    await added.getByLabel('Price', { exact: true }).fill('80')
+  }
+  const price = card(page, 'Member Wash').getByLabel('Price', { exact: true })
+  await price.fill('5')
+  await addHandWax()
+  await loseAnswer()
+  await expect(price).toHaveValue('5.00')
+  await expect(card(page, 'Hand Wax')).toHaveCount(1)
+  await price.fill('55')
+  await save(page)
+  await saved(page)
+  await expect(bar(page)).toBeHidden()
+  const { data } = await owner
+    .from('business_services')
+    .select('package,price')
+    .in('package', ['Member Wash', 'Hand Wax'])
+  expect(data!.map((row) => `${row.package} ${row.price}`).sort()).toEqual(['Hand Wax 80', 'Member Wash 55'])
+})
+
+test('a photo that is still on its way waits for whoever leaves the view', async ({ page }) => {
+  await openCatalog(page)
+  let arrive = () => {}
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  await page.route('**/storage/v1/object/**', async (route) => {
+    await arrived
+    await route.continue()
+  })
+  const wash = card(page, 'Winter Wash')
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } })
+  await wash.getByLabel('Add photo').setInputFiles({ name: 'wash.png', mimeType: 'image/png', buffer })
+  await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
+  await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
+  arrive()
+  await expect(wash.getByRole('img', { name: 'Photo of Winter Wash' })).toBeVisible()
+  await expect(bar(page)).toBeVisible()
+})
+
+test('vehicle types that two Owners rename keep their places and prices', async ({ page, owner, otherDevice }) => {
+  const hears = listening(page, 'tovrena-records')
+  await signIn(page, 'owner')
+  await hears
+  const names = (at: Page) => at.locator('.prefs-pane').getByLabel('Vehicle type', { exact: true })
+  await openPane(page, 'Vehicle types')
+  await names(page).nth(0).fill('Sedans')
+
+  const other = await otherDevice()
+  await openCatalog(other)
+  await card(other, 'Member Wash').getByLabel('Price', { exact: true }).fill('57')
+  const { data: before } = await owner.from('business_services').select('*').eq('vehicle_type', 'Cars/Sedans').limit(1)
+  const { id: _, ...price } = before![0]
+  await owner
+    .from('business_services')
+    .insert({ ...price, package: 'Added meanwhile' })
+    .throwOnError()
+  await openPane(other, 'Vehicle types')
+  await names(other).nth(1).fill('SUVs')
+  await other.getByRole('button', { name: 'Save Vehicle types' }).click()
+  await expect(other.getByText('Saved ✓')).toBeVisible()
+  await expect(names(page).nth(1)).toHaveValue('SUVs')
+
+  await page.getByRole('button', { name: 'Save Vehicle types' }).click()
+  await expect(page.getByText('Saved ✓')).toBeVisible()
+  await expect(names(other).nth(0)).toHaveValue('Sedans')
+  const { data } = await owner.from('business_settings').select('vehicle_types').eq('business_id', 'demo').single()
+  expect(data?.vehicle_types.slice(0, 2)).toEqual(['Sedans', 'SUVs'])
+  const { data: added } = await owner.from('business_services').select('vehicle_type').eq('package', 'Added meanwhile')
+  expect(added).toEqual([{ vehicle_type: 'Sedans' }])
+  // What was being edited there is still to be saved.
+  await other.getByRole('button', { name: 'Products & Services', exact: true }).click()
+  await expect(card(other, 'Member Wash').getByLabel('Price', { exact: true })).toHaveValue('57.00')
+  await expect(bar(other)).toBeVisible()
+})
