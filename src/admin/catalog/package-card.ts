@@ -128,7 +128,7 @@ function priceRow(pack: DraftPackage, row: DraftRow, packId: string): TemplateRe
       }),
     })}
     ${
-      isSingle || !canEdit()
+      (isSingle && pack.rows.length === 1) || !canEdit()
         ? nothing
         : html`<button type="button" class="btn btn-icon" aria-label="Remove the ${type || 'vehicle'} price" @click=${remove}>
             ${icon('x')}
