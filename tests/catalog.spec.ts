@@ -286,7 +286,7 @@ test('after a lost answer, Discard shows what is stored, and it can be corrected
   await loseAnswer()
   await expect(price).toHaveValue('5.00')
 
-  await card(page, 'Category Fleet').getByRole('button', { name: 'Add package' }).click()
+  await card(page, 'Category Members').getByRole('button', { name: 'Add package' }).click()
   await page.keyboard.type('Hand Wax')
   const added = card(page, 'Hand Wax')
   await added.getByRole('radio', { name: 'Single price' }).click()
