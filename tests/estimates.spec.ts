@@ -287,6 +287,28 @@ test('an estimate converted in the evening has its lines and vehicle, and nobody
   expect(mails).toMatchObject([{ body: expect.stringContaining('2031') }])
 })
 
+test('an expired estimate is sent with a new date alone', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  await openProposals(page)
+  await openEstimate(page, 'Owen Fairchild')
+  await dialog(page, /^Estimate EST-/)
+    .getByRole('button', { name: 'Resend' })
+    .click()
+  const sending = dialog(page, /^Send EST-/)
+  await expect(sending.getByText(/^Expired .* Nobody can approve it/)).toBeVisible()
+  await sending.getByLabel('Valid until').fill('2026-01-02')
+  await sending.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(sending.getByText('This day has already passed.')).toBeVisible()
+  await sending.getByLabel('Valid until').fill('2031-05-06')
+  await local('outbox', undefined, 'DELETE')
+  await sending.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText(/^Estimate EST-\d+ sent$/)).toBeVisible()
+  const mails = (await local('outbox?kind=email', undefined, 'GET')) as Sent[]
+  expect(mails).toMatchObject([{ body: expect.stringContaining('Valid until May 6, 2031') }])
+  const { data } = await owner.from('proposals').select('valid_until').eq('id', ESTIMATE.expired).single()
+  expect(data).toEqual({ valid_until: '2031-05-06' })
+})
+
 test('a conversion that breaks off gives the estimate its state back', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openProposals(page)

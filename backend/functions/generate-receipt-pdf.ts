@@ -1,6 +1,7 @@
 import { colourOr, PRIMARY } from '../../src/shared/rules/invoices/document-colours.ts'
 import {
   businessLines,
+  countedName,
   customerLines,
   type DocumentLine,
   money,
@@ -87,10 +88,10 @@ const balance = ({ due }: InvoiceModel): DocumentLine => ({
 /** By vehicle, where there are several. */
 function soldLines({ items = [], hide = {} }: InvoiceModel): { title?: string; lines: ReceiptLine[] }[] {
   const groups: { title?: string; lines: ReceiptLine[] }[] = []
-  for (const { group, name = '', qty, amount } of items) {
+  for (const { group, name, qty, amount } of items) {
     if (group !== undefined || !groups.length) groups.push({ title: group, lines: [] })
     if (group !== undefined) continue
-    const label = num(qty) > 1 && !hide.qty ? `${name} × ${qty}` : name
+    const label = countedName({ name, qty: hide.qty ? 1 : qty })
     groups.at(-1)!.lines.push({ label, amount: hide.pricing ? undefined : money(amount) })
   }
   return groups.length > 1 ? groups : groups.map(({ lines }) => ({ lines }))

@@ -1,4 +1,4 @@
-import { formatCode, normalizeCode } from '../../src/shared/rules/money/gift.ts'
+import { normalizeCode } from '../../src/shared/rules/money/gift.ts'
 import { num } from '../../src/shared/rules/values/cents.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
 import { as } from '../identity.ts'
@@ -6,22 +6,17 @@ import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
 import { jobToPay } from './lib/jobs.ts'
-import { giftLink } from './lib/links.ts'
+import { giftCard, type MailedGiftCard } from './lib/letters.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person, type Right } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 import { refundCard } from './lib/square.ts'
 
-interface GiftCard {
+interface GiftCard extends MailedGiftCard {
   id: string
   business_id: string
-  name: string
-  code: string
-  public_token: string
-  balance: number
   voided_at: string | null
   source: string
-  message: string | null
 }
 
 /** The card that the request names by its id, when the caller may read it. A code that a customer shows is enough by itself. */
@@ -57,16 +52,7 @@ async function send(call: Call) {
   const to = mailAddress(call.body.email)
   if (card.voided_at) throw new Refusal(400, 'This gift card is void.')
   const business = await businessOf(call.db, card.business_id)
-  await sendMailOnce(call, business, {
-    to,
-    subject: `A gift card from ${business.name}`,
-    body: [
-      card.message,
-      `${card.name}: ${usd(card.balance)}`,
-      `Code: ${formatCode(card.code)}`,
-      giftLink(call.origin, card.public_token),
-    ],
-  })
+  await sendMailOnce(call, business, { to, ...giftCard(business, card, call.origin) })
   await call.db.query('update gift_cards set sent_at = now() where id = $1', [card.id])
   return {}
 }

@@ -256,6 +256,35 @@ describe('mails', () => {
     expect(await outbox()).toHaveLength(1)
   })
 
+  it('have a whole sender and subject, whatever the business and the job are called', async () => {
+    const name = (text: string) =>
+      desk.rows(`update business_settings set name = $1 where business_id = 'demo'`, [text])
+    await name('Shine, "Wash" & Co')
+    await desk.ask(sendEmail, 'manager', letter('reminder_24h', { service: '' }))
+    await name('Demo Detailing Co')
+    expect(await outbox()).toMatchObject([
+      {
+        subject: 'Reminder: your appointment',
+        payload: { from: expect.stringMatching(/^"Shine, \\"Wash\\" & Co" <\S+>$/) },
+      },
+    ])
+  })
+
+  it('offer nothing that has expired', async () => {
+    await desk.rows(`update proposals set public_token = 'late' where id = $1`, [ESTIMATE.expired])
+    const data = { publicToken: 'late', customerEmail: 'owen@example.com' }
+    expect(await desk.ask(sendEmail, 'manager', sms('estimate_link', data))).toMatch(/^400 This estimate has expired/)
+    expect(await desk.ask(sendSms, 'manager', sms('estimate_link', { proposalId: ESTIMATE.expired }))).toMatch(
+      /^400 This estimate has expired/,
+    )
+    for (const giftCardId of [GIFT_CARD.expired, GIFT_CARD.unused]) {
+      await desk.ask(giftCards, 'manager', { action: 'send', giftCardId, email: 'june@example.com' })
+    }
+    const [expired, valid] = await outbox()
+    expect(expired?.body).toMatch(/This card expired on/)
+    expect(valid?.body).toMatch(/Enter the code when you book online/)
+  })
+
   it('report what the mail service refused', async () => {
     const receipt = await receiptOf(12)
     desk.switches.set({ email: 'fail' })

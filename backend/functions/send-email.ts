@@ -1,6 +1,6 @@
 import type { Call } from './call.ts'
 import { type Business, businessOf } from './lib/business.ts'
-import { byAction, dataOf, mailAddress, text } from './lib/fields.ts'
+import { byAction, dataOf, mailAddress } from './lib/fields.ts'
 import { estimateData, invoiceData, receiptData } from './lib/letter-data.ts'
 import { appointment, type Data, estimate, invoice, type Letter, receipt } from './lib/letters.ts'
 import { trySendMail } from './lib/mail.ts'
@@ -30,12 +30,11 @@ async function jobData(call: Call, { business_id }: Business): Promise<Data> {
 const letters = byAction({
   job_confirmed: letter(
     jobData,
-    (business, data) =>
-      appointment(business, data, `Confirmed: ${text(data.service)}`, 'Your appointment is confirmed.'),
+    (business, data) => appointment(business, data, 'Confirmed', 'Your appointment is confirmed.'),
     'job_confirmed',
   ),
   reminder_24h: letter(jobData, (business, data) =>
-    appointment(business, data, `Reminder: ${text(data.service)}`, 'This is a reminder of your appointment.'),
+    appointment(business, data, 'Reminder', 'This is a reminder of your appointment.'),
   ),
   invoice_link: letter(invoiceData, invoice),
   payment_receipt: letter(receiptData, receipt),

@@ -14,6 +14,7 @@ import { type Business, businessOf, todayOf } from './lib/business.ts'
 import { byAction, dataOf, text } from './lib/fields.ts'
 import { askedBy, type Invoice, invoiceNumber } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
+import { requireValid } from './lib/letter-data.ts'
 import { estimateLink, payLink } from './lib/links.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
@@ -120,6 +121,7 @@ async function estimateText(call: Call) {
   const sender = await callerWith(call, business.business_id, 'proposals.create', 'proposals.update')
   const estimate = await ownRow<Estimate>(call, business, 'proposals', dataOf(call).proposalId)
   if (!estimate.public_token) throw new Refusal(400, 'This estimate has no link yet.')
+  requireValid(business, estimate)
   const name = firstName(estimate.customer_name) || 'there'
   const link = estimateLink(business, call.origin, estimate.public_token)
   const total = `${usd(estimate.price)}${taxOnTop(estimate, mergeTax(business.tax_prefs))}`

@@ -1,8 +1,8 @@
-import { estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
+import { type EstimateRow, estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
 import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
-import type { Business } from './business.ts'
+import { type Business, todayOf } from './business.ts'
 import { dataOf, dollars, mailAddress, text } from './fields.ts'
 import { askedBy, type Invoice, invoiceNumber } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
@@ -109,9 +109,17 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   }
 }
 
+/** Its customer could no longer approve it. */
+export function requireValid(business: Business, { valid_until }: EstimateRow): void {
+  if (valid_until && valid_until < todayOf(business)) {
+    throw new Refusal(400, 'This estimate has expired. Change “Valid until” before you send it.')
+  }
+}
+
 export async function estimateData(call: Call, business: Business): Promise<Data> {
   await callerWith(call, business.business_id, 'proposals.create', 'proposals.update')
   const estimate = await rowOfLink<MailedEstimate & { customer_id: string | null }>(call, business, 'proposals')
+  requireValid(business, estimate)
   const customerEmail = mailAddress(dataOf(call).customerEmail)
   if (customerEmail.toLowerCase() !== text(estimate.customer_email).toLowerCase()) {
     await checkAddress(call, business, estimate.customer_id, customerEmail)

@@ -1,11 +1,13 @@
+import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
 import { items, taxOnTop, totalOf } from '../../../src/shared/rules/invoices/estimates.ts'
+import { formatCode, status } from '../../../src/shared/rules/money/gift.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../../src/shared/rules/values/cents.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
-import { type Business, dayText, timeText } from './business.ts'
+import { type Business, dayText, timeText, todayOf } from './business.ts'
 import { text } from './fields.ts'
-import { estimateLink, payLink } from './links.ts'
+import { estimateLink, giftLink, payLink } from './links.ts'
 import type { Mail } from './mail.ts'
 
 /** What the mails to customers say. */
@@ -15,10 +17,10 @@ export type Letter = Omit<Mail, 'to'>
 
 const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
 
-export function appointment(business: Business, data: Data, subject: string, opening: string): Letter {
+export function appointment(business: Business, data: Data, kind: string, opening: string): Letter {
   const when = [dayText(business, data.date), timeText(business, text(data.time))].filter(Boolean).join(' at ')
   return {
-    subject,
+    subject: `${kind}: ${text(data.service) || 'your appointment'}`,
     body: [
       greeting(data),
       opening,
@@ -84,12 +86,41 @@ export function estimate(business: Business, data: Data, origin: string): Letter
       greeting(data),
       [text(data.title), text(data.vehicle)].filter(Boolean).join('\n'),
       items({ items: data.items })
-        .map((line) => `${line.name}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
+        .map((line) => `${countedName(line)}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
         .join('\n'),
       `Total: ${usd(data.total)}${taxOnTop({ items: data.items }, mergeTax(business.tax_prefs))}`,
       until && `Valid until ${until}.`,
       text(data.comment),
       `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
+    ],
+  }
+}
+
+export interface MailedGiftCard {
+  name: string
+  code: string
+  public_token: string
+  balance: number
+  expires_at: string | null
+  recipient_name: string | null
+  purchaser_name: string | null
+  message: string | null
+}
+
+export function giftCard(business: Business, card: MailedGiftCard, origin: string): Letter {
+  const lastDay = dayText(business, card.expires_at)
+  const isExpired = status(card, todayOf(business)) === 'Expired'
+  const from = card.purchaser_name ? `${card.purchaser_name} sent you` : 'Here is'
+  return {
+    subject: `A gift card from ${business.name}`,
+    body: [
+      greeting({ customerName: card.recipient_name }),
+      `${from} a gift card for ${business.name}.`,
+      card.message,
+      `${card.name}: ${usd(card.balance)}\nCode: ${formatCode(card.code)}`,
+      !isExpired && 'Enter the code when you book online, or tell it to us when you pay.',
+      lastDay && (isExpired ? `This card expired on ${lastDay}.` : `Use it by ${lastDay}.`),
+      `See your card: ${giftLink(origin, card.public_token)}`,
     ],
   }
 }

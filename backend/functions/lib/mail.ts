@@ -17,9 +17,14 @@ export interface Mail {
 
 export type MailResult = { sent: true } | { error: string }
 
+/** Commas and the like would end the name of a sender that is not quoted. */
+function quoted(name: string): string {
+  return /[()<>[\]:;@\\,."]/.test(name) ? `"${name.replace(/["\\]/g, '\\$&')}"` : name
+}
+
 function senderOf(business: Business) {
   const { name, address, replyTo } = mailSender(business, SERVICE_ADDRESS)
-  return { from: `${name} <${address}>`, reply_to: replyTo }
+  return { from: `${quoted(name)} <${address}>`, reply_to: replyTo }
 }
 
 async function checkLimit(tx: Transaction, { business_id }: Business, to: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
 import { expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
@@ -112,7 +113,11 @@ export async function booking(call: Call) {
     )
     return rows[0]?.id
   })
-  await confirm(call, business, `${usd(total)}${await taxOn(call, business, row)}`)
+  await confirm(call, business, [
+    packageLabel(text(row.package) || text(row.category)),
+    `Total: ${usd(total)}${await taxOn(call, business, row)}`,
+    deposit > 0 && `Deposit paid: ${usd(deposit)}`,
+  ])
   return { bookingId, deposit }
 }
 
@@ -131,17 +136,19 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
   return taxToCome(mergeTax(business.tax_prefs), bookingItems(booked, { services, addons }))
 }
 
-async function confirm(call: Call, business: Business, total: string): Promise<void> {
+const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
+
+async function confirm(call: Call, business: Business, booked: (string | false)[]): Promise<void> {
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const on = (name: string) => business.email_toggles?.[name] !== false
   if (email && on('booking_confirmation')) {
-    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, `Total: ${total}`]
+    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, lines(booked)]
     await sendMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email
   if (inbox && on('internal_notification')) {
-    const body = [[text(full_name), text(phone), when].filter(Boolean).join('\n')]
+    const body = [lines([text(full_name), text(phone), when]), lines(booked)]
     await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
   if (call.body.receive_reminders === true && business.sms_toggles?.booking_confirmation) {

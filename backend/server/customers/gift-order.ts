@@ -1,10 +1,9 @@
 import { validateAmount } from '../../../src/shared/rules/money/gift.ts'
 import { num } from '../../../src/shared/rules/values/cents.ts'
-import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { businessOf } from '../../functions/lib/business.ts'
 import { mailAddress, text } from '../../functions/lib/fields.ts'
-import { giftLink } from '../../functions/lib/links.ts'
+import { giftCard, type MailedGiftCard } from '../../functions/lib/letters.ts'
 import { sendMail } from '../../functions/lib/mail.ts'
 import { rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
@@ -32,7 +31,7 @@ export async function giftOrder(call: Call) {
   const to = body.recipientEmail ? mailAddress(body.recipientEmail) : null
   const paymentId = await payByCard(call, business)
 
-  const { rows } = await call.db.query<{ id: string; public_token: string }>(
+  const { rows } = await call.db.query<{ card: MailedGiftCard & { id: string } }>(
     `with card as (
         insert into gift_cards (business_id, name, initial_amount, balance, source, theme, recipient_name,
           recipient_email, purchaser_name, purchaser_email, message, sent_at)
@@ -41,7 +40,7 @@ export async function giftOrder(call: Call) {
       ), sale as (
         insert into gift_card_orders (business_id, amount, recipient_name, gift_card_id, square_payment_id)
         select business_id, initial_amount, recipient_name, id, $10 from card
-      ) select id, public_token from card`,
+      ) select to_jsonb(card) as card from card`,
     [
       business.business_id,
       product.name,
@@ -55,10 +54,9 @@ export async function giftOrder(call: Call) {
       paymentId,
     ],
   )
-  const card = rows[0]
+  const card = rows[0]?.card
   if (to && card) {
-    const lines = [text(body.message), `${product.name}: ${usd(amount)}`, giftLink(call.origin, card.public_token)]
-    await sendMail(call, business, { to, subject: `A gift card from ${business.name}`, body: lines })
+    await sendMail(call, business, { to, ...giftCard(business, card, call.origin) })
   }
   return { giftCardId: card?.id }
 }

@@ -42,6 +42,10 @@ export interface EstimateCatalog {
 const MOST_LINES = 40
 const HIGHEST_PRICE = 100_000_00
 
+/** Empty for estimates that don't expire. */
+export const usualUntil = (today: Day, { valid_days }: { valid_days: number }) =>
+  valid_days > 0 ? addDays(today, valid_days) : ''
+
 export function emptyForm(today: Day, prefs: { valid_days: number; comment: string }): EstimateForm {
   return {
     id: newId(),
@@ -54,7 +58,7 @@ export function emptyForm(today: Day, prefs: { valid_days: number; comment: stri
     vehicleType: '',
     title: '',
     lines: [],
-    validUntil: prefs.valid_days > 0 ? addDays(today, prefs.valid_days) : '',
+    validUntil: usualUntil(today, prefs),
     notes: prefs.comment,
   }
 }

@@ -1,15 +1,21 @@
 import { newId } from '../../shared/rules/values/new-id.ts'
 import './estimates.css'
 import { html, nothing } from 'lit-html'
-import { findEstimate } from '../../shared/business/estimates.ts'
+import { changeEstimate, findEstimate } from '../../shared/business/estimates.ts'
 import { fmtUsd } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
+import { today } from '../../shared/business/today.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
-import { taxOnTop } from '../../shared/rules/invoices/estimates.ts'
+import { dateText, state, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
+import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import { usualUntil } from './form.ts'
 import { type Channel, sendEstimate } from './sending.ts'
+
+const { field } = TovrenaEditSheet
 
 const CHANNELS = [
   { value: 'email', label: 'Email' },
@@ -26,6 +32,8 @@ export function openSend(id: string): void {
   const ids = { email: newId(), text: newId() }
   let channel: Channel = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
   let link = ''
+  const isExpired = state(estimate.row, new Date()) === 'expired'
+  let validUntil = usualUntil(dayOfDate(today()), currentPrefs.proposal)
 
   const sheet = TovrenaEditSheet.open({
     title: `Send ${proposalNumber}`,
@@ -35,6 +43,7 @@ export function openSend(id: string): void {
       <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}${taxOnTop(estimate.row, currentPrefs.tax)}</p>
       ${segmented<Channel>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
       <p role="status">${destination()}</p>
+      ${isExpired ? newDate() : nothing}
       ${
         link
           ? html`<div class="fld">
@@ -43,7 +52,11 @@ export function openSend(id: string): void {
           : nothing
       }
     `,
+    validate: () => ({
+      'est-until': isExpired && validUntil && validUntil < dayOfDate(today()) ? 'This day has already passed.' : '',
+    }),
     onSave: async () => {
+      if (isExpired) await changeEstimate(id, { valid_until: validUntil || null })
       link = await sendEstimate(id, channel, ids)
       if (channel !== 'copy') {
         showToast(`Estimate ${proposalNumber} sent`, 'success')
@@ -63,6 +76,20 @@ export function openSend(id: string): void {
     sheet.setSaveDisabled(missing().length > 0)
     sheet.setError('')
     sheet.redraw()
+  }
+
+  function newDate() {
+    return html`${noticeBar({ tone: 'warn', text: `Expired ${dateText(estimate?.row.valid_until)}. Nobody can approve it until it has a new date.` })}
+    ${field({
+      id: 'est-until',
+      label: 'Valid until',
+      type: 'date',
+      optional: true,
+      value: validUntil,
+      onInput: (day) => {
+        validUntil = day
+      },
+    })}`
   }
 
   function addresses() {

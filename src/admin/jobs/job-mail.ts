@@ -4,6 +4,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
+import { countedName } from '../../shared/rules/invoices/document-lines.ts'
 import { lineItems } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
@@ -128,7 +129,7 @@ function linesOf(job: JobRecord): { name: string; price: number }[] {
   if (!job.items.length) return lineItems(job).rows.map(({ name, total }) => ({ name, price: total }))
   return groupByVehicle(job.items, job.vehicleRows).flatMap(({ vehicle, items }) =>
     items.map(({ name, qty, unit_price }) => ({
-      name: [qty === 1 ? name : `${qty} × ${name}`, vehicle?.label].filter(Boolean).join(' — '),
+      name: [countedName({ name, qty }), vehicle?.label].filter(Boolean).join(' — '),
       price: round2(qty * num(unit_price)),
     })),
   )

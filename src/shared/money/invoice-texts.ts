@@ -1,5 +1,8 @@
 import { html, type TemplateResult } from 'lit-html'
-import type { Day } from '../rules/time/days.ts'
+import { findCustomer, findJob } from '../business/store.ts'
+import { daysToPay } from '../rules/customers/contacts.ts'
+import { addDays, type Day } from '../rules/time/days.ts'
+import * as TovrenaTZ from '../rules/time/tz.ts'
 import { datePicker } from '../ui/fields/date-time-fields.ts'
 import { labelled } from '../ui/fields/labelled.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
@@ -11,14 +14,15 @@ export interface InvoiceTexts {
   dueBy: Day
 }
 
-export const DAYS_TO_PAY = 7
-
-export const usualTexts = (dueBy: Day): InvoiceTexts => ({
-  title: '',
-  comment:
-    'The service has been completed. You may proceed with payment at your earliest convenience. Thank you for your business!',
-  dueBy,
-})
+export function usualTexts(jobId: string): InvoiceTexts {
+  const job = findJob(jobId)
+  const comment = 'You may proceed with payment at your earliest convenience. Thank you for your business!'
+  return {
+    title: '',
+    comment: job?.status === 'Completed' ? `The service has been completed. ${comment}` : comment,
+    dueBy: addDays(TovrenaTZ.today(), daysToPay(findCustomer(job?.customerId))),
+  }
+}
 
 /** Keeps what is typed in `texts`. */
 export function invoiceTextFields(texts: InvoiceTexts, redraw: () => void): TemplateResult {

@@ -2,17 +2,15 @@ import { html, nothing } from 'lit-html'
 import { jobEmail } from '../../shared/business/job-view.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { checkSame } from '../../shared/money/collecting.ts'
-import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
+import { invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
 import { jobOf } from '../../shared/money/money-calls.ts'
 import { sendPayableInvoice } from '../../shared/money/payable-invoice.ts'
 import { rowIds } from '../../shared/money/write.ts'
 import { amountOwed } from '../../shared/rules/money/job-balance.ts'
-import { datePlusDays, dayOfDate } from '../../shared/rules/time/days.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { today } from '../day.ts'
 import { formatCurrency } from '../format.ts'
 import { hold } from '../load.ts'
 
@@ -21,7 +19,7 @@ export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
   const letGo = hold(jobId)
   const ids = rowIds()
-  const texts = usualTexts(dayOfDate(datePlusDays(today(), DAYS_TO_PAY)))
+  const texts = usualTexts(jobId)
   const due = () => amountOwed(findJob(jobId) ?? {})
   const address = () => {
     const job = findJob(jobId)

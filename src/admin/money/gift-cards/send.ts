@@ -1,14 +1,15 @@
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import './gift-cards.css'
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { mailField } from '../../../shared/money/mail-field.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
 import { publicOrigin } from '../../../shared/rules/messages/public-origin.ts'
 import { isMailAddress } from '../../../shared/rules/values/text.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
+import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
-import { askForCard, type GiftCard } from './cards.ts'
+import { askForCard, type GiftCard, statusOf } from './cards.ts'
 import { giftPicture, pictureAlt, pictureOf } from './picture.ts'
 
 /** Mails a card with its code to whoever it is for. */
@@ -22,7 +23,8 @@ export function openSend(card: GiftCard): void {
     saveLabel: 'Send',
     busyLabel: 'Sending…',
     isDirty: () => false,
-    body: html`${giftPicture(pictureOf(card), pictureAlt(card))}
+    body: html`${statusOf(card) === 'Expired' ? noticeBar({ tone: 'warn', text: 'This card has expired. The email says so.' }) : nothing}
+      ${giftPicture(pictureOf(card), pictureAlt(card))}
       <div class="fld">
         <span class="fld-label">Send by</span>
         ${segmented({

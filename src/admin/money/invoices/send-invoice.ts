@@ -3,10 +3,8 @@ import { refreshJob } from '../../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../../shared/business/store.ts'
 import { checkSame } from '../../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../../shared/money/invoice-form.ts'
-import { DAYS_TO_PAY, invoiceTextFields, usualTexts } from '../../../shared/money/invoice-texts.ts'
+import { invoiceTextFields, usualTexts } from '../../../shared/money/invoice-texts.ts'
 import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
-import { addDays } from '../../../shared/rules/time/days.ts'
-import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -16,7 +14,7 @@ import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 /** Asks the customer for all that is still due on a job. */
 export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
-  const texts = usualTexts(addDays(TovrenaTZ.today(), DAYS_TO_PAY))
+  const texts = usualTexts(jobId)
   const amount = () => amountOwed(findJob(jobId) ?? {})
   const form = new InvoiceForm({
     jobId,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { contactsOf, jobContact, mainContact, recipients, termsLabel } from './contacts.ts'
+import { contactsOf, daysToPay, jobContact, mainContact, recipients, termsLabel } from './contacts.ts'
 
 const company = { customer_type: 'business', full_name: ' Acme ', email: 'office@acme.test', phone: '555 0100' }
 const ann = { id: 'a', customer_id: 'c1', name: 'Ann', email: ' ann@acme.test ', phone: '1', is_main: false }
@@ -54,3 +54,12 @@ it.each([
   ['constructor', ''],
   [null, ''],
 ])('labels the terms %o as %o', (code, label) => expect(termsLabel(code)).toBe(label))
+
+it.each([
+  ['business', 'due_on_receipt', 0],
+  ['business', 'net_30', 30],
+  ['business', null, 7],
+  ['person', 'net_30', 7],
+])('gives a %s with %s %i days to pay', (customer_type, payment_terms, days) =>
+  expect(daysToPay({ customer_type, payment_terms })).toBe(days),
+)

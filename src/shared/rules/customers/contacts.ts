@@ -46,6 +46,14 @@ export const TERMS = {
   net_30: 'Net 30',
 } as const
 
+const DAYS: Readonly<Record<string, number>> = { due_on_receipt: 0, net_15: 15, net_30: 30 }
+
+/** How long an invoice leaves its customer: a company the days of its terms, everybody else a week. */
+export function daysToPay(customer?: { customer_type?: Text; payment_terms?: Text } | null): number {
+  const terms = customer?.customer_type === 'business' ? customer.payment_terms : null
+  return DAYS[terms ?? ''] ?? 7
+}
+
 export function termsLabel(code: unknown): string {
   return typeof code === 'string' && Object.hasOwn(TERMS, code) ? TERMS[code as keyof typeof TERMS] : ''
 }

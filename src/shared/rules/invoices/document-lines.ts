@@ -24,6 +24,10 @@ export function customerLines({ billTo = {}, hide = {} }: InvoiceModel): string[
   return lines.flatMap((line) => line || [])
 }
 
+/** "Wax × 2" */
+export const countedName = ({ name = '', qty }: { name?: string; qty?: number }) =>
+  num(qty) > 1 ? `${name} × ${qty}` : name
+
 export interface DocumentLine {
   label: string
   amount: string
