@@ -194,6 +194,24 @@ test('the phone shell shares receipts and invoices', async ({ page }) => {
   await expect.poll(() => phone.asked('Share', 'share')).toHaveLength(2)
 })
 
+test('printing the page prints the invoice alone, on as many sheets as it needs', async ({ page, owner }) => {
+  const p_items = Array.from({ length: 60 }, (_, n) => ({
+    kind: 'addon',
+    name: `Panel ${n + 1}`,
+    qty: 1,
+    unit_price: 10,
+  }))
+  await owner.rpc('job_save_items', { p_job: JOB.todayInProgress, p_items }).throwOnError()
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayInProgress)
+  await payments(page).getByRole('button', { name: 'View Invoice' }).click()
+  await expect(page.frameLocator('iframe[title^="Invoice"]').getByText('Panel 60')).toBeVisible()
+  const pdf = await page.pdf({ preferCSSPageSize: true, printBackground: true, path: process.env.KEEP_PDF })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\n/g)?.length).toBeGreaterThan(1)
+  await page.emulateMedia({ media: 'print' })
+  await expect(page.getByRole('button', { name: 'Print Invoice' })).toBeHidden()
+})
+
 test('a draft is marked as sent, and who may not see prices sees none on it', async ({ page, otherDevice }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.todayInProgress)

@@ -11,7 +11,7 @@ export interface DocumentPreviewOptions {
   /** Documents for paper keep their layout and get smaller; others flow to the width there is. */
   paper?: boolean
   /** What the page does to the document, in which no script runs. */
-  onLoad?: (document: Document) => void
+  onLoad?: (document: ParentNode) => void
 }
 
 const LETTER_WIDTH = 816
@@ -30,6 +30,7 @@ export function documentPreview({ id, title, markup, paper = false, onLoad }: Do
       .srcdoc=${markup}
       @load=${(event: Event) => prepare(event.currentTarget as HTMLIFrameElement, onLoad)}
     ></iframe>
+    <div class="doc-print"></div>
   </div>`
 }
 
@@ -58,8 +59,19 @@ function prepare(frame: HTMLIFrameElement, onLoad?: DocumentPreviewOptions['onLo
   page.addEventListener('keydown', ({ key }) => {
     if (key === 'Escape') frame.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   })
+  copyForPrint(frame, page, onLoad)
   onLoad?.(page)
   lengths.observe(page.body)
+}
+
+/** Whoever prints the page around the document gets the document alone. A frame would be cut where the paper ends. */
+function copyForPrint(frame: HTMLIFrameElement, page: Document, onLoad: DocumentPreviewOptions['onLoad']): void {
+  const copy = document.createElement('div')
+  const root = copy.attachShadow({ mode: 'closed' })
+  const parts = [...page.querySelectorAll('style'), ...page.body.childNodes]
+  root.append(...parts.map((part) => document.importNode(part, true)))
+  onLoad?.(root)
+  frame.nextElementSibling?.replaceChildren(copy)
 }
 
 /** Documents get longer when something in them is opened. */
