@@ -21,7 +21,7 @@ test.describe('at a business that lets them', () => {
     await jobPage(page).getByRole('button', { name: 'Send Invoice' }).click()
     const sheet = page.getByRole('dialog', { name: 'Send Invoice' })
     await expect(sheet).toContainText('$335.58')
-    await expect(sheet.getByLabel('Comment')).toHaveValue(/^The service has been completed/)
+    await expect(sheet.getByLabel('Comment')).toHaveValue(/^You may proceed with payment/)
     await sheet.getByLabel('Title').fill('Truck')
     await local('outbox', undefined, 'DELETE')
     await local('switches', { 'fn:send-email': 'lost!' })
