@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { GIFT_PRODUCT, JOB } from '../backend/seed/ids.ts'
+import { GIFT_CODE, GIFT_PRODUCT, JOB } from '../backend/seed/ids.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name })
@@ -86,6 +86,18 @@ test('a card is given and sent; once it was used, the rest is adjusted and voide
     /Adjusted · .*−\$10/s,
     /Voided · .*Paid back in cash.*−\$40/s,
   ])
+})
+
+test('an open card follows what is paid with it elsewhere', async ({ page, owner }) => {
+  const hears = listening(page, 'tovrena-records')
+  await openGiftCards(page)
+  await hears
+  await card(page, 'Thank you card').getByRole('button', { name: /^Open/ }).click()
+  const open = sheet(page, 'Thank you card')
+  await expect(open).toContainText('$120.00 of $200.00')
+  await payWith(owner, GIFT_CODE.partial, 15)
+  await expect(open).toContainText('$105.00 of $200.00')
+  await expect(open.getByRole('group', { name: 'Redemptions' })).toContainText('−$15.00')
 })
 
 test('a card bought online is told at once, refunded and voided', async ({ page, owner, local }) => {

@@ -4,6 +4,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
 import { OwnRows } from '../../../shared/business/own-rows.ts'
+import { onChange } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import { formatCode } from '../../../shared/rules/money/gift.ts'
@@ -20,17 +21,26 @@ type Move = Row<'gift_card_redemptions'>
 
 /** A card as its customer has it, with everything that happened to its money. */
 export function openCard(id: string): void {
-  const card = findCard(id)
-  if (!card) return
+  const found = findCard(id)
+  if (!found) return
+  let card = found
   const ledger = new OwnRows<Move>({
     read: () => readAll(movesOf(id)),
     pageRows: Number.POSITIVE_INFINITY,
     redraw: () => sheet.redraw(),
   })
+  // The list behind it follows what others do with its cards.
+  const stop = onChange(() => {
+    const { uses } = card
+    card = findCard(id) ?? card
+    if (card.uses !== uses) void ledger.readAgain()
+    sheet.redraw()
+  })
   const sheet = TovrenaEditSheet.open({
     title: card.name,
     className: 'gc-sheet',
     isDirty: () => false,
+    onClose: stop,
     body: () => html`${giftPicture({ ...pictureOf(card), code: card.code }, pictureAlt(card))} ${facts(card)}
       <h3 class="card-title">Redemptions</h3>
       ${ledger.rows.length ? rows(ledger.rows.map(moveRow), 'Redemptions') : html`<p class="fld-help" role="status">${noMoves(ledger)}</p>`}`,
