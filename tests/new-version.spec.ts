@@ -40,7 +40,9 @@ test('what a new version took from the host is told, and loads with it', async (
   const news = page.getByRole('alertdialog', { name: 'There is a new version' })
   await map.click()
   await expect(page.getByText('The map could not be opened. Check your connection and try again.')).toBeVisible()
-  await expect(news).toBeHidden()
+  // The same version may have it after another load.
+  const missing = page.getByRole('alertdialog', { name: 'A part of this page is missing' })
+  await missing.getByRole('button', { name: 'Later' }).click()
 
   await page.route('**/admin/', async (route) => {
     const answer = await route.fetch()
@@ -70,4 +72,18 @@ test('what a new version took from the host is told, and loads with it', async (
   await news.getByRole('button', { name: 'Load it' }).click()
   await page.getByRole('button', { name: 'Convert to Job' }).first().click()
   await expect(page.getByText(/^Job #\d+ created from booking\.$/)).toBeVisible()
+})
+
+test('what a weak signal held up at the start is fetched once it is better', async ({ page }) => {
+  const part = '/assets/detail-'
+  let isWeak = true
+  await page.route(
+    (url) => url.pathname.startsWith(part) || url.pathname === '/technician/',
+    (route) => (isWeak && route.request().resourceType() !== 'document' ? route.abort() : route.continue()),
+  )
+  const failed = page.waitForEvent('requestfailed', (request) => request.url().includes(part))
+  await signIn(page, 'tech')
+  await failed
+  isWeak = false
+  await page.waitForResponse((answer) => answer.url().includes(part) && answer.ok())
 })

@@ -8,8 +8,11 @@ it.each([
   ['a page with status 200', new Response('<title>Welcome to our Wi-Fi</title>', { headers: PAGE })],
   ['an empty page', new Response('', { headers: PAGE })],
   ['a page that refuses', new Response('<h1>403</h1>', { status: 403, headers: PAGE })],
-  // The client library counts this one as stored.
+  ['a word that refuses', new Response('Blocked', { status: 403 })],
+  // The client library counts these as stored.
   ['a bare 404', new Response(null, { status: 404 })],
+  ['a bare 200', new Response(null)],
+  ['an empty text', new Response('')],
 ])('%s is no answer of the back end', async (_, answer) => {
   globalThis.fetch = async () => answer
   const db = createClient('http://localhost', 'key', { global: { fetch: backEndFetch } })

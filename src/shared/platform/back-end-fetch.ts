@@ -7,9 +7,15 @@ export const noAnswer = () => new TypeError('Failed to fetch')
  */
 export const backEndFetch: typeof fetch = async (input, init) => {
   const answer = await fetch(input, init)
-  const type = answer.headers.get('Content-Type')
-  // The back end sends no pages, and says why when it refuses.
-  const isItsOwn = type ? !/^text\/html/i.test(type) : answer.ok
-  if (!isItsOwn) throw noAnswer()
+  if (!isOfBackEnd(answer)) throw noAnswer()
   return answer
 }
+
+/** The back end speaks JSON, also when it refuses, or sends a file. It says nothing only of what it has stored. */
+function isOfBackEnd({ headers, ok, status }: Response): boolean {
+  const type = headers.get('Content-Type')
+  if (!type) return STORED.includes(status)
+  return /json/i.test(type) || (ok && !/^text|html/i.test(type))
+}
+
+const STORED = [201, 204]

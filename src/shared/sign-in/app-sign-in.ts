@@ -2,7 +2,7 @@ import './sign-in.css'
 import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../business/backend.ts'
-import { holdsWork } from '../business/kept-work.ts'
+import { holdsWork, listKey, type Place } from '../business/kept-work.ts'
 import type { EmployeeRecord } from '../business/records/employee.ts'
 import { homeFor } from '../platform/app-route.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
@@ -49,8 +49,8 @@ const SHAKE_MS = 450
 const SIGNING_IN = 'Signing you in…'
 
 const TEAM = homeFor(null)
-/** Stands until the tab closes once somebody chose to go on without what could not be sent. */
-const LEFT_KEY = 'tovrena.wentOn'
+/** Stands until the tab closes once somebody chose to go on without what could not be sent from this place. */
+const leftKey = (place: Place) => listKey('wentOn', place)
 
 /**
  * The way into an app of one business: restores the stored session, or asks for e-mail and password. Whatever the
@@ -151,10 +151,11 @@ export class AppSignIn {
   private async leadOn(person: EmployeeRecord): Promise<void> {
     // Nobody may sign in as somebody else meanwhile.
     this.nextTry()
-    if (this.options.finish && holdsWork(placeOf(person))) {
+    const place = placeOf(person)
+    if (this.options.finish && holdsWork(place)) {
       this.show({ panel: 'restoring', doing: 'Sending your work to the office…', slow: false })
       await this.options.finish(person)
-      if (holdsWork(placeOf(person))) sessionStore.set(LEFT_KEY, '1')
+      if (holdsWork(place)) sessionStore.set(leftKey(place), '1')
     }
     goTo(person.role)
   }
@@ -261,7 +262,10 @@ function businessRefusal(): string {
 const placeOf = ({ id }: EmployeeRecord) => ({ business: BUSINESS_ID, employee: id })
 
 /** Only the Team app sends what this device holds, also for people who have another role by now. */
-const isWorkLeft = (person: EmployeeRecord) => holdsWork(placeOf(person)) && !sessionStore.get(LEFT_KEY)
+function isWorkLeft(person: EmployeeRecord): boolean {
+  const place = placeOf(person)
+  return holdsWork(place) && !sessionStore.get(leftKey(place))
+}
 
 /** The app of a role, with the business and the rest of the address as they are. */
 function goTo(role: string | null): void {

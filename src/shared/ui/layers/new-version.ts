@@ -6,12 +6,13 @@ import { typedParts } from './typed.ts'
 /** The person waits for a screen, and may have no network. */
 const LIMIT_MS = 3000
 
-/** Whether the host has another version than the one that is open. */
-export async function isOutdated(): Promise<boolean> {
+/** Which version of the open page the host has; "none" where it can't be asked. */
+export async function versionOfHost(): Promise<'own' | 'new' | 'none'> {
   const own = document.querySelector('script[type="module"][src]')?.getAttribute('src')
   const page = await readPage().catch(() => '')
   // A network's own page has no such script.
-  return Boolean(own) && page.includes('type="module"') && !page.includes(own!)
+  if (!own || !page.includes('type="module"')) return 'none'
+  return page.includes(own) ? 'own' : 'new'
 }
 
 async function readPage(): Promise<string> {
@@ -19,12 +20,18 @@ async function readPage(): Promise<string> {
   return answer.text()
 }
 
-/** What was typed can't move to the new version: it stays in this tab, where it can still be saved. */
-export async function offerNewVersion(): Promise<void> {
+const REASONS = {
+  new: { title: 'There is a new version', message: 'It has to be loaded before this can open.' },
+  own: { title: 'A part of this page is missing', message: 'The page has to be loaded again before this can open.' },
+}
+
+/** What was typed can't move to the page that is loaded: it stays in this tab, where it can still be saved. */
+export async function offerToLoad(version: keyof typeof REASONS): Promise<void> {
+  const { title, message } = REASONS[version]
   const isTyped = typedParts().length > 0
   const isWanted = await confirm({
-    title: 'There is a new version',
-    message: `It has to be loaded before this can open.${isTyped ? ' What you typed stays here.' : ''}`,
+    title,
+    message: isTyped ? `${message} What you typed stays here.` : message,
     confirmLabel: isTyped ? 'Load in new tab' : 'Load it',
     cancelLabel: 'Later',
   })

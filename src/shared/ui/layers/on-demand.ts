@@ -1,5 +1,5 @@
 import { pause } from '../../platform/pause.ts'
-import { isOutdated, offerNewVersion } from './new-version.ts'
+import { offerToLoad, versionOfHost } from './new-version.ts'
 import { showToast } from './toast.ts'
 
 type Load<Code> = () => Promise<Code>
@@ -14,8 +14,12 @@ export function onDemand<Code>(load: Load<Code>, tell: () => void = tellFailure)
   return async () => {
     const code = await fetch()
     if (code) return code
-    if (await isOutdated()) void offerNewVersion()
-    else tell()
+    const version = await versionOfHost()
+    // The network is back. Only some browsers ask again for a file that failed once.
+    const late = version === 'own' ? await fetch() : undefined
+    if (late) return late
+    if (version === 'none') tell()
+    else void offerToLoad(version)
     return undefined
   }
 }
@@ -30,6 +34,13 @@ export function inBackground<Code>(load: Load<Code>): Load<Code | undefined> {
     })
 }
 
+const PAUSE_MS = 10_000
+
+/** Safari and Firefox never ask again for a file that failed, so that without a signal none may be asked for. */
+async function untilHostAnswers(): Promise<void> {
+  while ((await versionOfHost()) === 'none') await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+}
+
 /** How many are fetched at once: enough for a slow line, few enough to begin one by one. */
 const LANES = 3
 
@@ -42,7 +53,10 @@ export async function fetchAhead(): Promise<void> {
   const lane = async () => {
     for (let load = waiting.shift(); load; load = waiting.shift()) {
       await pause()
-      await load().catch(() => undefined)
+      await load().catch(async () => {
+        await untilHostAnswers()
+        await load().catch(() => undefined)
+      })
     }
   }
   await Promise.all(Array.from({ length: LANES }, lane))
