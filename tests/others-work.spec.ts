@@ -181,13 +181,19 @@ test('on the phone, what is given to the person appears, and what is private to 
   const list = page.locator('#today-jobs-list')
   const { id } = await newJob(owner, 'Somebody Else', { assigned_employee_ids: [EMPLOYEE.tech2] })
   await newEvent(owner, 'Pay talk', { is_private: true, employee_ids: [EMPLOYEE.tech2] })
-  await newEvent(owner, 'Own talk', { is_private: true, employee_ids: [EMPLOYEE.tech] })
+  const own = crypto.randomUUID()
+  await newEvent(owner, 'Own talk', { new_id: own, is_private: true, employee_ids: [EMPLOYEE.tech] })
   await expect(list).toContainText('Own talk')
   await expect(list).not.toContainText(/Pay talk|Somebody Else/)
   await owner.rpc('job_assign', { p_job: id, p_add: [EMPLOYEE.tech] }).throwOnError()
   await expect(list).toContainText('Somebody Else')
   await owner.rpc('job_assign', { p_job: id, p_remove: [EMPLOYEE.tech] }).throwOnError()
   await expect(list).not.toContainText('Somebody Else')
+
+  await list.getByRole('button').filter({ hasText: 'Own talk' }).click()
+  const changes = { notes: 'Bring the keys' }
+  await owner.rpc('event_save', { p_event: { id: own, changes }, p_scope: 'one' }).throwOnError()
+  await expect(page.getByRole('dialog', { name: 'Own talk' })).toContainText('Bring the keys')
 })
 
 test('a shift that the office ends is over on the phone, and an open job tells what was recorded there', async ({

@@ -2,7 +2,7 @@ import './event-sheet.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { employeeFullName } from '../../shared/business/records/employee.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
-import { findCustomer, findEmployee, records } from '../../shared/business/store.ts'
+import { findCustomer, findEmployee, onChange, records } from '../../shared/business/store.ts'
 import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
 import { smsHref, telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
@@ -21,8 +21,10 @@ export function openEvent(id: string): void {
     title: event.title || event.type,
     className: 'ev-sheet',
     isDirty: () => false,
-    body: facts(event),
+    body: () => facts(event),
+    onClose: () => stop(),
   })
+  const stop = onChange(() => sheet.redraw())
   sheet.setFooterHidden(true)
 }
 
