@@ -19,6 +19,8 @@ test('a second page that fails keeps its button, and comes without repeating a l
   owner,
 }) => {
   const { count } = await owner.from('activity_log').select('id', { count: 'exact', head: true })
+  // Some networks let no live changes through, which would show it at once.
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
   await openActivity(page)
   await local('switches', { 'rest:activity_log': '500!' })
   await loadMore(page).click()

@@ -229,7 +229,7 @@ test('an add-on of a group from elsewhere shows that group', async ({ page, owne
   await owner.from('business_addons').update({ category: 'marine' }).eq('id', ADDON.untaxed).throwOnError()
   await openCatalog(page)
   const group = card(page, 'Child Seat Cleaning').getByLabel('Group')
-  await expect(group.locator('option:checked')).toHaveText('marine (not in the list)')
+  await expect(group).toHaveText('marine (not in the list)')
 })
 
 test('two Owners change one package at the same time, and both changes stay', async ({ page, owner, otherDevice }) => {

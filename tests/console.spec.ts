@@ -39,8 +39,12 @@ test('the form takes an address in any letter case, and says nothing about why i
   await page.goto('/admin/?b=demo')
   await fillForm(page, 'owner@example.com', 'wrong')
   await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
-  await fillForm(page, 'harbor.owner@example.com')
+  await fillForm(page, 'nobody@example.com')
   await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
+  // Whoever works elsewhere is led there.
+  await fillForm(page, 'harbor.owner@example.com')
+  await expect(page.getByText("You don't work for Demo Detailing Co.")).toBeVisible()
+  await page.getByRole('button', { name: 'Sign in with another account' }).click()
   await fillForm(page, ' Owner@Example.com ')
   await expect(sideMenu(page)).toContainText('Olivia Hart')
 })

@@ -1,6 +1,6 @@
 import { CONTACT, CUSTOMER, JOB, SHOP } from '../backend/seed/ids.ts'
 import { openJob, pickCustomer } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 import { overlappingTexts } from './overlaps.ts'
 
 const form = (page: Page) => page.getByRole('dialog', { name: /^(New|Edit) customer$/ })
@@ -64,7 +64,7 @@ test('an edit keeps what others changed meanwhile, and what a technician correct
   await signIn(page, 'owner')
   await openEdit(page, JOB.todayConfirmed, 'Nora Whitfield')
   await expect(form(page).getByLabel('Phone 1', { exact: true })).toHaveValue('(732) 555-0199')
-  await expect(form(page).getByLabel('Address 2 label')).toHaveValue('Office')
+  await expect(form(page).getByRole('combobox', { name: 'Address 2 label' })).toHaveText('Office')
   await form(page).getByRole('button', { name: 'Remove phone 2' }).click()
 
   const [home, office] = nora.addresses
@@ -131,11 +131,11 @@ test('the job page changes whom a job is for and where it happens', async ({ pag
     .last()
     .fill('bayl')
   await page.getByRole('button', { name: /Bayline Rentals/ }).click()
-  await customer.getByLabel('Contact').selectOption({ label: 'Carla Munoz · Fleet manager' })
+  await choose(customer.getByLabel('Contact'), 'Carla Munoz · Fleet manager')
   await customer.getByRole('radio', { name: 'Shop' }).click()
   await customer.getByRole('button', { name: 'Save' }).click()
   await expect(customer).toContainText('Choose a shop.')
-  await customer.getByLabel('Shop', { exact: true }).last().selectOption({ label: 'Main Street Shop' })
+  await choose(customer.getByLabel('Shop', { exact: true }).last(), 'Main Street Shop')
   await customer.getByRole('button', { name: 'Save' }).click()
   await expect(customer.getByRole('button', { name: 'Edit customer for this job' })).toBeFocused()
   await expect(customer).toContainText('Carla Munoz')

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { CUSTOMER, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { FakePhone } from './fake-phone.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 async function openCustomers(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
@@ -61,7 +61,7 @@ test('customers are found by digits, names without accents and stage, and export
   expect(file.suggestedFilename()).toMatch(/^customers-\d{4}-\d\d-\d\d\.csv$/)
   const lines = (await readFile(await file.path(), 'utf8')).split('\r\n')
   expect(lines).toEqual([
-    'Name,Phone,Email,Address,Stage,Spent,First job,Last job,Jobs',
+    '\ufeffName,Phone,Email,Address,Stage,Spent,First job,Last job,Jobs',
     expect.stringMatching(/^Terry Voss,\(732\) 555-0128,terry@example.com,".+",Lead,0.00,/),
     'Hannah Lindqvist,(732) 555-0129,hannah@example.com,—,Lead,0.00,,,1',
   ])
@@ -250,7 +250,7 @@ test('the profile leads to jobs and back, and Escape closes one thing at a time'
   const jobs = nora.getByRole('article')
   const all = await jobs.count()
   expect(all).toBeGreaterThan(3)
-  await nora.getByLabel('Status', { exact: true }).selectOption('Completed')
+  await choose(nora.getByLabel('Status', { exact: true }), 'Completed')
   await expect.poll(() => jobs.count()).toBeLessThan(all)
   await jobs.first().getByRole('button').first().click()
   await expect(nora).toHaveCount(0)

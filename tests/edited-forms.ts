@@ -16,6 +16,7 @@ import { PLACES } from '../backend/seed/places.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines, openPane } from './console.ts'
 import { today, ZONE } from './days.ts'
+import { choose } from './fixtures.ts'
 import { jobCard, jobPage } from './team.ts'
 
 /** A form that changes a stored record, as the journeys over all of them use it. */
@@ -54,7 +55,7 @@ const columnsOf =
   }
 
 const chosen = (label: string) => async (form: Locator, text: string) => {
-  await form.getByLabel(label).selectOption(text)
+  await choose(form.getByLabel(label), text)
 }
 const labelled = (label: string) => async (form: Locator, text: string) => form.getByLabel(label).fill(text)
 

@@ -3,7 +3,7 @@ import { SIGNATURE } from '../backend/seed/photo.ts'
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { pickCustomer } from './console.ts'
 import { today, ZONE } from './days.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 
@@ -103,7 +103,7 @@ test('an estimate needs every price, and says everywhere what tax its job adds',
   await editor.getByLabel('Name', { exact: true }).fill('Tess Moreno')
   await editor.getByLabel('Phone').fill('(732) 555-0145')
   await editor.getByLabel('Email').fill('tess@example.com')
-  await editor.getByLabel('Size for pricing').selectOption('Minivans')
+  await choose(editor.getByLabel('Size for pricing'), 'Minivans')
   await addService(page, /^Clay bar/i)
   await expect(editor.getByLabel('Price', { exact: true })).toBeFocused()
   await editor.getByRole('button', { name: 'Save & send' }).click()
@@ -348,7 +348,7 @@ test('a Manager without prices writes estimates from the catalog and sees no amo
   await newEstimate(page)
   const editor = dialog(page, 'New Estimate')
   await editor.getByLabel('Name', { exact: true }).fill('Rosa Diaz')
-  await editor.getByLabel('Size for pricing').selectOption({ index: 1 })
+  await choose(editor.getByLabel('Size for pricing'), 1)
   await addService(page, /^Essential Detail/)
   await expect(editor.getByRole('button', { name: 'Custom item' })).toHaveCount(0)
   await expect(editor.getByLabel('Price')).toHaveCount(0)

@@ -1,7 +1,7 @@
 import { EMPLOYEE, SHOP } from '../backend/seed/ids.ts'
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { nextClockChange, today } from './days.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 /** The first such weekday from tomorrow on. */
 const next = (weekday: number, from: Day = today()) => addDays(from, ((weekday - weekdayOf(from) + 6) % 7) + 1)
@@ -39,8 +39,8 @@ test('an event from the Add button stands in the calendar with its people', asyn
   await expect(sheet.getByLabel('Title')).toBeFocused()
 
   await sheet.getByLabel('Title').fill('Polish demo')
-  await sheet.getByLabel('Start time').selectOption('11:00 AM')
-  await expect(sheet.getByLabel('End time')).toHaveValue('12:00 PM')
+  await choose(sheet.getByLabel('Start time'), '11:00 AM')
+  await expect(sheet.getByLabel('End time')).toHaveText('12:00 PM')
   await sheet.getByRole('button', { name: 'Choose who is on this event' }).click()
   await sheet.locator('.ap-option', { hasText: 'Tessa Ruiz' }).click()
   await page.keyboard.press('Escape')
@@ -64,7 +64,7 @@ test('a weekly series moves from one date on, and goes away as a whole', async (
   await signIn(page, 'owner')
   const sheet = await openOfNextWeek(page, 'Team meeting')
   const before = await sheet.getByLabel('Start date').inputValue()
-  await sheet.getByLabel('Start time').selectOption('8:30 AM')
+  await choose(sheet.getByLabel('Start time'), '8:30 AM')
   await sheet.getByRole('button', { name: 'Save event' }).click()
   const question = page.getByRole('dialog', { name: 'Save repeating event' })
   await expect(question.getByRole('radio', { name: 'Only this event' })).toBeChecked()
@@ -175,9 +175,9 @@ test('on a phone a Manager plans a consultation, but cannot delete it', async ({
   await sheet.getByLabel('Customer').fill('nora')
   await sheet.getByRole('button', { name: 'Nora Whitfield' }).click()
   await expect(sheet.getByLabel('Vehicle')).toBeFocused()
-  await sheet.getByLabel('Vehicle').selectOption({ index: 1 })
+  await choose(sheet.getByLabel('Vehicle'), 1)
   await sheet.getByText('Block online bookings').click()
-  await sheet.getByLabel('Only at').selectOption('Field service')
+  await choose(sheet.getByLabel('Only at'), 'Field service')
   const body = sheet.locator('.es-body')
   expect(await body.evaluate((element) => element.scrollWidth <= element.clientWidth)).toBe(true)
   await sheet.getByRole('button', { name: 'Save event' }).click()
@@ -188,8 +188,8 @@ test('on a phone a Manager plans a consultation, but cannot delete it', async ({
     .click()
   const stored = page.getByRole('dialog', { name: 'Edit event' })
   await expect(stored.locator('#ev-cust-box')).toContainText('Nora Whitfield')
-  await expect(stored.getByLabel('Vehicle')).not.toHaveValue('')
-  await expect(stored.getByLabel('Only at')).toHaveValue('field')
+  await expect(stored.getByLabel('Vehicle')).not.toHaveText(/^(None)?$/)
+  await expect(stored.getByLabel('Only at')).toHaveText('Field service')
   await expect(stored.getByRole('button', { name: 'Delete event' })).toHaveCount(0)
 })
 
@@ -198,7 +198,7 @@ test('an event that blocks one shop still names it once the shop takes no more j
   const sheet = await newEvent(page)
   await sheet.getByLabel('Title').fill('New floor')
   await sheet.getByText('Block online bookings').click()
-  await sheet.getByLabel('Only at').selectOption('Airport Bay')
+  await choose(sheet.getByLabel('Only at'), 'Airport Bay')
   await sheet.getByRole('button', { name: 'Save event' }).click()
   await expect(page.getByText('Event created.')).toBeVisible()
   await owner.from('shops').update({ is_active: false }).eq('id', SHOP.airport).throwOnError()
@@ -209,5 +209,5 @@ test('an event that blocks one shop still names it once the shop takes no more j
     .first()
     .click()
   const place = page.getByRole('dialog', { name: 'Edit event' }).getByLabel('Only at')
-  await expect(place.locator('option:checked')).toHaveText('Airport Bay (inactive)')
+  await expect(place).toHaveText('Airport Bay (inactive)')
 })

@@ -1,4 +1,4 @@
-import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
+import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
@@ -109,4 +109,18 @@ export function listening(page: Page, channel: string): Promise<void> {
       }),
     )
   })
+}
+
+/** Chooses in a list by the text or value of an option, or by its place. */
+export async function choose(list: Locator, wanted: string | number): Promise<void> {
+  const placeOf = () =>
+    list.evaluate((trigger, wanted) => {
+      const select = trigger.parentElement?.previousElementSibling as HTMLSelectElement
+      const options = [...select.options]
+      return typeof wanted === 'number' ? wanted : options.findIndex((it) => it.text === wanted || it.value === wanted)
+    }, wanted)
+  await expect.poll(placeOf).toBeGreaterThan(-1)
+  await list.click()
+  const rows = list.locator('xpath=following-sibling::*[@role="listbox"]').getByRole('option')
+  await rows.nth(await placeOf()).click()
 }

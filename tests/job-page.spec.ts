@@ -1,6 +1,6 @@
 import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
 
@@ -246,11 +246,11 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   const plan = { dropoff_date: day, dropoff_time: '8:00 AM', planned_minutes: 95 }
   await owner.from('jobs').update(plan).eq('id', JOB.todayShop).throwOnError()
   const save = page.locator('.jp-editor').getByRole('button', { name: 'Save' })
-  await page.getByLabel('Start time').selectOption('7:00 AM')
+  await choose(page.getByLabel('Start time'), '7:00 AM')
   await save.click()
   await expect(page.getByText('Drop-off is after the start.')).toBeVisible()
   await expect(page.getByLabel('Drop-off date')).toBeFocused()
-  await page.getByLabel('Start time').selectOption('9:00 AM')
+  await choose(page.getByLabel('Start time'), '9:00 AM')
   await local('switches', { 'rest:jobs': 'slow' })
   await save.click()
   // What is chosen while it is on its way would be lost.
@@ -310,7 +310,7 @@ test('a job shows what a colleague changed, and recorded work times survive a ne
   await expect(jobPage(page, /Before the wedding/)).toBeVisible()
 
   await page.getByRole('button', { name: 'Edit schedule' }).click()
-  await page.getByLabel('Start time').selectOption('10:00 AM')
+  await choose(page.getByLabel('Start time'), '10:00 AM')
   // The technician starts while the form is open.
   const began = '2031-05-06T12:34:00+00:00'
   await owner.from('jobs').update({ status: 'In Progress', start_time: began }).eq('id', JOB.todayConfirmed)

@@ -3,7 +3,7 @@ import { CONTACT, CUSTOMER, JOB, VEHICLE } from '../backend/seed/ids.ts'
 import { addDays, weekStartOf } from '../src/shared/rules/time/days.ts'
 import { openLines, openTeamSchedule, pickCustomer } from './console.ts'
 import { today } from './days.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 const sheetOf = (page: Page, name = 'New job') => page.getByRole('dialog', { name, exact: true })
 
@@ -54,7 +54,7 @@ test('an empty cell of the team schedule becomes a job', async ({ page, owner })
   await sheet.getByLabel('Price for Fleet Wash').fill('100')
   await expect(sheet.getByRole('status')).toContainText('$135.00')
   await expect(sheet.getByText('changed (list $89.00)')).toBeVisible()
-  await sheet.getByLabel('Start time').selectOption('2:00 PM')
+  await choose(sheet.getByLabel('Start time'), '2:00 PM')
   await sheet.getByRole('button', { name: 'Save job' }).dblclick()
 
   await expect(page.getByText(/^Job #\d+ created$/)).toBeVisible()
@@ -156,7 +156,7 @@ test('a company has two vans done at its own price; the lines are changed later'
   const sheet = sheetOf(page)
   await sheet.getByLabel('Title').fill('Fleet contract')
   await chooseCustomer(page, 'bayl', /Bayline/)
-  await sheet.getByLabel('Contact', { exact: true }).selectOption({ label: 'Joy Tran · Dispatch' })
+  await choose(sheet.getByLabel('Contact', { exact: true }), 'Joy Tran · Dispatch')
   await sheet.getByRole('switch', { name: 'Apply fleet discount (12.5%)' }).click()
   await sheet.getByRole('button', { name: 'Select vehicles' }).click()
   await page.getByRole('checkbox', { name: /BAY 101/ }).check()

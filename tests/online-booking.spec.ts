@@ -1,7 +1,7 @@
 import { JOB } from '../backend/seed/ids.ts'
 import { request } from './booking-request.ts'
 import { openJob, openPane } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 /** What a new business needs before customers book and pay online: its rules, and its account for cards. */
 
@@ -94,7 +94,7 @@ test('cards are taken for as long as the Square account is connected', async ({ 
 
   await token.fill('two-locations')
   await connect()
-  await square.getByLabel('Location', { exact: true }).selectOption({ label: 'Second location' })
+  await choose(square.getByLabel('Location', { exact: true }), 'Second location')
   await connect()
   await expect(square).toContainText('Sandbox (test cards only) · Location Second location · token …ions')
   expect(await page.content()).not.toContain('two-locations')

@@ -209,7 +209,7 @@ test('the company’s miles are a table and a file for taxes', async ({ page }) 
   const file = await download
   expect(file.suggestedFilename()).toBe(`mileage-${year}-01-01-to-${year}-12-31.csv`)
   const lines = (await readFile(await file.path(), 'utf8')).split('\n')
-  expect(lines[0]).toBe('Date,From,To,Business purpose,Miles')
+  expect(lines[0]).toBe('\ufeffDate,From,To,Business purpose,Miles')
   expect(lines).toHaveLength(rows + 1)
 })
 

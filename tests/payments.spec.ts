@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { ADDON, GIFT_CARD, JOB, SERVICE } from '../backend/seed/ids.ts'
 import { moneyExample } from '../src/shared/rules/invoices/money-example.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Refund Payment' })
 const card = (page: Page, job: string) => page.locator(`#payments-list [data-job-id="${job}"]`)
@@ -159,7 +159,7 @@ test('jobs are found by what they paid, and the chosen chip stays on the device'
   await chip('All').click()
 
   await page.getByRole('button', { name: 'Filters' }).click()
-  await page.getByLabel('Method').selectOption('Check')
+  await choose(page.getByLabel('Method'), 'Check')
   await expect(page.getByRole('button', { name: 'Filters (1)' })).toBeVisible()
   await expect(page.locator('#payments-list article').filter({ hasNotText: 'Check' })).toHaveCount(0)
   await page.getByRole('button', { name: 'Clear filters' }).click()

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { JOB } from '../backend/seed/ids.ts'
 import { inEachPane, openJob, openPane } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 
 const title = (page: Page) => page.locator('#prefs-section-head')
 const save = (page: Page, name: string) => page.getByRole('button', { name: `Save ${name}`, exact: true }).click()
@@ -55,9 +55,9 @@ test('formats and calendar hours act at once; a failed save keeps what was chose
   await openPane(page, 'Locale')
   await page.getByRole('radio', { name: '24-hour' }).click()
   await expect(page.locator('#loc-example')).toContainText('22:00')
-  await page.getByLabel('Thousands separator').selectOption('.')
+  await choose(page.getByLabel('Thousands separator'), '.')
   await expect(page.getByText('Thousands and decimal separators must be different.')).toBeVisible()
-  await page.getByLabel('Decimal separator').selectOption(',')
+  await choose(page.getByLabel('Decimal separator'), ',')
   await local('switches', { 'rest:business_settings': '500!' })
   await save(page, 'Locale')
   await expect(page.getByText('Save failed:')).toBeVisible()
@@ -72,8 +72,8 @@ test('formats and calendar hours act at once; a failed save keeps what was chose
   const views = page.getByRole('toolbar', { name: 'Views shown' })
   await views.getByRole('button', { name: 'Agenda' }).click()
   await expect(page.getByText('The default view must be one of the shown views.')).toBeVisible()
-  await page.getByLabel('Opens in').selectOption('day')
-  await page.getByLabel('Day starts').selectOption({ label: '05:00' })
+  await choose(page.getByLabel('Opens in'), 'day')
+  await choose(page.getByLabel('Day starts'), '05:00')
   await save(page, 'Calendar')
   await expect(page.getByText('Saved ✓')).toBeVisible()
   await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
@@ -159,7 +159,7 @@ test('templates and booking questions are written, put in order and taken away',
   await openPane(page, 'Custom Forms')
   await page.getByRole('button', { name: 'Add a question' }).click()
   await page.keyboard.type('Which colour?')
-  await page.getByLabel('Answer type').last().selectOption('choice')
+  await choose(page.getByLabel('Answer type').last(), 'choice')
   await page.getByLabel('Options (one per line)').fill('Red\nred')
   await save(page, 'Custom Forms')
   await expect(page.getByText('A multiple-choice question needs at least 2 different options.')).toBeVisible()

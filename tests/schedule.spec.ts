@@ -3,7 +3,7 @@ import { addDays, weekdayOf, weekStartOf } from '../src/shared/rules/time/days.t
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openTeamSchedule } from './console.ts'
 import { today, ZONE } from './days.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const rowOf = (page: Page, name: string) => page.getByRole('row').filter({ has: page.getByRole('rowheader', { name }) })
 
@@ -41,9 +41,9 @@ test('a chip opens its own job, also after everything was loaded anew', async ({
 test('one person can be looked at alone', async ({ page }) => {
   await signIn(page, 'owner')
   await openTeamSchedule(page)
-  await page.getByLabel('Filter by Employee').selectOption('Cody Lane')
+  await choose(page.getByLabel('Filter by Employee'), 'Cody Lane')
   await expect(page.getByRole('rowheader')).toHaveText([/Cody Lane/])
-  await page.getByLabel('Filter by Employee').selectOption('All Employees')
+  await choose(page.getByLabel('Filter by Employee'), 'All Employees')
   await expect(page.getByRole('rowheader', { name: 'Tessa Ruiz' })).toBeVisible()
 })
 

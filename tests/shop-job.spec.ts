@@ -1,6 +1,6 @@
 import { JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
-import { expect, signIn, test } from './fixtures.ts'
+import { choose, expect, signIn, test } from './fixtures.ts'
 
 // Whoever works from elsewhere still reads and writes the business's clock.
 test.use({ timezoneId: 'Asia/Tokyo' })
@@ -59,16 +59,16 @@ test('a job is moved in its place on the page, with a drop-off before its start'
   await page.keyboard.press('Escape')
   await expect(edit).toBeFocused()
   await edit.click()
-  await card.getByLabel('Start time').selectOption('10:00 PM')
-  await expect(card.getByLabel('End time')).toHaveValue('6:00 AM')
-  await card.getByLabel('End time').selectOption('1:30 AM')
+  await choose(card.getByLabel('Start time'), '10:00 PM')
+  await expect(card.getByLabel('End time')).toHaveText('6:00 AM')
+  await choose(card.getByLabel('End time'), '1:30 AM')
   await expect(card.getByRole('radio', { name: 'Estimated duration (3h 30m)' })).toBeChecked()
 
-  await card.getByLabel('Drop-off time').selectOption('10:15 PM')
+  await choose(card.getByLabel('Drop-off time'), '10:15 PM')
   await card.getByRole('button', { name: 'Save' }).click()
   await expect(card).toContainText('Drop-off is after the start.')
   await expect(card.getByLabel('Drop-off date')).toBeFocused()
-  await card.getByLabel('Drop-off time').selectOption('4:00 PM')
+  await choose(card.getByLabel('Drop-off time'), '4:00 PM')
   await expect(card).not.toContainText('Drop-off is after the start.')
   await card.getByRole('button', { name: 'Save' }).click()
   await expect(edit).toBeFocused()

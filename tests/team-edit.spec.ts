@@ -1,6 +1,6 @@
 import { CUSTOMER, EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { today } from './days.ts'
-import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { choose, expect, fillSignIn, type Page, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 import { jobCard, jobPage, openTeamApp, PHONE } from './team.ts'
 
@@ -43,7 +43,7 @@ test.describe('at a business whose technicians may', () => {
 
     await edit(page, 'Edit Date/Time')
     const date = sheet(page, 'Edit Date & Time')
-    await date.getByLabel('Time').selectOption('4:00 PM')
+    await choose(date.getByLabel('Time'), '4:00 PM')
     await date.getByRole('button', { name: 'Save' }).click()
     await expect(date).toBeHidden()
 
@@ -157,7 +157,7 @@ test('a job from before lines existed gets its price, then a service from the fi
   await price.getByRole('button', { name: 'Save' }).click()
   await expect(price.getByText('Please enter a valid override price.')).toBeVisible()
   await price.getByLabel('Override Price').fill('175.50')
-  await price.getByLabel('Reason').selectOption('Other')
+  await choose(price.getByLabel('Reason'), 'Other')
   await price.getByLabel('Please specify').fill('Neighbour')
   await price.getByRole('button', { name: 'Save' }).click()
   await expect(jobPage(page)).toContainText('Overridden — Neighbour')

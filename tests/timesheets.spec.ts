@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
 const card = (page: Page, name: string) => page.locator('.ts-card').filter({ hasText: `Shifts and jobs: ${name}` })
@@ -294,7 +294,7 @@ test('an open week is read again, and shown in the new time zone, after that was
   const shift = page.locator(`#ts-s-${SHIFT.corrected}`)
   const before = await shift.innerText()
   await openPane(page, 'Locale')
-  await page.locator('#loc-tz').selectOption('America/Los_Angeles')
+  await choose(page.getByLabel('Time zone', { exact: true }), 'America/Los_Angeles')
   await page.getByRole('button', { name: 'Save Locale' }).click()
   await expect(page.getByText('Saved ✓')).toBeVisible()
   const readAgain = page.waitForResponse(/time_entries/)

@@ -1,4 +1,4 @@
-import { expect, type Page, test } from './fixtures.ts'
+import { choose, expect, type Page, test } from './fixtures.ts'
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/patterns/more.html')
@@ -39,9 +39,9 @@ test('amounts follow the format of the business', async ({ page }) => {
 })
 
 test('another start takes the end along, and an end before it is refused in words', async ({ page }) => {
-  const end = page.getByLabel('End, time')
-  await page.getByLabel('Start, time').selectOption('11:00 PM')
-  await expect(end).toHaveValue('2:30 AM')
+  const end = page.getByRole('combobox', { name: 'End, time' })
+  await choose(page.getByRole('combobox', { name: 'Start, time' }), '11:00 PM')
+  await expect(end).toHaveText('2:30 AM')
   await expect(page.getByLabel('End, date')).toHaveValue('2026-06-13')
   await page.getByLabel('End, date').fill('2026-06-11')
   await expect(page.getByText('The end has to be after the start.')).toBeVisible()

@@ -3,6 +3,7 @@ import './patterns.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { APP_CONFIG } from '../shared/platform/config.ts'
 import * as TovrenaAssignPicker from '../shared/ui/fields/assign-picker.ts'
+import { enhanceAllDropdowns } from '../shared/ui/fields/dropdown.ts'
 import { segmented } from '../shared/ui/fields/segmented.ts'
 import { tickBox } from '../shared/ui/fields/tick-box.ts'
 import { toggleMenu } from '../shared/ui/layers/menu.ts'
@@ -46,6 +47,23 @@ const JOBS = [
 ] as const
 
 const pause = (ms = 1200) => new Promise((resolve) => setTimeout(resolve, ms))
+
+const dropdowns = () => html`
+  <div class="fld">
+    <label for="pt-method">Payment method</label>
+    <select id="pt-method">
+      <option value="card">Card</option>
+      <option value="check" disabled>Check</option>
+      <option value="cash">Cash</option>
+    </select>
+  </div>
+  <div class="fld">
+    <label for="pt-time">Arrival time</label>
+    <select id="pt-time">
+      ${Array.from({ length: 20 }, (_, i) => html`<option>${8 + Math.floor(i / 2)}:${i % 2 ? '30' : '00'}</option>`)}
+    </select>
+  </div>
+`
 
 const part = (title: string, content: unknown): TemplateResult =>
   html`<section class="card stack-4"><h2 class="card-title">${title}</h2>${content}</section>`
@@ -180,7 +198,7 @@ render(
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
   )}
   ${part('Buttons', buttons())} ${part('Lists', lists())} ${part('Fields', fields())}
-  ${part('People', html`<div id="pt-people"></div>`)} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
+  ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
   document.getElementById('patterns')!,
 )
 drawPage()
@@ -191,6 +209,8 @@ TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
   ],
   selected: [7],
 })
+
+enhanceAllDropdowns()
 
 // Browser tests drive the components through these.
 Object.assign(window, { TovrenaAssignPicker, TovrenaEditSheet, showToast })

@@ -5,6 +5,7 @@ import { initAddressAutocomplete, pickedPlace } from '../../shared/platform/addr
 import { type BookKind, LABELS } from '../../shared/rules/customers/address-book.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
+import { asDropdown } from '../../shared/ui/fields/dropdown.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { type EntryRow, entryOf, newEntry } from './form-state.ts'
 
@@ -126,7 +127,7 @@ function labelPicker(kind: BookKind, row: EntryRow, name: string): TemplateResul
     row.label = (target as HTMLSelectElement).value
   }
   // A label from elsewhere stays a choice beside the usual ones.
-  return html`<select aria-label=${name} @change=${pick}>
+  return html`<select aria-label=${name} @change=${pick} ${asDropdown()}>
     ${[...new Set([...LABELS[kind], current])].map((label) => html`<option .selected=${label === current}>${label}</option>`)}
   </select>`
 }

@@ -11,6 +11,7 @@ import { screens } from '../../shared/business/screens.ts'
 import { activeEmployees, JOBS } from '../../shared/business/store.ts'
 import { datePlusDays, dayNumber, dayOfDate, WEEKDAYS } from '../../shared/rules/time/days.ts'
 import { weekStartDate } from '../../shared/rules/time/week.ts'
+import { asDropdown } from '../../shared/ui/fields/dropdown.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -65,7 +66,7 @@ function filter(everyone: EmployeeRecord[]): TemplateResult {
   }
   return html`<div class="fld">
     <label for="schedule-employee-filter">Filter by Employee</label>
-    <select id="schedule-employee-filter" @change=${choose}>
+    <select id="schedule-employee-filter" @change=${choose} ${asDropdown()}>
       <option value="" .selected=${live(!chosen)}>All Employees</option>
       ${everyone.map(
         (person) =>

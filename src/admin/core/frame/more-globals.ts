@@ -11,6 +11,7 @@ import * as TovrenaMiles from '../../../shared/rules/pay/miles.ts'
 import * as TovrenaPay from '../../../shared/rules/pay/pay.ts'
 import * as TovrenaScheduleFields from '../../../shared/schedule/schedule-fields.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/fields/assign-picker.ts'
+import { createDropdown } from '../../../shared/ui/fields/dropdown.ts'
 
 /** Published after the first load: the page does without most of this until somebody opens a sheet. */
 Object.assign(window, namespaces, {
@@ -26,4 +27,5 @@ Object.assign(window, namespaces, {
   TovrenaPay,
   TovrenaScheduleFields,
   TovrenaTime,
+  createDropdown,
 })

@@ -5,6 +5,7 @@ import { missingNotice } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { statusLabel } from '../../../shared/rules/jobs/job-status.ts'
+import { asDropdown } from '../../../shared/ui/fields/dropdown.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { jobCards, noJobs } from './jobs.ts'
 import type { Profile } from './state.ts'
@@ -58,7 +59,7 @@ function filter(key: Filter, jobs: readonly JobRecord[]): TemplateResult {
   const texts = new Set([choice[key], ...jobs.flatMap(textsOf)].filter(Boolean))
   return html`<div class="fld">
     <label for="pf-filter-${key}">${label}</label>
-    <select id="pf-filter-${key}" @change=${(event: Event) => change({ [key]: (event.target as HTMLSelectElement).value })}>
+    <select id="pf-filter-${key}" @change=${(event: Event) => change({ [key]: (event.target as HTMLSelectElement).value })} ${asDropdown()}>
       <option value="" .selected=${live(!choice[key])}>All</option>
       ${[...texts].map((text) => html`<option value=${text} .selected=${live(text === choice[key])}>${text}</option>`)}
     </select>

@@ -5,6 +5,7 @@ import { type LocalePrefs, mergeLocale, validateLocale } from '../../../shared/r
 import { labelOf } from '../../../shared/rules/time/clock.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import * as TovrenaLocale from '../../../shared/rules/values/locale.ts'
+import { asDropdown } from '../../../shared/ui/fields/dropdown.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
@@ -84,7 +85,7 @@ function zoneField({ draft, set }: Form<LocalePrefs>): TemplateResult {
   const isListed = groups.some(({ zones }) => zones.some(({ id }) => id === zone))
   return html`${labelled(
     { id: 'loc-tz', label: 'Time zone', hiddenLabel: true },
-    html`<select id="loc-tz" aria-describedby="loc-tz-now" @change=${pick}>
+    html`<select id="loc-tz" aria-describedby="loc-tz-now" @change=${pick} ${asDropdown()}>
       ${isListed ? nothing : html`<option value=${zone} selected>${TovrenaTZ.label(zone)}</option>`}
       ${groups.map(
         ({ label, zones }) =>

@@ -5,6 +5,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { dateLabel, isChosenDay } from '../../rules/jobs/schedule.ts'
 import type { Day } from '../../rules/time/days.ts'
 import { icon } from '../page/icons.ts'
+import { asDropdown } from './dropdown.ts'
 
 /**
  * Dates and times of schedules. People see a readable text; the platform's own control lies invisible over it, so that a
@@ -91,6 +92,7 @@ export function timePicker(options: TimePickerOptions): TemplateResult {
       aria-invalid=${options.invalid ? 'true' : nothing}
       ?disabled=${options.disabled}
       @change=${(event: Event) => onPick?.((event.currentTarget as HTMLSelectElement).value)}
+      ${asDropdown()}
     >
       ${(emptyChoice === undefined ? entries : [['', emptyChoice] as const, ...entries]).map(
         ([time, text]) => html`<option value=${time} .selected=${live(time === value)}>${text}</option>`,

@@ -98,17 +98,17 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
 }
 
 /** Below its button and in line with it, above it where there is more room, and never off the screen. */
-export function placeBeside(menu: HTMLElement, trigger: HTMLElement): void {
+export function placeBeside(menu: HTMLElement, trigger: HTMLElement, most = Number.POSITIVE_INFINITY): void {
   menu.style.maxHeight = ''
   const at = trigger.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = menu
   const below = window.innerHeight - at.bottom - GAP - EDGE
   const above = at.top - GAP - EDGE
-  const up = height > below && above > below
+  const up = Math.min(height, most) > below && above > below
   const startsLeft = at.left + at.width / 2 <= window.innerWidth / 2
   const left = startsLeft ? at.left : at.right - width
   menu.style.left = `${Math.max(EDGE, Math.min(left, window.innerWidth - width - EDGE))}px`
-  menu.style.maxHeight = `${up ? above : below}px`
+  menu.style.maxHeight = `${Math.min(up ? above : below, most)}px`
   menu.style.bottom = up ? `${window.innerHeight - at.top + GAP}px` : ''
   menu.style.top = up ? '' : `${at.bottom + GAP}px`
 }

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { datePicker } from '../../fields/date-time-fields.ts'
+import { asDropdown } from '../../fields/dropdown.ts'
 import type { FieldControl } from './snapshot.ts'
 
 type Choice = string | readonly [value: string, label: string]
@@ -58,7 +59,7 @@ function controlOf(options: FieldOptions): TemplateResult {
   const tell = (event: Event) => options.onInput?.((event.currentTarget as FieldControl).value)
 
   if (options.tag === 'select' || choices) {
-    return html`<select id=${id} aria-describedby=${help} @change=${tell} ${more}>
+    return html`<select id=${id} aria-describedby=${help} @change=${tell} ${more} ${asDropdown()}>
       ${withStored(choices ?? [], value, options.storedLabel).map(
         ([key, text]) => html`<option value=${key} .selected=${key === value}>${text}</option>`,
       )}

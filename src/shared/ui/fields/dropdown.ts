@@ -1,0 +1,306 @@
+import './dropdown.css'
+import { html, render, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
+import { pushLayer } from '../layers/layers.ts'
+import { placeBeside } from '../layers/menu.ts'
+import { icon } from '../page/icons.ts'
+
+/**
+ * Draws a native select in the product's look. The select stays in the page as the one source of truth: code may go on
+ * reading and writing its value, listening for its changes and replacing its options.
+ */
+export function createDropdown(select: HTMLSelectElement | null | undefined): void {
+  if (select && !known.has(select)) known.set(select, new Dropdown(select))
+}
+
+/** Job status selects are left alone: they open the status picker. */
+export function enhanceAllDropdowns(root: ParentNode = document): void {
+  for (const select of root.querySelectorAll<HTMLSelectElement>('select:not(.status-select)')) createDropdown(select)
+}
+
+/** For selects in templates: `<select ${asDropdown()}>`. It follows every redraw. */
+export const asDropdown = () =>
+  ref((element) => {
+    const select = element as HTMLSelectElement | undefined
+    createDropdown(select)
+    // The options are drawn after this.
+    if (select) queueMicrotask(() => known.get(select)?.sync())
+  })
+
+const known = new WeakMap<HTMLSelectElement, Dropdown>()
+const nativeValue = Object.getOwnPropertyDescriptor(globalThis.HTMLSelectElement?.prototype ?? {}, 'value')
+
+const MOST_HEIGHT = 260
+/** Letters typed in one go lead to the option that begins with all of them. */
+const TYPING_MS = 800
+const PAGE = 6
+
+let count = 0
+let openDropdown: Dropdown | null = null
+
+class Dropdown {
+  private readonly id = `cdd-${++count}`
+  private readonly wrapper = document.createElement('div')
+  private readonly trigger: HTMLButtonElement
+  private readonly panel: HTMLElement
+  private highlight = -1
+  private name = ''
+  private typed = { text: '', at: 0 }
+  private close = () => {}
+
+  constructor(private readonly select: HTMLSelectElement) {
+    select.dataset.cddEnhanced = '1'
+    this.wrapper.className = 'cdd'
+    render(this.frame(), this.wrapper)
+    this.trigger = this.wrapper.querySelector('button')!
+    this.panel = this.wrapper.querySelector<HTMLElement>('.cdd-panel')!
+    // Above the edges of sheets, where browsers can.
+    if ('popover' in this.panel) this.panel.popover = 'manual'
+    select.tabIndex = -1
+    select.ariaHidden = 'true'
+    select.after(this.wrapper)
+    this.watchSelect()
+    this.sync()
+  }
+
+  private watchSelect(): void {
+    const { select } = this
+    const sync = () => this.sync()
+    Object.defineProperty(select, 'value', {
+      configurable: true,
+      get: () => nativeValue?.get?.call(select),
+      set: (value: string) => {
+        nativeValue?.set?.call(select, value)
+        this.sync()
+      },
+    })
+    select.addEventListener('change', sync)
+    // Code that moves to a wrong field means the control that people see.
+    select.addEventListener('focus', () => this.trigger.focus())
+    new MutationObserver(sync).observe(select, {
+      childList: true,
+      characterData: true,
+      subtree: true,
+      attributeFilter: ['disabled', 'aria-invalid', 'aria-describedby', 'aria-label'],
+    })
+  }
+
+  sync(): void {
+    const { select, trigger } = this
+    const text = select.selectedOptions[0]?.text ?? ''
+    const value = trigger.querySelector('.cdd-value')!
+    if (value.textContent !== text) value.textContent = text
+    this.takeLabel()
+    trigger.disabled = select.disabled
+    for (const attribute of ['aria-invalid', 'aria-describedby']) {
+      const value = select.getAttribute(attribute)
+      if (value === null) trigger.removeAttribute(attribute)
+      else trigger.setAttribute(attribute, value)
+    }
+    this.highlight = select.selectedIndex
+    if (this.isOpen) this.drawRows()
+  }
+
+  /** The label names, and a press on it leads to, what people see. */
+  private takeLabel(): void {
+    const { select, trigger } = this
+    // A name that a caller gives the select, also later, belongs to what people see.
+    this.name = select.ariaLabel ?? this.name
+    select.removeAttribute('aria-label')
+    if (this.name) trigger.ariaLabel = `${this.name}: ${select.selectedOptions[0]?.text ?? ''}`
+    for (const label of select.labels) {
+      label.htmlFor = trigger.id
+      label.addEventListener('click', (event) => {
+        event.preventDefault()
+        trigger.focus()
+      })
+    }
+  }
+
+  private drawRows(): void {
+    const { select } = this
+    const rowOf = (option: HTMLOptionElement) => this.row(option)
+    render(
+      [...select.children].map((child) =>
+        child instanceof HTMLOptGroupElement
+          ? html`<div role="group" aria-label=${child.label}>
+              <div class="cdd-group" aria-hidden="true">${child.label}</div>
+              ${[...child.querySelectorAll('option')].map(rowOf)}
+            </div>`
+          : rowOf(child as HTMLOptionElement),
+      ),
+      this.panel,
+    )
+    this.showHighlight()
+  }
+
+  private row(option: HTMLOptionElement): TemplateResult {
+    const { index, selected, disabled } = option
+    const states = [selected && 'cdd-selected', disabled && 'cdd-disabled']
+    return html`<div
+      role="option"
+      id="${this.id}-${index}"
+      class="cdd-option ${states.filter(Boolean).join(' ')}"
+      aria-selected=${selected}
+      aria-disabled=${disabled}
+      @click=${() => this.choose(index)}
+    >
+      <span>${option.text}</span><span class="cdd-check" aria-hidden="true">✓</span>
+    </div>`
+  }
+
+  private showHighlight(): void {
+    this.panel.querySelector('.cdd-highlight')?.classList.remove('cdd-highlight')
+    const row = document.getElementById(`${this.id}-${this.highlight}`)
+    if (!row) return this.trigger.removeAttribute('aria-activedescendant')
+    row.classList.add('cdd-highlight')
+    this.trigger.setAttribute('aria-activedescendant', row.id)
+    const { offsetTop: top, offsetHeight: height } = row
+    const { panel } = this
+    // `scrollIntoView` would move the page behind, too.
+    if (top < panel.scrollTop) panel.scrollTop = top
+    else if (top + height > panel.scrollTop + panel.clientHeight) panel.scrollTop = top + height - panel.clientHeight
+  }
+
+  private get isOpen(): boolean {
+    return openDropdown === this
+  }
+
+  private open(): void {
+    openDropdown?.close()
+    openDropdown = this
+    const { panel, trigger, wrapper } = this
+    wrapper.classList.add('open')
+    trigger.ariaExpanded = 'true'
+    const removeLayer = pushLayer({ box: wrapper, onEscape: () => this.close(), passing: true })
+    const outside = new AbortController()
+    this.close = () => {
+      this.close = () => {}
+      openDropdown = null
+      outside.abort()
+      removeLayer()
+      panel.hidePopover?.()
+      wrapper.classList.remove('open')
+      trigger.ariaExpanded = 'false'
+      trigger.removeAttribute('aria-activedescendant')
+    }
+    panel.showPopover?.()
+    this.drawRows()
+    this.place()
+    this.showHighlight()
+    const { signal } = outside
+    const leave = ({ target }: Event) => {
+      if (!wrapper.contains(target as Node)) this.close()
+    }
+    const follow = ({ target }: Event) => {
+      if (target !== panel) this.place()
+    }
+    document.addEventListener('pointerdown', leave, { capture: true, signal })
+    document.addEventListener('focusin', leave, { capture: true, signal })
+    window.addEventListener('scroll', follow, { capture: true, signal })
+    window.addEventListener('resize', follow, { signal })
+  }
+
+  private place(): void {
+    const { panel, trigger } = this
+    panel.style.minWidth = `${trigger.offsetWidth}px`
+    placeBeside(panel, trigger, MOST_HEIGHT)
+  }
+
+  private choose(index: number): void {
+    const option = this.select.options[index]
+    if (!option || option.disabled) return
+    this.close()
+    this.select.selectedIndex = index
+    this.select.dispatchEvent(new Event('change', { bubbles: true }))
+    this.sync()
+  }
+
+  private press(event: Event): void {
+    event.stopPropagation()
+    if (this.isOpen) this.close()
+    else this.open()
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { key } = event
+    const { length } = this.select.options
+    const move = { ArrowDown: 1, ArrowUp: -1, PageDown: PAGE, PageUp: -PAGE, Home: -length, End: length }[key]
+    const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
+    const isChosen = key === 'Enter' || (key === ' ' && !this.isTyping())
+    if (move !== undefined) {
+      if (!this.isOpen) this.open()
+      else if (Math.abs(move) === 1) this.step(move)
+      else this.jump(move)
+    } else if (isChosen && this.isOpen) this.choose(this.highlight)
+    else if (isLetter && !isChosen) this.type(key)
+    else return
+    event.preventDefault()
+  }
+
+  /** One up or down, from the last option to the first and back, past what can't be chosen. */
+  private step(by: number): void {
+    const { options } = this.select
+    const { length } = options
+    let at = this.highlight < 0 && by < 0 ? 0 : this.highlight
+    for (let tries = 0; tries < length; tries++) {
+      at = (at + by + length) % length
+      if (options[at]?.disabled) continue
+      this.highlight = at
+      break
+    }
+    this.showHighlight()
+  }
+
+  private jump(by: number): void {
+    const enabled = [...this.select.options].filter(({ disabled }) => !disabled).map(({ index }) => index)
+    const at = enabled.indexOf(this.highlight) + by
+    this.highlight = enabled[Math.max(0, Math.min(enabled.length - 1, at))] ?? this.highlight
+    this.showHighlight()
+  }
+
+  private isTyping(): boolean {
+    return this.typed.text !== '' && performance.now() - this.typed.at < TYPING_MS
+  }
+
+  private type(letter: string): void {
+    const text = (this.isTyping() ? this.typed.text : '') + letter.toLowerCase()
+    this.typed = { text, at: performance.now() }
+    // The same letter again leads to the next option that begins with it.
+    const isRepeated = [...text].every((other) => other === text[0])
+    const wanted = isRepeated ? text[0]! : text
+    const options = [...this.select.options]
+    const from = isRepeated ? this.highlight + 1 : Math.max(0, this.highlight)
+    const found = [...options.slice(from), ...options.slice(0, from)].find(
+      (option) => !option.disabled && option.text.trim().toLowerCase().startsWith(wanted),
+    )
+    if (!this.isOpen) this.open()
+    if (found) this.highlight = found.index
+    this.showHighlight()
+  }
+
+  private frame(): TemplateResult {
+    return html`<button
+        type="button"
+        id=${this.id}
+        class="cdd-trigger control"
+        role="combobox"
+        aria-haspopup="listbox"
+        aria-expanded="false"
+        aria-controls="${this.id}-list"
+        @click=${(event: Event) => this.press(event)}
+        @keydown=${(event: KeyboardEvent) => this.onKey(event)}
+      >
+        <span class="cdd-value"></span><span class="cdd-arrow">${icon('chev', 'sm')}</span>
+      </button>
+      <div
+        class="cdd-panel"
+        role="listbox"
+        id="${this.id}-list"
+        @mousedown=${
+          // The keyboard stays on the trigger.
+          (event: Event) => event.preventDefault()
+        }
+      ></div>`
+  }
+}

@@ -1,0 +1,83 @@
+import { expect, test } from './fixtures.ts'
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/patterns/')
+})
+
+const METHOD = '#pt-method'
+
+test('the arrow keys skip what cannot be chosen and go around', async ({ page }) => {
+  const trigger = page.getByRole('combobox', { name: 'Payment method' })
+  const highlighted = page.locator('.cdd.open .cdd-highlight')
+  await trigger.focus()
+  await page.keyboard.press('ArrowDown')
+  await expect(highlighted).toContainText('Card')
+  await page.keyboard.press('ArrowDown')
+  await expect(highlighted).toContainText('Cash')
+  await page.keyboard.press('ArrowDown')
+  await expect(highlighted).toContainText('Card')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await expect(trigger).toHaveText('Cash')
+  await expect(trigger).toHaveAttribute('aria-expanded', 'false')
+  await expect(page.locator(METHOD)).toHaveValue('cash')
+})
+
+test('code goes on using the select: values, options and changes', async ({ page }) => {
+  const trigger = page.getByRole('combobox', { name: 'Payment method' })
+  const changes = await page.locator(METHOD).evaluateHandle((select) => {
+    const seen: string[] = []
+    select.addEventListener('change', () => seen.push((select as HTMLSelectElement).value))
+    return seen
+  })
+  await page.locator(METHOD).evaluate((select: HTMLSelectElement) => {
+    select.value = 'cash'
+  })
+  await expect(trigger).toHaveText('Cash')
+  expect(await changes.jsonValue()).toEqual([])
+
+  await page.locator(METHOD).evaluate((select) => {
+    select.innerHTML = '<option value="a">Bank transfer</option><option value="b">&lt;b&gt;Other&lt;/b&gt;</option>'
+  })
+  await expect(trigger).toHaveText('Bank transfer')
+  await trigger.click()
+  await page.getByRole('option', { name: '<b>Other</b>' }).click()
+  await expect(trigger).toHaveText('<b>Other</b>')
+  expect(await changes.jsonValue()).toEqual(['b'])
+
+  await page.locator(METHOD).evaluate((select: HTMLSelectElement) => {
+    select.value = 'gone'
+  })
+  await expect(trigger).toHaveText('')
+  await trigger.press('ArrowUp')
+  await trigger.press('ArrowUp')
+  await expect(page.locator('.cdd.open .cdd-highlight')).toContainText('Other')
+})
+
+test('one list is open at a time, and a tap elsewhere closes it', async ({ page }) => {
+  const method = page.getByRole('combobox', { name: 'Payment method' })
+  const time = page.getByRole('combobox', { name: 'Arrival time' })
+  await time.click()
+  await method.press('ArrowDown')
+  await expect(time).toHaveAttribute('aria-expanded', 'false')
+  await expect(method).toHaveAttribute('aria-expanded', 'true')
+  await page.getByRole('option', { name: 'Check' }).click({ force: true })
+  await expect(method).toHaveAttribute('aria-expanded', 'true')
+  await page.getByRole('heading', { name: 'Dropdowns' }).click()
+  await expect(method).toHaveAttribute('aria-expanded', 'false')
+  await expect(method).toHaveText('Card')
+})
+
+test('letters lead to an option, and a press on the label to the list', async ({ page }) => {
+  const time = page.getByRole('combobox', { name: 'Arrival time' })
+  await page.getByText('Arrival time', { exact: true }).click()
+  await expect(time).toBeFocused()
+  await page.keyboard.type('12')
+  await expect(page.getByRole('option', { name: '12:00' })).toHaveClass(/cdd-highlight/)
+  await page.keyboard.press('Escape')
+  await expect(time).toHaveText('8:00')
+  await page.keyboard.press('End')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await expect(time).toHaveText('17:30')
+})
