@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
 import { formatDuration } from '../../shared/rules/jobs/job.ts'
-import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
+import { unlimitedMoneyField } from '../../shared/ui/fields/amount-fields.ts'
 import type { LabelOptions } from '../../shared/ui/fields/labelled.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -42,7 +42,7 @@ interface PriceFieldOptions extends LabelOptions {
 }
 
 export const priceField = ({ price, onInput, ...options }: PriceFieldOptions): TemplateResult =>
-  moneyField({
+  unlimitedMoneyField({
     ...options,
     cents: price === '' ? null : Math.round(price * 100),
     onInput: (cents) => onInput(cents === null ? '' : cents / 100),

@@ -23,6 +23,7 @@ export function validate(draft: CatalogDraft): string[] {
     const name = addon.name.trim()
     if (!name) errors.add('Every add-on needs a name.')
     if (!isAmount(addon.price)) errors.add('Add-on prices must be 0 or more.')
+    if (isTooBig(addon)) errors.add(`${name || 'An add-on'}: That number is too big.`)
     const sale = saleError(addon, addon.price)
     if (sale) errors.add(`${name || 'An add-on'}: ${sale}`)
   }
@@ -41,6 +42,7 @@ function packageErrors(pack: DraftPackage, name: string): string[] {
     if (!single && !type) errors.push(`${name}: every price needs a vehicle type.`)
     else if (type && types.has(type)) errors.push(`${name} has two prices for ${type}.`)
     if (isEmpty(row.price) || !isAmount(row.price)) errors.push(`${name}: prices must be 0 or more.`)
+    if (isTooBig(row)) errors.push(`${name}: That number is too big.`)
     const sale = saleError(row, row.price)
     if (sale) errors.push(`${name}${type && ` (${type})`}: ${sale}`)
   }
@@ -51,6 +53,11 @@ function packageErrors(pack: DraftPackage, name: string): string[] {
   }
   return errors
 }
+
+const MOST = 99_999_999
+
+const isTooBig = ({ price, sale_price }: { price?: unknown; sale_price?: unknown }) =>
+  Number(price) > MOST || Number(sale_price) > MOST
 
 /** Tells whether a name came before, ignoring case, and remembers it. */
 function nameBook(): { has: (name: string) => boolean } {

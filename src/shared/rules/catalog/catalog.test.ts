@@ -161,6 +161,7 @@ describe('validation', () => {
     draft.categories[1]!.name = ' DETAIL '
     firstPackage(draft).commissionPct = 101
     const [addon] = TovrenaCatalog.buildDraft([], [], [{ id: 'x' }]).addons
+    draft.addons.push({ ...addon!, name: 'Seal', price: 99_999_999_999 })
     draft.addons.push({ ...addon!, price: '' }, { ...addon!, name: 'Wax', price: -1 })
     expect(TovrenaCatalog.validate(draft)).toEqual([
       'Basic (a): Sale price must be below the regular price.',
@@ -172,6 +173,7 @@ describe('validation', () => {
       'One has a single price, so it can only have one price row.',
       'One: Add a sale price, or clear the dates.',
       'Two categories are named "DETAIL".',
+      'Seal: That number is too big.',
       'Every add-on needs a name.',
       'Add-on prices must be 0 or more.',
     ])

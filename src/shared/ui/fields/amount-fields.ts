@@ -1,7 +1,14 @@
 import './amount-fields.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { centsText, percentText, typedCents, typedPercent, typedRate } from '../../rules/values/typed-amount.ts'
+import {
+  anyCents,
+  centsText,
+  percentText,
+  typedCents,
+  typedPercent,
+  typedRate,
+} from '../../rules/values/typed-amount.ts'
 import { type LabelOptions, labelled } from './labelled.ts'
 
 /** Null while the field is empty, NaN while no amount can be read from it. */
@@ -25,6 +32,11 @@ export function moneyField({ cents, ...options }: MoneyFieldOptions): TemplateRe
   return amountField('money', { ...options, value: cents })
 }
 
+/** An amount of a form that says itself when one is too big. */
+export function unlimitedMoneyField({ cents, ...options }: MoneyFieldOptions): TemplateResult {
+  return amountField('price', { ...options, value: cents })
+}
+
 /** What an hour is paid with. */
 export function rateField({ cents, ...options }: MoneyFieldOptions): TemplateResult {
   return amountField('rate', { ...options, value: cents })
@@ -42,6 +54,7 @@ export function percentField({ percent, ...options }: PercentFieldOptions): Temp
 
 const KINDS = {
   money: { sign: '$', read: typedCents, text: centsText },
+  price: { sign: '$', read: anyCents, text: centsText },
   rate: { sign: '$', read: typedRate, text: centsText },
   percent: { sign: '%', read: typedPercent, text: percentText },
 }
