@@ -39,7 +39,7 @@ test('the form takes an address in any letter case, and says nothing about why i
   await page.goto('/admin/?b=demo')
   await fillForm(page, 'owner@example.com', 'wrong')
   await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
-  await fillForm(page, 'nobody@example.com')
+  await fillForm(page, 'stranger@example.com')
   await expect(page.getByRole('alert')).toHaveText('Invalid email or password')
   // Whoever works elsewhere is led there.
   await fillForm(page, 'harbor.owner@example.com')

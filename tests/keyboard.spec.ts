@@ -38,7 +38,7 @@ test('after a request became a job', async ({ page }) => {
   for (const left of [1, 0]) {
     await pressFocused(page, 'Convert to Job')
     await expect(requests).toHaveCount(left)
-    await expect(page.getByRole('main').locator(focused(page))).toHaveCount(1)
+    await expect(page.getByRole('main').locator(':focus')).toHaveCount(1)
   }
 })
 

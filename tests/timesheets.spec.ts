@@ -294,7 +294,7 @@ test('an open week is read again, and shown in the new time zone, after that was
   const shift = page.locator(`#ts-s-${SHIFT.corrected}`)
   const before = await shift.innerText()
   await openPane(page, 'Locale')
-  await choose(page.getByLabel('Time zone', { exact: true }), 'America/Los_Angeles')
+  await choose(page.getByRole('combobox', { name: 'Time zone' }), 'America/Los_Angeles')
   await page.getByRole('button', { name: 'Save Locale' }).click()
   await expect(page.getByText('Saved ✓')).toBeVisible()
   const readAgain = page.waitForResponse(/time_entries/)
