@@ -94,6 +94,19 @@ test('money that the back end refuses is told before a new Manager goes on, and 
   await expect(page).toHaveURL('/admin/?b=demo')
 })
 
+test('who may not enter any more hears that the phone still holds their work', async ({ page, owner }) => {
+  await openTeamApp(page)
+  await page.route(NO_SIGNAL, (route) => (route.request().method() === 'GET' ? route.continue() : route.abort()))
+  await takeCash(page, 'Siobhán')
+  await page.goto('about:blank')
+  await owner.from('employees').update({ is_active: false }).eq('id', EMPLOYEE.tech).throwOnError()
+  for (const address of ['/app/', '/technician/?b=demo']) {
+    await page.goto(address)
+    await fillSignIn(page, 'tech')
+    await expect(page.getByRole('alert')).toContainText('This phone holds work for Demo Detailing Co')
+  }
+})
+
 test('who leaves a business with unsent work is asked, also when they log out at another one', async ({ page }) => {
   await openTeamAppAtHarbor(page)
   await page.route(/\/rest\/v1\/jobs\b/, (route) =>

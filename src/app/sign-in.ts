@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { leftWorkText, placesWithWorkOf } from '../shared/business/work-places.ts'
 import { homeFor } from '../shared/platform/app-route.ts'
 import type { Db } from '../shared/platform/client.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
@@ -71,7 +72,7 @@ export class SignIn {
     const list = await findBusinesses(this.db, email)
     if (list.length === 0) {
       await this.signOut()
-      return this.showForm(NO_PROFILE)
+      return this.showForm(NO_PROFILE + leftWorkText(placesWithWorkOf(email)))
     }
     const named = new URLSearchParams(location.search).get('b')
     const business = businessToOpen(list, [named?.toLowerCase(), deviceStore.get(LAST_KEY)])

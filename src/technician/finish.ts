@@ -1,6 +1,7 @@
-import { holdsUnsent, myPlace } from '../shared/business/kept-work.ts'
+import { myPlace } from '../shared/business/kept-work.ts'
 import { enterAs } from '../shared/business/person.ts'
 import type { EmployeeRecord } from '../shared/business/records/employee.ts'
+import { holdsUnsent } from '../shared/business/work-places.ts'
 import { within } from '../shared/platform/within.ts'
 import { confirm } from '../shared/ui/sheet/edit-sheet/confirm.ts'
 import { noteToOffice, toldOffice } from './refused.ts'

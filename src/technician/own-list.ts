@@ -1,4 +1,5 @@
-import { listKey, myPlace } from '../shared/business/kept-work.ts'
+import { myPlace } from '../shared/business/kept-work.ts'
+import { listKey } from '../shared/business/work-places.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
 
 /**

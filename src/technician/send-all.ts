@@ -1,4 +1,5 @@
-import { holdsUnsent, myPlace } from '../shared/business/kept-work.ts'
+import { myPlace } from '../shared/business/kept-work.ts'
+import { holdsUnsent } from '../shared/business/work-places.ts'
 import { inBackground } from '../shared/ui/layers/on-demand.ts'
 import { sendUnsent } from './unsent.ts'
 

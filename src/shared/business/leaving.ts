@@ -2,7 +2,8 @@ import { within } from '../platform/within.ts'
 import { typedParts } from '../ui/layers/typed.ts'
 import { confirm } from '../ui/sheet/edit-sheet/confirm.ts'
 import { BUSINESS_ID } from './backend.ts'
-import { goesWithPage, holdsRefused, holdsUnsent, placesWithWork } from './kept-work.ts'
+import { goesWithPage, placesWithWork } from './kept-work.ts'
+import { holdsRefused, holdsUnsent } from './work-places.ts'
 
 /** The questions before somebody logs out or goes to another of their businesses. */
 

@@ -2,8 +2,8 @@ import './sign-in.css'
 import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../business/backend.ts'
-import { holdsWork, listKey, type Place } from '../business/kept-work.ts'
 import type { EmployeeRecord } from '../business/records/employee.ts'
+import { holdsWork, leftWorkText, listKey, type Place, placesWithWorkOf } from '../business/work-places.ts'
 import { homeFor } from '../platform/app-route.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
 import { APP_CONFIG, ownSettings, settingsMissed, whenConfigured } from '../platform/config.ts'
@@ -131,18 +131,20 @@ export class AppSignIn {
   /** This business is closed to them, which says nothing about their others: there they stay signed in. */
   private async offerOthers(refusal: string, user: User, isCurrent: () => boolean): Promise<void> {
     const { db } = this.options
-    const all = await findBusinesses(db, user.email ?? '')
+    const email = user.email ?? ''
+    const all = await findBusinesses(db, email)
     if (!isCurrent()) return
+    const left = leftWorkText(placesWithWorkOf(email).filter(({ business }) => business === BUSINESS_ID))
     const others = all.filter(({ business_id }) => business_id !== BUSINESS_ID)
     if (!others.length) {
       await db.auth.signOut({ scope: 'local' })
-      if (isCurrent()) this.triggerShake(refusal || NO_PROFILE)
+      if (isCurrent()) this.triggerShake((refusal || NO_PROFILE) + left)
       return
     }
     this.nextTry()
     const why = refusal || `You don't work for ${ownSettings()?.name || 'this business'}.`
     const open = ({ role, business_id }: Business) => location.replace(homeFor(role, business_id))
-    this.choice = new BusinessChoice(why, others, open)
+    this.choice = new BusinessChoice(why + left, others, open)
     this.show({ panel: 'elsewhere', busy: false })
     this.choice.focus()
   }
