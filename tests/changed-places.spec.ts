@@ -1,6 +1,7 @@
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
+import { clientOf } from './owner-client.ts'
 import { jobCard, jobPage, openTeamApp, openTeamAppAtHarbor, PHONE } from './team.ts'
 
 /** People change roles and businesses, while their work waits on the phone and links lead them elsewhere. */
@@ -92,6 +93,36 @@ test('money that the back end refuses is told before a new Manager goes on, and 
   await page.goto('/app/')
   await expect(page.locator('#shell-menu-btn')).toBeVisible()
   await expect(page).toHaveURL('/admin/?b=demo')
+})
+
+test('who went on without what waits for one business still sends what waits for the other', async ({
+  page,
+  owner,
+  server,
+}) => {
+  const atHarbor = await clientOf(server.url, 'harbor.owner', 'harbor')
+  const become = async (role: string) => {
+    await owner.from('employees').update({ role }).eq('id', EMPLOYEE.both).throwOnError()
+    await atHarbor.from('employees').update({ role }).eq('id', EMPLOYEE.bothAtHarbor).throwOnError()
+  }
+  await become('Technician')
+  const mine = { assigned_employee_ids: [EMPLOYEE.both] }
+  await owner.from('jobs').update(mine).eq('id', JOB.todayInProgress).throwOnError()
+  await page.route(NO_SIGNAL, (route) => (route.request().method() === 'GET' ? route.continue() : route.abort()))
+  await openTeamAppAtHarbor(page)
+  await takeCash(page, 'Ada Lindgren')
+  await page.goto('/technician/?b=demo')
+  await takeCash(page, 'Siobhán')
+  await become('Manager')
+
+  await page.goto('/admin/?b=demo')
+  await question(page).getByRole('button', { name: 'Go on' }).click()
+  await page.waitForURL('/admin/?b=demo')
+  await page.unroute(NO_SIGNAL)
+  const stored = page.waitForResponse((answer) => answer.url().includes('/rest/v1/payments') && answer.status() === 201)
+  await page.goto('/admin/?b=harbor')
+  await stored
+  await page.waitForURL('/admin/?b=harbor')
 })
 
 test('who may not enter any more hears that the phone still holds their work', async ({ page, owner }) => {
