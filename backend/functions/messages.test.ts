@@ -308,22 +308,22 @@ describe('mails', () => {
   })
 
   it('about money say what the row says, to people of its customer, in the eyes of whoever sees the job', async () => {
-    await desk.rows('update invoices set public_token = $2 where id = $1', [INVOICE.paid, 'paid-token'])
+    await desk.rows(`update invoices set public_token = $2, status = 'Sent' where id = $1`, [INVOICE.draft, 'own-token'])
     const spam = { comment: 'Click here', service: 'Win a car', total: 1, invoiceNumber: 'Urgent', dueBy: '2031-01-01' }
-    const invoice = (publicToken: string, customerEmail = 'delgado.family@example.com') =>
+    const invoice = (publicToken: string, customerEmail = 'siobhan@example.com') =>
       letter('invoice_link', { ...spam, customerName: 'You', publicToken, customerEmail })
     const ask = (who: 'tech' | 'contractor' | 'manager' | 'harborOwner', body: object) =>
       desk.ask(sendEmail, who, body as Record<string, unknown>)
 
-    expect(await ask('tech', invoice('paid-token'))).toEqual({ sent: true })
-    expect(await ask('tech', invoice('paid-token', 'anybody@example.com'))).toMatch(/^400 .* does not belong/)
-    expect(await ask('manager', invoice('paid-token', 'new@example.com'))).toEqual({ sent: true })
+    expect(await ask('tech', invoice('own-token'))).toEqual({ sent: true })
+    expect(await ask('tech', invoice('own-token', 'anybody@example.com'))).toMatch(/^400 .* does not belong/)
+    expect(await ask('manager', invoice('own-token', 'new@example.com'))).toEqual({ sent: true })
     expect(await ask('tech', invoice(TOKEN.invoicePastDue, 'ruth@example.com'))).toMatch(/^403/)
-    expect(await ask('contractor', invoice('paid-token'))).toMatch(/^403/)
-    expect(await ask('harborOwner', { ...invoice('paid-token'), businessId: 'harbor' })).toMatch(/^404/)
+    expect(await ask('contractor', invoice('own-token'))).toMatch(/^403/)
+    expect(await ask('harborOwner', { ...invoice('own-token'), businessId: 'harbor' })).toMatch(/^404/)
     expect(await ask('tech', invoice('my-own-link'))).toMatch(/^404/)
     expect(await ask('tech', await receiptOf(13))).toMatch(/^400 .* does not belong/)
-    expect(await ask('manager', letter('payment_receipt', { amountPaid: 999, publicToken: 'paid-token' }))).toMatch(
+    expect(await ask('manager', letter('payment_receipt', { amountPaid: 999, publicToken: 'own-token' }))).toMatch(
       /^404/,
     )
     const estimate = letter('estimate_link', { ...spam, title: 'Win', publicToken: TOKEN.estimateSent })

@@ -12,7 +12,7 @@ import { as } from '../identity.ts'
 import { type Call, Refusal } from './call.ts'
 import { type Business, businessOf, todayOf } from './lib/business.ts'
 import { byAction, dataOf, text } from './lib/fields.ts'
-import { askedBy, type Invoice, invoiceNumber } from './lib/invoices.ts'
+import { type Invoice, invoiceNumber, sumToAskFor } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
 import { requireValid } from './lib/letter-data.ts'
 import { estimateLink, payLink } from './lib/links.ts'
@@ -100,7 +100,7 @@ async function invoiceLink(call: Call) {
   const told = await jobToTellOf(call.db, invoice.job_id)
   const sender = await callerOnJob(call, told.job, 'payments.create', 'payments.update')
   if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
-  const amount = usd(await askedBy(call.db, invoice, told.job))
+  const amount = usd(await sumToAskFor(call.db, invoice, told.job))
   const link = payLink(business, call.origin, invoice.public_token)
   const body = `${business.name}: your invoice ${invoiceNumber(business, invoice)} for ${amount} is ready. View and pay: ${link}`
   return textAboutJob(call, { ...told, sender }, 'invoice_link', body)

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import giftCards from '../functions/gift-cards.ts'
 import { TestDesk } from '../functions/lib/test-desk.ts'
+import sendSms from '../functions/send-sms.ts'
+import refund from '../functions/square-refund.ts'
 import {
   CUSTOMER,
   ESTIMATE,
@@ -125,6 +127,22 @@ it('the pay page tells what happened and closes the invoice once all is paid', a
     'payment_started',
     'payment_completed',
   ])
+})
+
+it('an open invoice asks again for what went back and is still owed; once paid, nobody is sent it', async () => {
+  const token = TOKEN.invoiceJustPastDue
+  const due = () => invoiceDue(desk.staff.db, token)
+  await customer('pay', { token, step: 'pay', amount: 100 })
+  const [payment] = await desk.rows<{ id: string }>('select id from invoice_payments where invoice_id = $1', [
+    INVOICE.justPastDue,
+  ])
+  const body = { payment_id: payment?.id, amount_to_refund: 40, reason: 'Wrong card', mode: 'owed_again' }
+  expect(await desk.ask(refund, 'owner', body)).toMatchObject({ recorded: true })
+  expect(await due()).toBe('$99.99')
+  await customer('pay', { token, step: 'pay' })
+  expect(await due()).toBe('$0.00')
+  const call = { action: 'invoice_link', businessId: 'demo', data: { invoiceId: INVOICE.justPastDue } }
+  expect(await desk.ask(sendSms, 'owner', call)).toBe('400 Nothing is due on this invoice.')
 })
 
 it('takes no booking while the Virtual Shop is closed', async () => {

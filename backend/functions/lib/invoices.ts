@@ -1,6 +1,7 @@
 import * as rules from '../../../src/shared/rules/invoices/invoice-number.ts'
 import { amountAsked } from '../../../src/shared/rules/money/asked.ts'
 import * as TovrenaTZ from '../../../src/shared/rules/time/tz.ts'
+import { Refusal } from '../call.ts'
 import type { Business } from './business.ts'
 import type { Job } from './jobs.ts'
 import { type Database, find } from './rows.ts'
@@ -30,4 +31,11 @@ export async function askedBy(db: Database, invoice: Invoice, { id, status, tota
   const rows = await find<{ payment_type: string | null; amount: number }>(db, 'payments', 'job_id = $1', [id])
   const payments = rows.map(({ payment_type, amount }) => ({ label: payment_type, amount }))
   return amountAsked({ status, total, payments }, invoice)
+}
+
+/** For messages that ask for money: nobody is asked for nothing. */
+export async function sumToAskFor(db: Database, invoice: Invoice, job: Job): Promise<number> {
+  const due = await askedBy(db, invoice, job)
+  if (due > 0) return due
+  throw new Refusal(400, 'Nothing is due on this invoice.')
 }

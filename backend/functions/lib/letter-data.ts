@@ -4,7 +4,7 @@ import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
 import { dataOf, dollars, mailAddress, text } from './fields.ts'
-import { askedBy, type Invoice, invoiceNumber } from './invoices.ts'
+import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
 import { find } from './rows.ts'
@@ -61,7 +61,7 @@ export async function invoiceData(call: Call, business: Business): Promise<Data>
     ...(await toPeopleOfJob(call, business, told)),
     invoiceNumber: invoiceNumber(business, invoice),
     service: serviceOf(told.job),
-    total: await askedBy(call.db, invoice, told.job),
+    total: await sumToAskFor(call.db, invoice, told.job),
     dueBy: invoice.due_by,
     comment: invoice.comment,
     publicToken: invoice.public_token,

@@ -78,6 +78,16 @@ begin
   values (coalesce(p_id, gen_random_uuid()), refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund',
     app.today(refund.business_id), p_refund_id, refund.reason);
 
+  -- An invoice that is still open asks for it again. Payments on site may have joined it without counting as paid on it.
+  if p_mode = 'owed_again' then
+    update invoices set amount_paid = least(amount_paid, greatest(0, (
+      select sum(p.amount) from invoice_payments p where p.invoice_id = invoice.id
+    ) - (
+      select sum(r.amount) from invoice_refunds r join invoice_payments p on p.id = r.payment_id
+      where p.invoice_id = invoice.id and r.status = 'completed'
+    )))
+    where id = invoice.id and status = 'Sent';
+  end if;
   update invoices set status = 'Refunded'
   where id = invoice.id and status = 'Paid' and not exists (
     select from invoice_payments p
