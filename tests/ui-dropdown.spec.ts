@@ -14,6 +14,12 @@ test('the arrow keys skip what cannot be chosen and go around', async ({ page })
   await expect(highlighted).toContainText('Card')
   await page.keyboard.press('ArrowDown')
   await expect(highlighted).toContainText('Cash')
+  // The page is drawn anew while somebody chooses.
+  await page.locator(METHOD).evaluate(async (select) => {
+    select.setAttribute('aria-describedby', 'other')
+    await new Promise(requestAnimationFrame)
+  })
+  await expect(highlighted).toContainText('Cash')
   await page.keyboard.press('ArrowDown')
   await expect(highlighted).toContainText('Card')
   await page.keyboard.press('ArrowUp')

@@ -97,8 +97,9 @@ class Dropdown {
       if (value === null) trigger.removeAttribute(attribute)
       else trigger.setAttribute(attribute, value)
     }
-    this.highlight = select.selectedIndex
+    // Whoever is choosing stays where they are while the page is drawn anew.
     if (this.isOpen) this.drawRows()
+    else this.highlight = select.selectedIndex
   }
 
   /** The label names, and a press on it leads to, what people see. */
@@ -177,6 +178,7 @@ class Dropdown {
     this.close = () => {
       this.close = () => {}
       openDropdown = null
+      this.highlight = this.select.selectedIndex
       outside.abort()
       removeLayer()
       panel.hidePopover?.()

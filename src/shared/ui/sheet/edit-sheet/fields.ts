@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { datePicker } from '../../fields/date-time-fields.ts'
 import { asDropdown } from '../../fields/dropdown.ts'
@@ -61,7 +62,8 @@ function controlOf(options: FieldOptions): TemplateResult {
   if (options.tag === 'select' || choices) {
     return html`<select id=${id} aria-describedby=${help} @change=${tell} ${more} ${asDropdown()}>
       ${withStored(choices ?? [], value, options.storedLabel).map(
-        ([key, text]) => html`<option value=${key} .selected=${key === value}>${text}</option>`,
+        // Browsers keep the place in the list, also when an entry above goes with the choice.
+        ([key, text]) => html`<option value=${key} .selected=${key === value && live(true)}>${text}</option>`,
       )}
     </select>`
   }
