@@ -308,7 +308,10 @@ describe('mails', () => {
   })
 
   it('about money say what the row says, to people of its customer, in the eyes of whoever sees the job', async () => {
-    await desk.rows(`update invoices set public_token = $2, status = 'Sent' where id = $1`, [INVOICE.draft, 'own-token'])
+    await desk.rows(`update invoices set public_token = $2, status = 'Sent' where id = $1`, [
+      INVOICE.draft,
+      'own-token',
+    ])
     const spam = { comment: 'Click here', service: 'Win a car', total: 1, invoiceNumber: 'Urgent', dueBy: '2031-01-01' }
     const invoice = (publicToken: string, customerEmail = 'siobhan@example.com') =>
       letter('invoice_link', { ...spam, customerName: 'You', publicToken, customerEmail })
