@@ -223,7 +223,7 @@ test('whoever converts an estimate hears first that its customer declined it mea
 test('two consoles that convert an estimate make one job and one customer', async ({ page, otherDevice, owner }) => {
   const { data } = await owner
     .from('proposals')
-    .insert({ customer_name: 'Nadia Brandt', service_description: 'Wash', price: 250 })
+    .insert({ customer_name: 'Nadia Brandt', vehicle: '2020 Honda Fit', service_description: 'Wash', price: 250 })
     .select('id')
   const id = data![0]!.id
   const pages = [page, await otherDevice()]
@@ -243,6 +243,7 @@ test('two consoles that convert an estimate make one job and one customer', asyn
       // The note goes soon after the job opens.
       await expect(page.getByText(/converted to Job #\d+\.$/)).toBeVisible()
       await expect(dialog(page, /#\d+ Wash/)).toContainText('Nadia Brandt')
+      await expect(dialog(page, /#\d+ Wash/).getByRole('heading', { name: '2020 Honda Fit' })).toBeVisible()
     }),
   )
   const { data: jobs } = await owner.from('jobs').select('id,status,total,customers(id)').ilike('package', 'wash')

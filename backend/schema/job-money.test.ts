@@ -475,6 +475,7 @@ describe('online bookings', () => {
     await call('booking_deposit_record', [request, job])
     const claim = 'update bookings set job_id = $1 where id = $2'
     await expect(rows(claim, [other, request], manager)).rejects.toThrow('already converted')
+    await expect(rows(claim, [null, request], manager)).rejects.toThrow('already converted')
     await rows(claim, [job, request], manager)
     const settle = (status: string) =>
       rows('update bookings set status = $2 where id = $1', [dismissed, status], manager)

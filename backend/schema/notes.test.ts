@@ -9,8 +9,8 @@ beforeAll(async () => {
 afterAll(() => staff.db.close())
 
 it('notes of a page that closes are joined as on any open one', async () => {
-  const texts = ['', 'Dog', 'Dog, Rex', 'Cat', 'Dog. Gate 12', 'Gate 12 ', 'Cat\nDog, Rex', 'Dog, Max\n\nCat']
-  const known = [[''], ['Dog'], ['', 'Dog'], ['Dog', 'Dog, Rex'], ['Dog, Rex']]
+  const texts = ['', 'Dog', 'Dog, Rex', 'Cat', 'Dog. Gate 12', 'Gate 12 ', 'Gate 15', 'Gate 12, Rex', 'Dogs', 'Cat\nDog, Rex', 'Dog, Max\n\nCat']
+  const known = [[''], ['Dog'], ['', 'Dog'], ['Dog', 'Dog, Rex'], ['Dog, Rex'], ['Gate 12'], ['Gate 1']]
   const cases = known.flatMap((known) => texts.flatMap((typed) => texts.map((stored) => ({ known, typed, stored }))))
   for (const { known, typed, stored } of cases) {
     const joined = await staff.value(null, 'select app.joined_notes($1, $2, $3)', [known, typed, stored])

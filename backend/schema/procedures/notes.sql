@@ -4,7 +4,7 @@
 create function app.is_corrected(p_text text, p_stored text) returns boolean
 language sql immutable
 as $$
-  select count(*) filter (where word = any (regexp_split_to_array(p_stored, '[\s.,;]+'))) * 2 > count(*)
+  select count(*) filter (where word = any (regexp_split_to_array(p_stored, '[\s.,;]+'))) * 2 >= count(*)
   from regexp_split_to_table(p_text, '[\s.,;]+') word
   where word <> ''
 $$;
@@ -28,7 +28,7 @@ as $$
     from (
       select coalesce(max(length(text)), 0) as longest
       from unnest(p_known) with ordinality known (text, place)
-      where starts_with(p_typed, text)
+      where starts_with(p_typed, text) and right(text, 1) || substr(p_typed, length(text) + 1) !~ '^[^\s.,;]{2}'
         and (position(text in p_stored) > 0 or (place = 1 and app.is_corrected(text, p_stored)))
     ) common
   ) typed

@@ -309,7 +309,9 @@ create function app.guard_booking_status() returns trigger
 language plpgsql as $$
 begin
   if old.status <> 'Pending' then
+    -- Only with its job itself goes the way to it.
     if new.status <> old.status or new.job_id <> old.job_id
+      or new.job_id is null and old.job_id is not null and app.by_client()
       or old.status = 'Dismissed' and new.job_id is not null then
       perform app.refuse('This booking request was already ' || lower(old.status) || '.');
     end if;

@@ -232,7 +232,8 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     title: row.title || '',
     serviceId: row.service_id,
     serviceSummary: summaryOf(lines),
-    items: lines.map(lineFromRow),
+    // A vehicle that an estimate only named is known by its text alone.
+    items: lines.map((line) => lineFromRow(vehicles.length ? line : { ...line, vehicle: line.vehicle || row.vehicle })),
     addons: [...row.job_addons].sort(byCreation).map(({ name, price }) => ({ name, price: num(price) })),
     // The text outlives a vehicle that was deleted.
     vehicle: row.vehicle || '—',

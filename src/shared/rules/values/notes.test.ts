@@ -11,6 +11,8 @@ it.each<[string, string[], string, string, string]>([
   ['others wrote and they were emptied here', ['Dog'], '', 'Dog. Gate 12', 'Dog. Gate 12'],
   ['others wrote what ends the same', [''], '34', 'Gate code 1234', 'Gate code 1234\n34'],
   ['others corrected a word', ['Key under mat'], 'Key under mat. Dog', 'Key under the mat', 'Key under the mat\nDog'],
+  ['others corrected a number', ['Gate 1234'], 'Gate 1234. Dog', 'Gate 1243', 'Gate 1243\nDog'],
+  ['others wrote within a word', ['Gate 12'], 'Gate 1234', 'Gate 12\nDog', 'Gate 12\nDog\nGate 1234'],
   ['another line was changed here', ['Gate\nDog'], 'Gate 12\nDog', 'Gate\nDog\nKey', 'Gate\nDog\nKey\nGate 12'],
   ['others added after a lost answer', ['Gate'], 'Gate. Dog', 'Gate. Dog\nKey', 'Gate. Dog\nKey'],
   ['others emptied them', ['Dog'], 'Dog, Rex', '', 'Dog, Rex'],

@@ -9,7 +9,7 @@ export function joinNotes(known: readonly string[], typed: string, stored: strin
   const lines = stored.split('\n')
   if (`\n${stored}\n`.includes(`\n${typed}\n`)) return stored
   const common = known.filter(
-    (text, at) => typed.startsWith(text) && (stored.includes(text) || (at === 0 && isCorrected(text, stored))),
+    (text, at) => goesOn(typed, text) && (stored.includes(text) || (at === 0 && isCorrected(text, stored))),
   )
   const longest = Math.max(0, ...common.map((text) => text.length))
   const added = longest ? typed.slice(longest).replace(/^[\s.,;]+/, '') : typed
@@ -17,11 +17,16 @@ export function joinNotes(known: readonly string[], typed: string, stored: strin
   return [stored, ...added.trimEnd().split('\n').filter(isNew)].filter(Boolean).join('\n')
 }
 
-/** Whether others only changed some words of a text. */
+/** Whether only words follow a text. One that broke off within a word says nothing without its beginning. */
+function goesOn(typed: string, text: string): boolean {
+  return typed.startsWith(text) && !/^[^\s.,;]{2}/.test(text.slice(-1) + typed.slice(text.length))
+}
+
+/** Whether others only changed some words of a text, such as the number of "Gate 1234". */
 function isCorrected(text: string, stored: string): boolean {
   const words = wordsOf(text)
   const left = new Set(wordsOf(stored))
-  return words.filter((word) => left.has(word)).length * 2 > words.length
+  return words.filter((word) => left.has(word)).length * 2 >= words.length
 }
 
 const wordsOf = (text: string) => text.split(/[\s.,;]+/).filter(Boolean)
