@@ -20,6 +20,7 @@ it('a newcomer pays an invoice by its link as the customer would', async () => {
   expect(await open(path)).toContain('Amount due: $283.99')
   const pay = { call: 'pay', token: TOKEN.invoicePastDue, step: 'pay' }
   expect(await fill(path, pay, { 'Sec-Fetch-Site': 'cross-site' })).toContain('Open this page itself.')
+  expect(await fill(path, { ...pay, step: 'fail' })).toContain('The card was declined.')
   expect(await fill(path, pay)).toContain('Thank you.')
   expect(await open(path)).toContain('Amount due: $0.00')
   expect(await fill(path, pay)).toContain('Nothing is due on this invoice.')

@@ -61,7 +61,7 @@ async function carryOut({ data, switches, origin }: Backend, req: IncomingMessag
   const run = CALLS.includes(call) && customerSide[call]
   if (!run) throw new Refusal(404, 'There is no such form.')
   await run({ db: await data.open, body, caller: SERVICE, switches, origin: origin() })
-  if (sent.get('step') === 'fail') throw new Refusal(402, 'The card was declined. Nothing was charged.')
+  if (sent.get('step') === 'fail') throw new Refusal(400, 'The card was declined. Nothing was charged.')
   return '<p role="status">Thank you. The office has it now.</p>'
 }
 
