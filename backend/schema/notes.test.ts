@@ -9,7 +9,19 @@ beforeAll(async () => {
 afterAll(() => staff.db.close())
 
 it('notes of a page that closes are joined as on any open one', async () => {
-  const texts = ['', 'Dog', 'Dog, Rex', 'Cat', 'Dog. Gate 12', 'Gate 12 ', 'Gate 15', 'Gate 12, Rex', 'Dogs', 'Cat\nDog, Rex', 'Dog, Max\n\nCat']
+  const texts = [
+    '',
+    'Dog',
+    'Dog, Rex',
+    'Cat',
+    'Dog. Gate 12',
+    'Gate 12 ',
+    'Gate 15',
+    'Gate 12, Rex',
+    'Dogs',
+    'Cat\nDog, Rex',
+    'Dog, Max\n\nCat',
+  ]
   const known = [[''], ['Dog'], ['', 'Dog'], ['Dog', 'Dog, Rex'], ['Dog, Rex'], ['Gate 12'], ['Gate 1']]
   const cases = known.flatMap((known) => texts.flatMap((typed) => texts.map((stored) => ({ known, typed, stored }))))
   for (const { known, typed, stored } of cases) {
