@@ -63,7 +63,7 @@ test('every range tells what the database holds, as chart and as table', async (
   }
 })
 
-test('charts are read with the keyboard; hidden amounts do not come up in tooltips', async ({ page }) => {
+test('charts are read with the keyboard; hidden amounts are neither in tooltips nor read aloud', async ({ page }) => {
   await openAnalytics(page)
   await page.getByRole('button', { name: 'Last 30 days' }).click()
   const tip = page.getByRole('tooltip')
@@ -84,4 +84,6 @@ test('charts are read with the keyboard; hidden amounts do not come up in toolti
     .getByRole('img', { name: /^Completed/ })
     .hover()
   await expect(tip).toContainText('Completed')
+  await page.getByRole('button', { name: 'Last 30 days' }).click()
+  await expect(services.first()).toHaveAccessibleName(/: ••••$/)
 })

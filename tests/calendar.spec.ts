@@ -224,7 +224,7 @@ test('amounts hide at a tap, and without the right to see revenue they are not i
   await openCalendar(page)
   await expect(revenue(page)).toHaveText(/^\$/)
   await page.getByRole('button', { name: 'Hide amounts' }).click()
-  await expect(revenue(page).locator('.money')).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
+  await expect(revenue(page).locator('.money')).toHaveCSS('visibility', 'hidden')
 
   await page.context().clearCookies()
   await page.evaluate(() => {

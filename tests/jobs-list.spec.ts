@@ -31,7 +31,8 @@ test('jobs are found by status, by names without accents and by towns, in both o
 
   const search = page.getByRole('searchbox', { name: 'Search jobs' })
   await search.fill('siobhan')
-  await expect(page.getByText('No jobs match this filter')).toBeVisible()
+  await expect(page.locator('#jobs-empty')).toHaveText('No jobs match this filter')
+  await expect(page.getByRole('status').getByText('No jobs match this filter')).toBeAttached()
   await chip(page, 'All').click()
   await expect(cards(page).first()).toContainText('Siobhán')
   await expect(cards(page).filter({ hasNotText: 'Siobhán' })).toHaveCount(0)

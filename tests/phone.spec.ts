@@ -370,7 +370,7 @@ test('theme and hidden amounts hold over a reload and are there with the first p
 
   await page.reload()
   await expect(page.getByRole('button', { name: 'Show amounts' })).toHaveAttribute('aria-pressed', 'true')
-  await expect(page.locator('.money')).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
+  await expect(page.locator('.money')).toHaveCSS('visibility', 'hidden')
 
   await page.route('**/*.{js,ts}', (route) => route.abort())
   await page.reload()

@@ -80,7 +80,7 @@ test('one line of text finds a vehicle, and only the newest search counts', asyn
   await button(page, /^Find vehicle/).click()
   const search = page.getByLabel('Search vehicles')
   await search.fill('tesla')
-  await expect(page.getByText('No matches. Begin with the year.')).toBeVisible()
+  await expect(page.getByRole('dialog').getByText('No matches. Begin with the year.')).toBeVisible()
   await search.fill('2022 te')
   await button(page, 'Tesla').click()
   await expect(search).toHaveValue('')

@@ -1,6 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html'
-import { isHidden, mayNotSeePrices } from '../../shared/business/money.ts'
-import { formatMoney } from '../../shared/rules/values/locale.ts'
+import { fmtText, isHidden, mayNotSeePrices } from '../../shared/business/money.ts'
 
 /**
  * The marks of a chart: each tells its value to those who point at it, reach it with the keyboard or hear it. Tab goes
@@ -18,7 +17,7 @@ interface Mark {
 const TIP_GAP = 6
 
 export function mark({ label, value, isMoney, index, className }: Mark, content: TemplateResult): TemplateResult {
-  const text = isMoney ? (mayNotSeePrices() ? '••••' : formatMoney(value)) : String(value)
+  const text = isMoney ? fmtText(value) : String(value)
   return html`<div
     class="an-mark ${className}"
     role="img"

@@ -128,7 +128,12 @@ function empty(): TemplateResult {
   // They may be among those who are on their way.
   if (isPartMissing()) return html``
   if (CUSTOMERS.length) {
-    return emptyState({ id: 'customers-empty', icon: 'users', title: 'No customers match this filter' })
+    return emptyState({
+      id: 'customers-empty',
+      icon: 'users',
+      title: 'No customers match this filter',
+      isNarrowed: true,
+    })
   }
   const { openNewCustomer } = screens
   return emptyState({

@@ -73,6 +73,7 @@ function cards(found: ProposalRecord[]): TemplateResult {
       id: 'proposals-empty',
       icon: 'estimate',
       title: isNarrowed ? 'No proposals match this filter' : 'No proposals yet',
+      isNarrowed,
       button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create, main: true },
     })
   }
@@ -92,13 +93,13 @@ function card(estimate: ProposalRecord): TemplateResult {
   ]
   return html`<article class="jc badge-${tone}">
     <div class="jc-line">
-      <button type="button" class="cut jc-title" @click=${() => screens.openEstimate?.(id)}>
+      <button type="button" class="jc-title" @click=${() => screens.openEstimate?.(id)}>
         <span class="jc-number">${proposalNumber}</span> ${serviceDescription}
       </button>
       ${badge(status, tone)}
     </div>
     <div class="jc-line">
-      <span class="cut jc-customer">${customer.name}</span>
+      <span class="jc-customer">${customer.name}</span>
       <span class="jc-amount">${fmt(price)}</span>
     </div>
     <div class="jc-line jc-facts">

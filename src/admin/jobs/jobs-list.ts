@@ -87,19 +87,21 @@ const requests = () => alertsOf('booking-requests')
 
 function requestCards(): TemplateResult {
   const found = requests()?.cards() ?? []
-  return found.length ? html`<div class="stack-2 jl-requests">${found}</div>` : empty('No new booking requests')
+  return found.length
+    ? html`<div class="stack-2 jl-requests">${found}</div>`
+    : empty({ title: 'No new booking requests', isNarrowed: true })
 }
 
 function cards(found: readonly JobRecord[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
-    if (JOBS.length) return empty('No jobs match this filter')
+    if (JOBS.length) return empty({ title: 'No jobs match this filter', isNarrowed: true })
     const create = canDo('jobs', 'create') && screens.openNewJob
-    return empty(
-      'No jobs yet',
-      create ? { label: 'New job', icon: 'plus', main: true, onPress: () => create() } : undefined,
-    )
+    return empty({
+      title: 'No jobs yet',
+      button: create ? { label: 'New job', icon: 'plus', main: true, onPress: () => create() } : undefined,
+    })
   }
   const minutesOf = minutesRule()
   return html`<div class="card-grid" id="jobs-list">
@@ -108,5 +110,5 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     ${list.more(found.length, 'jobs')}`
 }
 
-const empty = (title: string, button?: EmptyStateOptions['button']) =>
-  emptyState({ id: 'jobs-empty', icon: 'jobs', title, button })
+const empty = (options: Omit<EmptyStateOptions, 'id' | 'icon'>) =>
+  emptyState({ id: 'jobs-empty', icon: 'jobs', ...options })

@@ -1,6 +1,8 @@
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { counted } from '../rules/values/text.ts'
+import { announceNothingFound } from '../ui/layers/announce.ts'
 import { avatar } from '../ui/lists/avatar.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
@@ -60,7 +62,7 @@ export function customerRows(
   if (!found.length) {
     // The customer may be among those who are on their way.
     if (isPartMissing()) return nothing
-    return rows(html`<p class="cs-no-match" role="status">No customers match. ${hint}</p>`)
+    return rows(html`<p class="cs-no-match" ${ref(announceNothingFound)}>No customers match. ${hint}</p>`)
   }
   return rows(
     found.map((customer) =>

@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { searchField } from '../ui/fields/search-field.ts'
+import { announceNothingFound } from '../ui/layers/announce.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import type { Channel } from './channel.ts'
 import { faceOf } from './face.ts'
@@ -34,7 +36,7 @@ export function picker({ channel, query, onQuery, onChoose, back }: PickerOption
                 }),
               ),
             )
-          : html`<p class="mc-none" role="status">${channel.noChoice(query.trim())}</p>`
+          : html`<p class="mc-none" ${ref(announceNothingFound)}>${channel.noChoice(query.trim())}</p>`
       }
     </div>`
 }

@@ -1,8 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { latest } from '../platform/latest.ts'
 import type { SearchHit, VehicleLibrary } from '../platform/vehicle-library.ts'
 import { debounce } from '../ui/fields/debounce.ts'
 import { searchField } from '../ui/fields/search-field.ts'
+import { announceNothingFound } from '../ui/layers/announce.ts'
 import { icon } from '../ui/page/icons.ts'
 import type { Selection } from './state.ts'
 
@@ -94,7 +96,7 @@ export class FindView {
 
   private nothingFound(): TemplateResult {
     const hint = this.year || /^\d/.test(this.text.trim()) ? '' : ' Begin with the year.'
-    return html`<p class="vf-none" role="status">${this.text.trim() ? `No matches.${hint}` : 'Nothing listed for this year.'}</p>`
+    return html`<p class="vf-none" ${ref(announceNothingFound)}>${this.text.trim() ? `No matches.${hint}` : 'Nothing listed for this year.'}</p>`
   }
 
   private showStep(): void {

@@ -42,7 +42,7 @@ export const customersView: View = {
           </button>
         </div>
         <div id="customers-list" class="stack-3 cb-list">
-          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: 'No customers found.' })}
+          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
         </div>`,
       host,
     )

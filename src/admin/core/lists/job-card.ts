@@ -40,13 +40,13 @@ export function jobCard(job: JobRecord, options: JobCardOptions = {}): TemplateR
   const facts = [when(job, options), TovrenaDropoff.chip(job, fmtTime), place(job)]
   return html`<article class="jc badge-${slug}" data-job-id=${job.id} data-status=${slug}>
     <div class="jc-line">
-      <button type="button" class="cut jc-title" @click=${() => onOpen(job)}>
+      <button type="button" class="jc-title" @click=${() => onOpen(job)}>
         <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </button>
       <span class="status-display">${statusButton(job)}</span>
     </div>
     <div class="jc-line">
-      <span class="cut jc-customer">${job.customer.name}</span>
+      <span class="jc-customer">${job.customer.name}</span>
       <span class="jc-amount">${amount(job, options.money ?? fmt)}</span>
     </div>
     <div class="jc-line jc-facts">

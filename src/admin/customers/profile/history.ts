@@ -37,7 +37,7 @@ export function history({ jobs, leave }: Profile): TemplateResult {
   return html`<div class="stack-4">
     <div class="pf-filters">${KEYS.map((key) => filter(key, jobs))}</div>
     ${missingNotice('jobs')}
-    ${shown.length ? jobCards(shown, leave) : noJobs(jobs.length ? 'No jobs match these filters.' : undefined)}
+    ${shown.length ? jobCards(shown, leave) : noJobs(jobs.length > 0)}
     ${showMore({
       shown: shown.length,
       total: found.length,

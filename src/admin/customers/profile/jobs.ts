@@ -15,5 +15,8 @@ export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): T
 }
 
 /** They may be among those that are on their way. */
-export const noJobs = (title = 'No jobs yet for this customer.') =>
-  isPartMissing() ? html`` : emptyState({ icon: 'jobs', title })
+export function noJobs(isNarrowed = false): TemplateResult {
+  if (isPartMissing()) return html``
+  const title = isNarrowed ? 'No jobs match these filters.' : 'No jobs yet for this customer.'
+  return emptyState({ icon: 'jobs', title, isNarrowed })
+}

@@ -78,7 +78,7 @@ function noCards(): TemplateResult {
       button: { label: 'Try again', onPress: cards.readFirst },
     })
   }
-  if (cards.rows.length) return emptyState({ icon: 'gift', title: 'No gift cards match.' })
+  if (cards.rows.length) return emptyState({ icon: 'gift', title: 'No gift cards match.', isNarrowed: true })
   return emptyState({
     icon: 'gift',
     title: 'No gift cards yet.',

@@ -24,7 +24,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
   const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
   return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
     <div class="jc-line">
-      <button type="button" class="cut jc-title" aria-expanded=${isOpen} @click=${() => onToggle(job.id)}>
+      <button type="button" class="jc-title" aria-expanded=${isOpen} @click=${() => onToggle(job.id)}>
         <span class="jc-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </button>
       <span class="pay-badges">
@@ -32,7 +32,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
       </span>
     </div>
     <div class="jc-line">
-      <span class="cut jc-customer">
+      <span class="jc-customer">
         ${[job.customer.name, job.vehicle === '—' ? '' : job.vehicle].filter(Boolean).join(' · ')}
       </span>
     </div>

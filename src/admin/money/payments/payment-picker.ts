@@ -1,5 +1,6 @@
 import './payment-picker.css'
 import { html, type TemplateResult } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { jobTitle } from '../../../shared/business/job-view.ts'
 import { isPartMissing, missingNotice } from '../../../shared/business/part-missing.ts'
@@ -11,6 +12,7 @@ import { jobFinder } from '../../../shared/rules/lists/lists.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
+import { announceNothingFound } from '../../../shared/ui/layers/announce.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { byUrgency } from './payment-rows.ts'
@@ -67,7 +69,7 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
   if (!found.length) {
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
-    return html`<p class="loading" role="status">${JOBS.length ? 'No jobs match.' : 'No jobs available yet'}</p>`
+    return html`<p class="loading" ${ref(announceNothingFound)}>${JOBS.length ? 'No jobs match.' : 'No jobs available yet'}</p>`
   }
   return rows(
     found.map((job) =>

@@ -143,8 +143,9 @@ function cards(found: readonly PaymentRow[]): TemplateResult {
   if (!found.length) {
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
-    const title = JOBS.length ? 'No payments match this filter' : 'No payments yet'
-    return emptyState({ id: 'payments-empty', icon: 'card', title })
+    const isNarrowed = JOBS.length > 0
+    const title = isNarrowed ? 'No payments match this filter' : 'No payments yet'
+    return emptyState({ id: 'payments-empty', icon: 'card', title, isNarrowed })
   }
   const sorted = sortPayments(found, list.now.direction)
   return html`<div class="card-grid" id="payments-list">${list

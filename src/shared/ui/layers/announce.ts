@@ -10,6 +10,18 @@ export function announce(text: string): void {
   }, 60)
 }
 
+/**
+ * For `ref` on what stands in place of a list that nothing is left of. A status role of its own would not help: readers
+ * miss a status that comes together with its text.
+ */
+export function announceNothingFound(note?: Element): void {
+  if (!note) return announce('')
+  queueMicrotask(() => {
+    // Views that nobody has opened yet are drawn too.
+    if (!note.closest('[hidden]')) announce(note.textContent!.trim())
+  })
+}
+
 function makeRegion(): HTMLElement {
   const element = document.createElement('div')
   element.className = 'sr-only'
