@@ -91,6 +91,8 @@ for (const [device, width, height] of [
       await expect(page.locator(`#view-${view} h1`)).toBeAttached()
       await page.locator(`#view-${view}`).scrollIntoViewIfNeeded()
       await expectRoom(page, view)
+      await page.evaluate(() => scrollBy(0, innerHeight * 0.75))
+      await expectRoom(page, `${view}, further down`)
     }
     await page.evaluate(() => history.replaceState({ view: 'jobs' }, ''))
     await page.reload()
