@@ -2,7 +2,7 @@ import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay/pay-rows.ts'
-import type { ListChange } from '../../shared/rules/values/changes-since.ts'
+import type { ListChange } from '../../shared/rules/values/followers.ts'
 import { compareText } from '../../shared/rules/values/text.ts'
 
 /** What decides the pay of one job, read and written past the console's own collections. */

@@ -12,7 +12,7 @@ import { type Commission, jobCommission, saleCommission, tipShares } from '../..
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
 import { roundDecimal, toCents } from '../../shared/rules/values/cents.ts'
-import { listChange } from '../../shared/rules/values/changes-since.ts'
+import { listChange } from '../../shared/rules/values/followers.ts'
 import { percentText } from '../../shared/rules/values/typed-amount.ts'
 import { percentField, rateField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
 import * as TovrenaAssignPicker from '../../shared/ui/fields/assign-picker.ts'

@@ -4,7 +4,7 @@ import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { type ListChange, listChange } from '../../../shared/rules/values/changes-since.ts'
+import { type ListChange, listChange } from '../../../shared/rules/values/followers.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/fields/assign-picker.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 

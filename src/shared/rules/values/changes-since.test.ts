@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { Changes, ListChanges } from './changes-since.ts'
+import { Changes } from './changes-since.ts'
+import { ListChanges } from './followers.ts'
 
 const stored = { name: 'Regulars', kind: 'percent', value: 10, note: '', people: ['nora', 'victor'] }
 
@@ -122,6 +123,19 @@ describe('lines', () => {
     changes.form.lines[1]!.price = 65
     changes.take({ lines: [] })
     expect(changes.form.lines).toEqual([{ ...wax, price: 65 }])
+  })
+
+  it('get their former price back after a lost answer, also before anybody read them again', () => {
+    const changes = lines()
+    changes.form.lines[0]!.price = 4
+    changes.columns()
+    changes.form.lines[0]!.price = wash.price
+    const putBack = { changed: [{ id: 'a', price: wash.price }], removed: [] }
+    expect(changes.columns()).toEqual({ lines: [wash, wax] })
+    expect(changes.lineChange('lines')).toEqual(putBack)
+    changes.take({ lines: [{ ...wash, price: 4 }, wax] })
+    expect(changes.form.lines[0]!.price).toBe(wash.price)
+    expect(changes.lineChange('lines')).toEqual(putBack)
   })
 
   it('are put right after a lost answer', () => {

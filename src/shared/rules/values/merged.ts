@@ -93,41 +93,19 @@ export function inPlace<T>(shown: T, value: T, knownBy: KnownBy = {}, name = '')
   ) as T
 }
 
-/** The database gives the keys of an object in an order of its own. */
+/**
+ * The database gives the keys of an object in an order of its own, and leaves out those without a value. An amount that
+ * can't be read differs from none.
+ */
 export function isSame(a: unknown, b: unknown): boolean {
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return Object.is(a, b)
-  const keys = Object.keys(a)
-  return (
-    Array.isArray(a) === Array.isArray(b) &&
-    keys.length === Object.keys(b).length &&
-    keys.every((key) => Object.hasOwn(b, key) && isSame(a[key as never], b[key as never]))
-  )
+  if (a instanceof Date || b instanceof Date) return Number(a) === Number(b)
+  const keys = new Set([...Object.keys(a), ...Object.keys(b)])
+  return Array.isArray(a) === Array.isArray(b) && [...keys].every((key) => isSame(a[key as never], b[key as never]))
 }
 
-/** Follows a value that two people may each change a part of, from when it was found. */
-export class PartChanges<T> {
-  private found: T
-  private tries: T[] = []
-
-  constructor(
-    found: T,
-    private readonly knownBy?: KnownBy,
-    private readonly name?: string,
-  ) {
-    this.found = structuredClone(found)
-  }
-
-  /** Nobody knows whether this was stored, so that it counts as changed from then on. */
-  write(mine: T): void {
-    this.tries.push(structuredClone(mine))
-  }
-
-  /** What to show once others have stored something else. */
-  take(mine: T, stored: T): T {
-    const versions = { found: this.found, now: structuredClone(stored), made: [mine, ...this.tries] }
-    const follow = (version: T) => merged(version, versions, this.knownBy, this.name)
-    this.tries = this.tries.map(follow)
-    this.found = follow(this.found)
-    return follow(mine)
-  }
+/** The keys whose values differ. */
+export function differing(before: object, now: object): string[] {
+  const old = new Map(Object.entries(before))
+  return Object.entries(now).flatMap(([name, value]) => (isSame(value, old.get(name)) ? [] : name))
 }

@@ -5,7 +5,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { activeEmployees, onChange } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { ListChanges } from '../../../shared/rules/values/changes-since.ts'
+import { ListChanges } from '../../../shared/rules/values/followers.ts'
 import { fold } from '../../../shared/rules/values/text.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
