@@ -1,4 +1,4 @@
-import { choose, expect, type Page, test } from './fixtures.ts'
+import { expect, type Page, test } from './fixtures.ts'
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/patterns/more.html')
@@ -36,16 +36,6 @@ test('amounts follow the format of the business', async ({ page }) => {
   await expect(page.locator('#pt-typed')).toHaveText('123450 cents, 7.75 percent')
   await expect(page.getByLabel('Travel fee')).toHaveValue('1.234,50')
   await expect(page.getByLabel('Sales tax')).toHaveValue('7,75')
-})
-
-test('another start takes the end along, and an end before it is refused in words', async ({ page }) => {
-  const end = page.getByRole('combobox', { name: 'End, time' })
-  await choose(page.getByRole('combobox', { name: 'Start, time' }), '11:00 PM')
-  await expect(end).toHaveText('2:30 AM')
-  await expect(page.getByLabel('End, date')).toHaveValue('2026-06-13')
-  await page.getByLabel('End, date').fill('2026-06-11')
-  await expect(page.getByText('The end has to be after the start.')).toBeVisible()
-  await expect(end).toHaveAttribute('aria-invalid', 'true')
 })
 
 test('a list is put in order with the keyboard alone', async ({ page }) => {

@@ -47,21 +47,6 @@ test('a photo that failed is sent again with a tap, and a new one shows at once'
   await expect(photos.getByRole('button', { name: 'Photo 7', exact: true })).toHaveCount(0)
 })
 
-test('sections are reached by their names, and say where the reader is', async ({ page }) => {
-  const nav = page.getByRole('navigation', { name: 'Patterns' })
-  for (const width of [1440, 390]) {
-    await page.setViewportSize({ width, height: 800 })
-    await nav.getByRole('link', { name: 'Timeline' }).click()
-    await expect(page.getByRole('heading', { name: 'Timeline' })).toBeInViewport()
-    await expect(nav.locator('[aria-current="true"]')).toHaveText('Timeline')
-    expect(new URL(page.url()).hash).toBe('')
-    await page.mouse.move(width / 2 + 50, 400)
-    await page.mouse.wheel(0, 20_000)
-    await expect(nav.locator('[aria-current="true"]')).toHaveText('Document')
-    await expect(nav.getByRole('link', { name: 'Document' })).toBeInViewport()
-  }
-})
-
 test('the page says so when the connection is gone', async ({ page, context }) => {
   const notice = page.getByText('You are offline.')
   await expect(notice).toHaveCount(0)

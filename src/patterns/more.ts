@@ -5,12 +5,10 @@ import './more.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { composer } from '../shared/messages/composer.ts'
 import { thread } from '../shared/messages/thread.ts'
-import { spanProblem } from '../shared/rules/jobs/span.ts'
 import * as TovrenaLocale from '../shared/rules/values/locale.ts'
 import { moneyField, percentField, type Typed } from '../shared/ui/fields/amount-fields.ts'
 import { type AmountOrPercent, amountOrPercent } from '../shared/ui/fields/amount-or-percent.ts'
 import { linkField } from '../shared/ui/fields/link-field.ts'
-import { momentField, momentRange } from '../shared/ui/fields/moment-fields.ts'
 import { signatureField } from '../shared/ui/fields/signature-field.ts'
 import * as TovrenaSignature from '../shared/ui/fields/signature-pad.ts'
 import { mountOfflineNotice, noticeBar } from '../shared/ui/layers/notice.ts'
@@ -31,7 +29,6 @@ import { openPhotoViewer } from '../shared/ui/pictures/photo-viewer.ts'
 import { saveBar } from '../shared/ui/sheet/save-bar.ts'
 import { stepList } from '../shared/ui/sheet/step-list.ts'
 import { INVOICE, PAY, PHOTOS, TOTALS } from './more-samples.ts'
-import { sections } from './sections.ts'
 
 /** The larger patterns, each with what its caller keeps. */
 
@@ -41,11 +38,6 @@ const state = {
   fee: 1500 as Typed,
   tax: 8.25 as Typed,
   discount: { kind: 'percent', value: 10 } as AmountOrPercent,
-  arrival: { date: '2026-06-12', time: '9:00 AM' },
-  offer: {
-    start: { date: '2026-06-12', time: '9:00 AM' },
-    end: { date: '2026-06-12', time: '12:30 PM' },
-  },
   photos: PHOTOS,
   talk: ['Is this stain something you can get out?', 'Yes, that comes out with a deep clean.', 'Great, thank you!'],
   message: '',
@@ -69,9 +61,8 @@ const money = (amount: number) => html`<span class="money">${TovrenaLocale.forma
 const sum = (key: 'hours' | 'jobs' | 'tips' | 'pay') => PAY.reduce((total, row) => total + row[key], 0)
 
 const part = (id: string, label: string, content: unknown) => ({
-  id,
-  label,
-  content: html`<div class="card stack-4"><h2 class="card-title">${label}</h2>${content}</div>`,
+  link: html`<a href="#${id}">${label}</a>`,
+  section: html`<section id=${id} class="card stack-4"><h2 class="card-title">${label}</h2>${content}</section>`,
 })
 
 const table = () => html`
@@ -127,9 +118,6 @@ const fields = () => html`
     onChange: (change) => keep({ discount: { ...state.discount, ...change } }),
   })}
   <output id="pt-typed">${String(state.fee)} cents, ${String(state.tax)} percent</output>
-  ${momentField({ id: 'pt-arrival', label: 'Arrival', value: state.arrival, onPick: (arrival) => keep({ arrival }) })}
-  ${momentRange({ id: 'pt-offer', value: state.offer, onPick: (offer) => keep({ offer }) })}
-  ${spanProblem(state.offer) ? nothing : html`<p class="fld-help">Another start takes the end along.</p>`}
 `
 
 const steps = () => html`
@@ -271,27 +259,31 @@ const preview = () => html`
   ${documentPreview({ id: 'pt-invoice', title: 'Invoice 1042', markup: INVOICE, paper: true })}
 `
 
+const allParts = () => [
+  part('table', 'Table and “Show more”', table()),
+  part('totals', 'Totals', totals()),
+  part('fields', 'Amounts', fields()),
+  part('steps', 'Steps', steps()),
+  part('timeline', 'Timeline', history()),
+  part('photos', 'Photos', photos()),
+  part('conversation', 'Conversation', conversation()),
+  part('signature', 'Signature', signature()),
+  part('order', 'Order and save bar', order()),
+  part('notices', 'Notices and placeholder', notices()),
+  part('link', 'Link and details', link()),
+  part('document', 'Document', preview()),
+]
+
 function draw(): void {
+  const parts = allParts()
   render(
     html`<header class="beside pt-head">
         <h1>More patterns</h1>
         <a class="btn btn-text" href="./">All others</a>
         <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
       </header>
-      ${sections('Patterns', [
-        part('table', 'Table and “Show more”', table()),
-        part('totals', 'Totals', totals()),
-        part('fields', 'Amounts and times', fields()),
-        part('steps', 'Steps', steps()),
-        part('timeline', 'Timeline', history()),
-        part('photos', 'Photos', photos()),
-        part('conversation', 'Conversation', conversation()),
-        part('signature', 'Signature', signature()),
-        part('order', 'Order and save bar', order()),
-        part('notices', 'Notices and placeholder', notices()),
-        part('link', 'Link and details', link()),
-        part('document', 'Document', preview()),
-      ])}`,
+      <nav class="beside" aria-label="Patterns">${parts.map(({ link }) => link)}</nav>
+      ${parts.map(({ section }) => section)}`,
     document.getElementById('patterns')!,
   )
 }

@@ -1,8 +1,8 @@
+import { listsToFollow, readEventsAgain } from '../shared/business/answers.ts'
 import { readCustomers } from '../shared/business/customers.ts'
 import { followRecords } from '../shared/business/followed-records.ts'
 import { isMine, loadJobs } from '../shared/business/jobs.ts'
 import { findCustomer } from '../shared/business/store.ts'
-import { listsToFollow, readEventsAgain } from '../shared/business/taking.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
 import { isShownEvent, isShownJob, loadWeek } from './load.ts'
 

@@ -1,3 +1,4 @@
+import * as answers from '../shared/business/answers.ts'
 import { isMine, JobIsGone, jobsFromRows, loadJob, takeTheirCustomers } from '../shared/business/jobs.ts'
 import { canDo, myEmployee } from '../shared/business/person.ts'
 import { loadBusinessPrefs } from '../shared/business/preferences.ts'
@@ -5,7 +6,6 @@ import * as reads from '../shared/business/reads.ts'
 import { type CalendarEvent, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
-import * as taking from '../shared/business/taking.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
@@ -59,7 +59,7 @@ export async function findPerson(email: string) {
     throw employees.error
   }
   await loadBusinessPrefs()
-  taking.takeEmployees(employees.rows, employees.asked)
+  answers.takeEmployees(employees.rows, employees.asked)
   return EMPLOYEES.find((person) => person.active && sameAddress(person.email, email))
 }
 
@@ -87,10 +87,10 @@ export const loadWeek = oneAtATime(async () => {
   const asked = early?.asked ?? ask()
   early = null
   await within(LIMIT_MS, loadBusinessPrefs)
-  await taking.take('employees', asked.employees, taking.takeEmployees)
-  await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
-  const noEvents = await taking.take('events', asked.events, takeEvents)
-  const noJobs = await taking.take('jobs', inTime(asked.jobs.then(withHeldJobs)), takeJobs)
+  await answers.take('employees', asked.employees, answers.takeEmployees)
+  await answers.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at))
+  const noEvents = await answers.take('events', asked.events, takeEvents)
+  const noJobs = await answers.take('jobs', inTime(asked.jobs.then(withHeldJobs)), takeJobs)
   setState(noJobs && isFirst ? 'failed' : 'ready')
   tellReady()
   if (isFirst) void sendUnsent()

@@ -1,8 +1,8 @@
 import type { TemplateResult } from 'lit-html'
 import { num } from '../shared/rules/values/cents.ts'
 import { noticeBar } from '../shared/ui/layers/notice.ts'
+import { forgetTaken } from './collected.ts'
 import { formatCurrency } from './format.ts'
-import { forgetTaken } from './taken.ts'
 import { passedOn, type RefusedMoney, refusedMoney } from './unsent.ts'
 
 /** Payments that the office has to record, because the back end refused them: on a job that somebody else has by now. */

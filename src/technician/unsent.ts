@@ -1,6 +1,6 @@
 import { logJobActivity } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
-import { now, type Tick } from '../shared/business/collections.ts'
+import { type Tick, tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
 import { insertOnce } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
@@ -97,7 +97,7 @@ export async function send(write: Write): Promise<Outcome> {
     ...(write.kind === 'notes' ? replaceNotes(write) : write),
     about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service },
   })
-  if (job) takeOver(job, now())
+  if (job) takeOver(job, tick())
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
@@ -148,7 +148,7 @@ async function deliver(write: Kept): Promise<Outcome> {
     unsent.keepOnly(({ id }) => !dropped.has(id))
     return 'refused'
   }
-  stored.push({ write, at: now() })
+  stored.push({ write, at: tick() })
   unsent.keepOnly(({ id }) => id !== write.id)
   outcomes.set(write.id, 'stored')
   const about = findJob(write.jobId) ?? write.about

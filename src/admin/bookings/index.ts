@@ -1,5 +1,5 @@
 import { db } from '../../shared/business/backend.ts'
-import { now, type Tick } from '../../shared/business/collections.ts'
+import { type Tick, tick } from '../../shared/business/collections.ts'
 import { onNewRows } from '../../shared/business/feeds.ts'
 import { mapBookingRow } from '../../shared/business/records/booking.ts'
 import { changed, pendingBookings, records } from '../../shared/business/store.ts'
@@ -26,7 +26,7 @@ function announce(row: Row<'bookings'>): void {
 }
 
 async function readMissed(): Promise<void> {
-  const asked = now()
+  const asked = tick()
   // In the order of the first load: at the start either may be the one that brings them.
   const pending = db.from('bookings').select('*').eq('status', 'Pending')
   const { data, error } = await pending.order('created_at', { ascending: false }).order('id')

@@ -1,3 +1,4 @@
+import { takeCatalog } from '../../shared/business/answers.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { isOwnerOrManager, isOwnerRole } from '../../shared/business/person.ts'
 import { readCatalog } from '../../shared/business/reads.ts'
@@ -8,7 +9,6 @@ import {
   changed,
   oncePerChange,
 } from '../../shared/business/store.ts'
-import { takeCatalog } from '../../shared/business/taking.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { readAll } from '../../shared/platform/rows.ts'
 import {

@@ -1,7 +1,7 @@
+import { readEventsAgain } from '../../shared/business/answers.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { openItem, openJobInAddress } from '../../shared/business/open-item.ts'
 import { dataState, records } from '../../shared/business/store.ts'
-import { readEventsAgain } from '../../shared/business/taking.ts'
 import type { NoticeItem } from '../../shared/platform/push-notice.ts'
 import { loadAllData } from './loader.ts'
 

@@ -1,10 +1,11 @@
+import * as answers from '../../shared/business/answers.ts'
 import { readCustomers } from '../../shared/business/customers.ts'
+import { readEstimates } from '../../shared/business/estimates.ts'
 import { followRecords } from '../../shared/business/followed-records.ts'
 import { loadJobs } from '../../shared/business/jobs.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
-import * as taking from '../../shared/business/taking.ts'
 import { today } from '../../shared/business/today.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
@@ -38,14 +39,14 @@ type Lists = ReturnType<typeof askForLists>
 
 /** What a calendar can't be drawn without. */
 const takePeopleAndEvents = async (asked: Lists) => [
-  await taking.take('employees', asked.employees, taking.takeEmployees),
-  await taking.take('events', asked.events, taking.takeEvents),
+  await answers.take('employees', asked.employees, answers.takeEmployees),
+  await answers.take('events', asked.events, answers.takeEvents),
 ]
 
 const takeOthers = async (asked: Lists) => [
-  await taking.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
-  ...(await taking.takeCatalog(asked.catalog)),
-  await taking.take('bookings', asked.bookings, taking.takeBookings),
+  await answers.take('shops', asked.shops, (rows, at) => records.shops.replace(rows, at)),
+  ...(await answers.takeCatalog(asked.catalog)),
+  await answers.take('bookings', asked.bookings, answers.takeBookings),
 ]
 
 function askForFirstDays() {
@@ -70,7 +71,7 @@ export function forgetEarly(): void {
 export async function loadEmployees(): Promise<void> {
   const { rows, error, asked } = await (early?.lists.employees ?? reads.readEmployees())
   if (!rows) throw error
-  taking.takeEmployees(rows, asked)
+  answers.takeEmployees(rows, asked)
 }
 
 /** Whether people, events and the other short lists came with the first days. */
@@ -93,7 +94,7 @@ const loadFirstDays = oneAtATime(async () => {
   early = null
   await loadBusinessPrefs()
   const missed = await takePeopleAndEvents(asked.lists)
-  const noJobs = await taking.take('jobs', asked.jobs, taking.takeJobs)
+  const noJobs = await answers.take('jobs', asked.jobs, answers.takeJobs)
   setState({ now: noJobs ? 'failed' : 'ready' })
   await pause()
   missed.push(...(await takeOthers(asked.lists)))
@@ -107,7 +108,7 @@ const loadFirstDays = oneAtATime(async () => {
 const loadEverything = oneAtATime(async () => {
   const reload = dataState.all === 'ready'
   if (!reload) setState({ all: 'loading' })
-  const customers = reads.readCustomers()
+  const customers = reads.readAllCustomers()
   const jobs = reads.readJobs()
   const proposals = reads.readProposals()
   const travelFee = reads.readTravelFee()
@@ -115,29 +116,29 @@ const loadEverything = oneAtATime(async () => {
   if (lists) await loadBusinessPrefs()
   const missed = [
     ...(lists ? [...(await takePeopleAndEvents(lists)), ...(await takeOthers(lists))] : []),
-    await taking.take('customers', customers, taking.takeCustomers),
-    await taking.take('jobs', jobs, taking.takeAllJobs),
-    await taking.take('proposals', proposals, taking.takeProposals),
-    await taking.take('travel fee', travelFee, ([row]) => {
+    await answers.take('customers', customers, answers.takeCustomers),
+    await answers.take('jobs', jobs, answers.takeAllJobs),
+    await answers.take('proposals', proposals, answers.takeProposals),
+    await answers.take('travel fee', travelFee, ([row]) => {
       SHOP_PREFS.travel_fee_default = row?.travel_fee_default ?? null
     }),
   ]
   tellMissed(missed)
   if (lists) hasLists ||= !missed.some(Boolean)
   setState(reload ? {} : { all: missed.some(Boolean) ? 'failed' : 'ready' })
-  void taking.extendEvents()
+  void answers.extendEvents()
 })
 
 // What colleagues, customers and the phones do shows on open pages too.
 whenEntered(() =>
   followRecords({
     jobs: (ids) => loadJobs(ids),
-    events: (ids) => taking.readEventsAgain(ids),
+    events: (ids) => answers.readEventsAgain(ids),
     customers: readCustomers,
-    bookings: taking.readBookingsAgain,
-    proposals: taking.readProposalsAgain,
+    bookings: answers.readBookingsAgain,
+    proposals: readEstimates,
     // Only the Owner has read the row itself.
-    ...taking.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : taking.readSettingsAgain())),
+    ...answers.listsToFollow(loadAllData, () => (settingsRow.now ? refreshSettings() : answers.readSettingsAgain())),
   }),
 )
 
@@ -147,7 +148,7 @@ window.addEventListener('online', () => {
 })
 
 function tellMissed(missed: (string | null)[]): void {
-  if (missed.some(Boolean)) showToast(taking.UNREACHABLE, 'error')
+  if (missed.some(Boolean)) showToast(answers.UNREACHABLE, 'error')
 }
 
 function setState(state: Partial<typeof dataState>): void {

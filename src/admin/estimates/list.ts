@@ -1,6 +1,7 @@
 import '../core/lists/job-card.css'
 import './estimates.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { loadProposals } from '../../shared/business/answers.ts'
 import { formatListDate } from '../../shared/business/formats.ts'
 import { fmt } from '../../shared/business/money.ts'
 import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/business/part-missing.ts'
@@ -8,7 +9,6 @@ import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
-import { loadProposals } from '../../shared/business/taking.ts'
 import { today } from '../../shared/business/today.ts'
 import {
   countProposals,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { now, Records } from './collections.ts'
+import { Records, tick } from './collections.ts'
 
 const record = (id: string, status = 'old') => ({ id, status })
 const shown = (records: Records<{ id: string; status: string }>) =>
@@ -7,9 +7,9 @@ const shown = (records: Records<{ id: string; status: string }>) =>
 
 it('keeps a record its object over reloads', () => {
   const jobs = new Records()
-  jobs.replace([record('a')], now())
+  jobs.replace([record('a')], tick())
   const open = jobs.get('a')
-  jobs.replace([record('b'), record('a', 'new')], now())
+  jobs.replace([record('b'), record('a', 'new')], tick())
   expect(jobs.get('a')).toBe(open)
   expect(shown(jobs as never)).toEqual(['b old', 'a new'])
 })
@@ -18,17 +18,17 @@ it('lets no late answer overrule what was written or read after it was asked for
   const jobs = new Records<{ id: string; status: string }>()
   jobs.replace(
     ['changed', 'gone', 'read again'].map((id) => record(id)),
-    now(),
+    tick(),
   )
-  const all = now()
-  const one = now()
+  const all = tick()
+  const one = tick()
 
   const written = jobs.write('changed', async () => Object.assign(jobs.get('changed')!, { status: 'new' }))
-  jobs.take([record('changed')], now())
+  jobs.take([record('changed')], tick())
   expect(jobs.get('changed')?.status).toBe('new')
   await written
-  jobs.take([record('read again', 'new')], now())
-  jobs.take([record('made meanwhile', 'new')], now())
+  jobs.take([record('read again', 'new')], tick())
+  jobs.take([record('made meanwhile', 'new')], tick())
   jobs.remove('gone')
 
   jobs.replace(
@@ -42,8 +42,8 @@ it('lets no late answer overrule what was written or read after it was asked for
 it('keeps what happens while a long answer is taken in portions', () => {
   const jobs = new Records<{ id: string; status: string }>()
   const all = ['changed', 'gone', 'left out'].map((id) => record(id))
-  jobs.replace(all, now())
-  const answer = jobs.replacement(now())
+  jobs.replace(all, tick())
+  const answer = jobs.replacement(tick())
   answer.add(['changed', 'gone', 'new'].map((id) => record(id)))
   jobs.take([record('changed', 'new'), record('new', 'newer'), record('made meanwhile')])
   jobs.remove('gone')
@@ -59,9 +59,9 @@ it('what the answer for some records lacks is gone, unless it was written later'
   const events = new Records<{ id: string; status: string }>()
   events.replace(
     ['changed', 'gone', 'newer', 'other'].map((id) => record(id)),
-    now(),
+    tick(),
   )
-  const asked = now()
+  const asked = tick()
   events.take([record('newer', 'new')])
   events.takeOf(['changed', 'gone', 'newer', 'never here'], [record('changed', 'new')], asked)
   expect(shown(events)).toEqual(['changed new', 'newer new', 'other old'])
@@ -69,7 +69,7 @@ it('what the answer for some records lacks is gone, unless it was written later'
 
 it('what the newest full answer lacks is gone for older ones too, and nothing is there twice', () => {
   const events = new Records<{ id: string; status: string }>('first')
-  const [older, newer] = [now(), now()]
+  const [older, newer] = [tick(), tick()]
   events.replace([record('a')], newer)
   events.replace([record('a'), record('deleted')], older)
   events.take([record('deleted')], older)

@@ -3,7 +3,7 @@ export type Tick = number
 
 let clock = 0
 /** Taken before a read is sent, and handed over with its answer. */
-export const now = (): Tick => ++clock
+export const tick = (): Tick => ++clock
 
 /**
  * The records of one kind, each known by its database id. A record keeps its object over every reload, so that whoever
@@ -67,7 +67,7 @@ export class Records<T extends { id: string }> {
    * Takes the answer of a read of some records; the others stay. One may stand there several times, as the customer of
    * several jobs. Answers with what is now known of them.
    */
-  take(loaded: readonly T[], asked: Tick = now()): T[] {
+  take(loaded: readonly T[], asked: Tick = tick()): T[] {
     const distinct = new Map(loaded.map((record) => [record.id, record]))
     const current = [...distinct.values()].flatMap((record) => this.current(record, asked) ?? [])
     for (const id of distinct.keys()) if (!this.isNewer(id, asked)) this.knownSince.set(id, asked)
@@ -88,7 +88,7 @@ export class Records<T extends { id: string }> {
   }
 
   /** For what was deleted, or what the answer of a read lacks. */
-  remove(id: string, asked: Tick = now()): void {
+  remove(id: string, asked: Tick = tick()): void {
     this.takeOf([id], [], asked)
   }
 
@@ -101,7 +101,7 @@ export class Records<T extends { id: string }> {
       const left = this.beingWritten.get(id)! - 1
       if (left) this.beingWritten.set(id, left)
       else this.beingWritten.delete(id)
-      this.knownSince.set(id, now())
+      this.knownSince.set(id, tick())
     }
   }
 

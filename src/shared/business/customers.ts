@@ -3,7 +3,7 @@ import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platfo
 import { foldedFields, phonePart, recordFinder } from '../rules/lists/list-shared.ts'
 import { logActivity } from './activity-log.ts'
 import { db } from './backend.ts'
-import { now } from './collections.ts'
+import { tick } from './collections.ts'
 import { refillFromCustomers } from './jobs.ts'
 import { insertOnce } from './new-rows.ts'
 import { currentPrefs } from './preferences.ts'
@@ -46,7 +46,7 @@ export function findCustomers(search: string, most = MOST_FOUND, fewestDigits?: 
 
 /** Reads customers anew. Those that are gone leave the page. */
 export async function readCustomers(ids: readonly string[]): Promise<CustomerRecord[]> {
-  const asked = now()
+  const asked = tick()
   const rows = await readIn(ids, (group) => db.from('customers').select(CUSTOMER_COLUMNS).in('id', group))
   // The embedded rows make the client's own types too deep to follow.
   const read = (rows as unknown as CustomerRow[]).map(customerFromRow)

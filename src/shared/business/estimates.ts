@@ -1,9 +1,10 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
-import { rowsOf } from '../platform/rows.ts'
+import { readIn, rowsOf } from '../platform/rows.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { db } from './backend.ts'
-import { now, type Tick } from './collections.ts'
+import { tick } from './collections.ts'
 import { insertOnce } from './new-rows.ts'
+import { canDo } from './person.ts'
 import { type ProposalRecord, proposalFromRow } from './records/estimate.ts'
 import { changed, records } from './store.ts'
 
@@ -13,9 +14,17 @@ export const findEstimate = (id: string) => records.proposals.get(id)
 
 export type EstimateColumns = RowChange<'proposals'>
 
+/** Those that are gone, or that the person may not see, leave the page. */
+export async function readEstimates(ids: readonly string[]): Promise<void> {
+  const asked = tick()
+  const rows = await readIn(ids, (group) => db.from('proposals').select('*').in('id', group))
+  records.proposals.takeOf(ids, canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
+  changed()
+}
+
 export async function readEstimate(id: string): Promise<ProposalRecord> {
-  const asked = now()
-  const estimate = show(rowsOf(await db.from('proposals').select('*').eq('id', id)), asked)
+  await readEstimates([id])
+  const estimate = findEstimate(id)
   if (!estimate) throw new Error('This estimate does not exist any more, or you may not see it.')
   return estimate
 }
@@ -74,8 +83,8 @@ export async function changeOpenEstimate(
   return show(await records.proposals.write(id, async () => rowsOf(await answer())))
 }
 
-function show(rows: Row<'proposals'>[], asked?: Tick): ProposalRecord | undefined {
-  const [estimate] = records.proposals.take(rows.map(proposalFromRow), asked)
+function show(rows: Row<'proposals'>[]): ProposalRecord | undefined {
+  const [estimate] = records.proposals.take(rows.map(proposalFromRow))
   changed()
   return estimate
 }

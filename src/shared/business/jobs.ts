@@ -5,7 +5,7 @@ import { normalizeStatus, statusLabel } from '../rules/jobs/job-status.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { listChange } from '../rules/values/followers.ts'
 import { db } from './backend.ts'
-import { now, type Tick } from './collections.ts'
+import { type Tick, tick } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
@@ -75,7 +75,7 @@ async function readJobs(ids: readonly string[], asked: Tick): Promise<JobRecord[
 
 /** Reads jobs anew and answers with them. Those that are gone, or that the page has no use for, leave it. */
 export async function loadJobs(ids: readonly string[], isWanted = isMine): Promise<JobRecord[]> {
-  const asked = now()
+  const asked = tick()
   const read = await readJobs(ids, asked)
   records.jobs.takeOf(ids, read.filter(isWanted), asked)
   changed()
@@ -134,7 +134,7 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
   change: (now: JobRecord) => Change | null,
 ): Promise<Change | null> {
   const write = async () => {
-    const [stored] = await readJobs([id], now())
+    const [stored] = await readJobs([id], tick())
     if (!stored) throw new JobIsGone(GONE)
     const { version } = stored
     const wanted = change(stored)

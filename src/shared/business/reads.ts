@@ -5,7 +5,7 @@ import { readAll, readAllById } from '../platform/rows.ts'
 import type { Day } from '../rules/time/days.ts'
 import { sortedByText } from '../rules/values/groups.ts'
 import { BUSINESS_ID, db } from './backend.ts'
-import { now, type Tick } from './collections.ts'
+import { type Tick, tick } from './collections.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './records/customer.ts'
 import { EVENT_AND_CUSTOMER_COLUMNS, type EventRow } from './records/event.ts'
 import { JOB_AND_CUSTOMER_COLUMNS, JOB_COLUMNS, type JobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
@@ -19,7 +19,7 @@ type Pages<T> = (from: number, to: number) => PromiseLike<{ data: T[] | null; er
 
 /** A failed read is an answer too: the others still count. */
 async function settle<T>(read: () => Promise<T[]>): Promise<Outcome<T>> {
-  const asked = now()
+  const asked = tick()
   try {
     return { asked, rows: await read(), error: null }
   } catch (error) {
@@ -83,7 +83,7 @@ export const readBookings = () =>
     db.from('bookings').select('*').order('created_at', { ascending: false }).order('id').range(from, to),
   )
 
-export const readCustomers = () =>
+export const readAllCustomers = () =>
   allById(
     () => db.from('customers').select(CUSTOMER_COLUMNS),
     ({ created_at }: CustomerRow) => created_at,

@@ -1,6 +1,6 @@
 import { logActivity } from '../business/activity-log.ts'
+import { loadEvents } from '../business/answers.ts'
 import { db } from '../business/backend.ts'
-import { loadEvents } from '../business/taking.ts'
 import { buildPayload, type EventForm, type EventRow, type eventColumns, type Scope } from '../rules/calendar/events.ts'
 import type { Changes } from '../rules/values/changes-since.ts'
 import { showToast } from '../ui/layers/toast.ts'

@@ -1,6 +1,6 @@
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
-import { now, type Tick } from '../../shared/business/collections.ts'
+import { type Tick, tick } from '../../shared/business/collections.ts'
 import { JobIsGone, layOverJobs } from '../../shared/business/jobs.ts'
 import { myEmployee } from '../../shared/business/person.ts'
 import { employeeFullName } from '../../shared/business/records/employee.ts'
@@ -87,7 +87,7 @@ const stored = (jobId: string, phase: Phase) =>
 
 async function read(jobId: string, phase: Phase): Promise<Draft> {
   const id = draftId(jobId, phase)
-  const asked = now()
+  const asked = tick()
   const answer = await stored(jobId, phase)
   const own = unsaved.entries.find((draft) => draft.id === id)
   // What was begun here goes on without a signal.
@@ -142,7 +142,7 @@ async function save(draft: Draft, completion?: Completion): Promise<void> {
   const row = await (draft.base ? update(draft, content) : insert({ job_id: jobId, phase, ...content }))
   if (!row) return saveOverOthers(draft, completion)
   draft.base = JSON.stringify(row)
-  tellJob(row, now())
+  tellJob(row, tick())
   if (row.completed_at) Object.assign(record, inspectionFromRow(row))
   // What was changed on the screen meanwhile goes out with the next save.
   if (row.completed_at || JSON.stringify(record) === sent) end(draft)
@@ -154,7 +154,7 @@ async function saveOverOthers(draft: Draft, completion?: Completion): Promise<vo
   const [row] = rowsOf(await stored(draft.jobId, draft.phase))
   if (!row) throw new JobIsGone(GONE)
   goOnFrom(draft, row)
-  tellJob(row, now())
+  tellJob(row, tick())
   // A completed record never changes: then that one is the answer.
   if (row.completed_at) return end(draft)
   const [missing] = completion ? problems(draft.record) : []

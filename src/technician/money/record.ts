@@ -4,9 +4,9 @@ import type { Took } from '../../shared/money/collecting.ts'
 import { paymentLine, receiptRows, type SignedReceipt } from '../../shared/money/money-calls.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { addTaken } from '../collected.ts'
 import { today } from '../day.ts'
 import { formatCurrency } from '../format.ts'
-import { addTaken } from '../taken.ts'
 import { type Outcome, send } from '../unsent.ts'
 
 /** Money in the hand is taken, whether there is a signal or not: it counts here at once, and its rows go out when they can. */

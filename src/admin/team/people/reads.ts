@@ -1,5 +1,5 @@
 import { db } from '../../../shared/business/backend.ts'
-import { now, Records } from '../../../shared/business/collections.ts'
+import { Records, tick } from '../../../shared/business/collections.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { employeeFromRow } from '../../../shared/business/records/employee.ts'
 import { changed, records } from '../../../shared/business/store.ts'
@@ -50,14 +50,14 @@ export async function readTeamFigures(): Promise<void> {
 }
 
 export async function readPerson(id: string): Promise<void> {
-  const asked = now()
+  const asked = tick()
   const rows = rowsOf(await db.from('employees').select('*').eq('id', id))
   records.employees.take(rows.map(employeeFromRow), asked)
   changed()
 }
 
 export async function readPayOf(id: string): Promise<Pay> {
-  const asked = now()
+  const asked = tick()
   const [row = { employee_id: id, ...NOT_SET }] = rowsOf(
     await db.from('employee_pay').select(PAY_COLUMNS).eq('employee_id', id),
   )
@@ -67,7 +67,7 @@ export async function readPayOf(id: string): Promise<Pay> {
 }
 
 async function readPay(): Promise<void> {
-  const asked = now()
+  const asked = tick()
   const rows = await readAll((from, to) =>
     db.from('employee_pay').select(PAY_COLUMNS).order('employee_id').range(from, to),
   )

@@ -64,12 +64,23 @@ function prepare(frame: HTMLIFrameElement, onLoad?: DocumentPreviewOptions['onLo
   lengths.observe(page.body)
 }
 
+/** The frame runs no scripts; what leaves it must not bring any. */
+function withoutScripts(part: Node): Node {
+  const whole = document.implementation.createHTMLDocument().createElement('div')
+  whole.append(part.cloneNode(true))
+  for (const element of whole.querySelectorAll('*')) {
+    if (element.matches('script, iframe, object, embed')) element.remove()
+    for (const { name } of [...element.attributes]) if (name.startsWith('on')) element.removeAttribute(name)
+  }
+  return whole.firstChild ?? document.createTextNode('')
+}
+
 /** Whoever prints the page around the document gets the document alone. A frame would be cut where the paper ends. */
 function copyForPrint(frame: HTMLIFrameElement, page: Document, onLoad: DocumentPreviewOptions['onLoad']): void {
   const copy = document.createElement('div')
   const root = copy.attachShadow({ mode: 'closed' })
   const parts = [...page.querySelectorAll('style'), ...page.body.childNodes]
-  root.append(...parts.map((part) => document.importNode(part, true)))
+  root.append(...parts.map((part) => document.importNode(withoutScripts(part), true)))
   onLoad?.(root)
   frame.nextElementSibling?.replaceChildren(copy)
 }

@@ -7,7 +7,7 @@ import { vehicleTypes } from '../rules/catalog/catalog-names.ts'
 import type { EditableRole } from '../rules/settings/permissions.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
-import { now, type Records, replaceAll, type Tick } from './collections.ts'
+import { type Records, replaceAll, type Tick, tick } from './collections.ts'
 import { isMine, jobsFromRows, takeTheirCustomers } from './jobs.ts'
 import { canDo, currentRole, isOwnerRole } from './person.ts'
 import { currentPrefs, readPrefsAgain } from './preferences.ts'
@@ -144,7 +144,7 @@ export async function readEventsAgain(
   ids: readonly string[],
   isWanted: (event: CalendarEvent) => boolean = () => true,
 ): Promise<void> {
-  const asked = now()
+  const asked = tick()
   const read = (group: string[]) => db.from('events').select(EVENT_AND_CUSTOMER_COLUMNS).in('id', group)
   const rows = (await readIn(ids, read)) as unknown as EventRow[]
   takeTheirCustomers(rows, asked)
@@ -189,16 +189,9 @@ export async function loadProposals(): Promise<void> {
 }
 
 export async function readBookingsAgain(ids: readonly string[]): Promise<void> {
-  const asked = now()
+  const asked = tick()
   const rows = await readIn(ids, (group) => db.from('bookings').select('*').in('id', group))
   store.records.bookings.takeOf(ids, rows.map(mapBookingRow), asked)
-  store.changed()
-}
-
-export async function readProposalsAgain(ids: readonly string[]): Promise<void> {
-  const asked = now()
-  const rows = await readIn(ids, (group) => db.from('proposals').select('*').in('id', group))
-  store.records.proposals.takeOf(ids, canDo('proposals', 'view') ? rows.map(proposalFromRow) : [], asked)
   store.changed()
 }
 
