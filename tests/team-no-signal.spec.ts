@@ -1,6 +1,7 @@
-import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { expect, test } from './fixtures.ts'
-import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
+import { clientOf } from './owner-client.ts'
+import { goTo, jobCard, jobPage, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 /** Nothing that was done on the phone is lost where there is no signal. */
 
@@ -73,6 +74,22 @@ test('what waits stays on the phone over a restart, and logging out asks first',
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await expect(jobCard(page, 'Siobhán')).toContainText('Completed')
   await expect(page.getByText('kept on this phone')).toBeHidden()
+})
+
+test('notes typed without a signal follow what the office corrected meanwhile', async ({ page, context, server }) => {
+  const office = await clientOf(server.url, 'harbor.owner', 'harbor')
+  const job = () => office.from('jobs')
+  await job().update({ notes: 'Gate 1234' }).eq('id', HARBOR_JOB.next).throwOnError()
+  await openTeamAppAtHarbor(page)
+  await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+  const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+  await expect(notes).toHaveValue('Gate 1234')
+  await context.setOffline(true)
+  await notes.fill('Gate 1234. Dog bites')
+  await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
+  await job().update({ notes: 'Gate 1243' }).eq('id', HARBOR_JOB.next).throwOnError()
+  await context.setOffline(false)
+  await expect(notes).toHaveValue('Gate 1243\nDog bites')
 })
 
 test('what a weak signal held up goes out by itself', async ({ page, local, owner }) => {

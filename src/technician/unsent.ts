@@ -102,8 +102,11 @@ export async function send(write: Write): Promise<Outcome> {
   // The same press may send it again.
   outcomes.delete(write.id)
   await sendUnsent()
-  return outcomes.get(write.id) ?? 'kept'
+  return outcomeOf(write.id)
 }
+
+/** What has become of a write by now. */
+export const outcomeOf = (id: string): Outcome => outcomes.get(id) ?? 'kept'
 
 /** Of notes only the last ones go out. Those before them may have arrived all the same. */
 function replaceNotes(write: NotesChange): NotesChange {

@@ -6,7 +6,7 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { keptText } from '../kept-text.ts'
 import { OwnList } from '../own-list.ts'
 import { rights } from '../rights.ts'
-import { type Outcome, send, unsentWrites } from '../unsent.ts'
+import { outcomeOf, send } from '../unsent.ts'
 
 /** Notes of people who may not change the job. */
 interface OwnNotes {
@@ -21,7 +21,7 @@ const ownNotes = new OwnList<OwnNotes>('notes')
 const PAUSE_MS = 1000
 
 /** What somebody types stands in the box, whatever is loaded meanwhile. */
-let typed: { jobId: string; text: string; over: string; state: 'typing' | 'sending' | Outcome } | null = null
+let typed: { jobId: string; text: string; over: string; state: 'typing' | 'sending' | 'sent'; id: string } | null = null
 let pause: ReturnType<typeof setTimeout> | undefined
 
 export const notesCard = (job: JobRecord) => (rights().editJobs ? sharedNotes(job) : notesOnPhone(job))
@@ -29,20 +29,21 @@ export const notesCard = (job: JobRecord) => (rights().editJobs ? sharedNotes(jo
 function sharedNotes(job: JobRecord): TemplateResult {
   const draft = typed?.jobId === job.id ? typed : null
   // Once they are stored, others may have added to them.
-  const text = draft && draft.state !== 'stored' ? draft.text : job.notes
+  const text = draft && !(draft.state === 'sent' && outcomeOf(draft.id) === 'stored') ? draft.text : job.notes
   return box(text, draft ? stateText(draft) : '', (text) => {
     const over = typed?.state === 'typing' ? typed.over : job.notes
-    typed = { jobId: job.id, text, over, state: 'typing' }
+    typed = { jobId: job.id, text, over, state: 'typing', id: newId() }
     clearTimeout(pause)
     pause = setTimeout(saveNotes, PAUSE_MS)
   })
 }
 
-function stateText({ jobId, state }: NonNullable<typeof typed>): string {
-  if (state === 'stored') return 'Saved'
-  if (state === 'refused') return 'Not saved'
-  const waits = unsentWrites().some((write) => write.kind === 'notes' && write.jobId === jobId)
-  return state === 'kept' && waits ? keptText('Kept on this phone until you are connected') : ''
+function stateText({ id, state }: NonNullable<typeof typed>): string {
+  if (state !== 'sent') return ''
+  // What waits may go out, or be refused, long after it was typed.
+  const outcome = outcomeOf(id)
+  if (outcome === 'kept') return keptText('Kept on this phone until you are connected')
+  return outcome === 'stored' ? 'Saved' : 'Not saved'
 }
 
 /** Also for whoever leaves the box, the job or the app before the pause is over. */
@@ -51,8 +52,9 @@ async function saveNotes(): Promise<void> {
   const draft = typed
   if (draft?.state !== 'typing') return
   draft.state = 'sending'
-  const { jobId, text, over } = draft
-  draft.state = await send({ kind: 'notes', id: newId(), jobId, notes: text, known: [over] })
+  const { id, jobId, text, over } = draft
+  await send({ kind: 'notes', id, jobId, notes: text, known: [over] })
+  draft.state = 'sent'
   changed()
 }
 
