@@ -1,10 +1,9 @@
+import { textChoices } from '../../src/shared/rules/messages/automatic.ts'
 import { toE164 } from '../../src/shared/rules/values/phone.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { byAction, text } from './lib/fields.ts'
 import { ownerOf } from './lib/owner.ts'
 import { saveSecrets, secretsOf } from './lib/secrets.ts'
-
-const TOGGLES = { booking_confirmation: false, payment_receipt: false, reminder_24h: true, review_request: true }
 
 async function status(call: Call) {
   const business = await ownerOf(call)
@@ -14,7 +13,7 @@ async function status(call: Call) {
     phone: business.twilio_phone ?? '',
     enabled: business.twilio_enabled,
     webhookUrl: `${call.origin}/webhooks/sms/${business.business_id}`,
-    toggles: { ...TOGGLES, ...business.sms_toggles },
+    toggles: textChoices(business.sms_toggles),
     legal: {
       terms_text: business.legal_prefs.terms_text ?? '',
       privacy_text: business.legal_prefs.privacy_text ?? '',

@@ -8,7 +8,7 @@ import type { Customer } from './lib/jobs.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
 import { type Database, find } from './lib/rows.ts'
-import { sendText } from './lib/texts.ts'
+import { sendText, type TextMessage } from './lib/texts.ts'
 
 /** More recipients than this are not waited for. */
 const ANSWERED_AT_ONCE = 25
@@ -69,7 +69,7 @@ async function deliver(call: Call, business: Business, { id, text, recipients }:
   const counts = { sent: 0, failed: 0 }
   try {
     for (const { id: customerId, phone } of recipients) {
-      const message = { to: phone, body: text, action: 'campaign', customerId }
+      const message: TextMessage = { to: phone, body: text, action: 'campaign', customerId }
       const result = (await stillAgrees(call, customerId)) ? await sendText(call, business, message) : { skipped: '' }
       if ('failed' in result) counts.failed++
       if (!('sent' in result)) continue

@@ -1,3 +1,4 @@
+import { type AutomaticMail, mailChoices } from '../../src/shared/rules/messages/automatic.ts'
 import type { Call } from './call.ts'
 import { type Business, businessOf } from './lib/business.ts'
 import { byAction, dataOf, mailAddress } from './lib/fields.ts'
@@ -11,13 +12,13 @@ import { callerWith } from './lib/people.ts'
 function letter(
   read: (call: Call, business: Business) => Promise<Data>,
   write: (business: Business, data: Data, origin: string) => Letter,
-  toggle?: string,
+  toggle?: AutomaticMail,
 ) {
   return async (call: Call): Promise<object> => {
     const business = await businessOf(call.db, call.body.businessId)
     const data = await read(call, business)
     const to = mailAddress(data.customerEmail)
-    if (toggle && business.email_toggles?.[toggle] === false) return { sent: false, skipped: 'switched off' }
+    if (toggle && !mailChoices(business.email_toggles)[toggle]) return { sent: false, skipped: 'switched off' }
     return trySendMail(call, business, { to, byStaff: true, ...write(business, data, call.origin) })
   }
 }

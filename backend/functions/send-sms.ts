@@ -1,7 +1,8 @@
 import { type EstimateRow, taxOnTop } from '../../src/shared/rules/invoices/estimates.ts'
 import { firstName } from '../../src/shared/rules/jobs/job.ts'
+import type { TextAction } from '../../src/shared/rules/messages/conversations.ts'
 import { etaLabel } from '../../src/shared/rules/messages/sms.ts'
-import { fillTemplate } from '../../src/shared/rules/messages/text-templates.ts'
+import { fillTemplate, ON_MY_WAY } from '../../src/shared/rules/messages/text-templates.ts'
 import { mergeJob } from '../../src/shared/rules/settings/prefs.ts'
 import { mergeTax } from '../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../src/shared/rules/values/cents.ts'
@@ -19,7 +20,7 @@ import { estimateLink, payLink } from './lib/links.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
-import { sendText, textAnswer } from './lib/texts.ts'
+import { sendText, type TextMessage, textAnswer } from './lib/texts.ts'
 
 const NOT_FOUND = () => new Refusal(404, 'Not found.')
 
@@ -43,7 +44,7 @@ async function ownJob(call: Call): Promise<JobToTellOf & { sender: Person }> {
 }
 
 /** The same text to every phone that gets the job's messages. */
-async function textAboutJob(call: Call, told: JobToTellOf & { sender: Person }, action: string, body: string) {
+async function textAboutJob(call: Call, told: JobToTellOf & { sender: Person }, action: TextAction, body: string) {
   const results = []
   for (const to of told.recipients.phones) {
     const message = { to, body, action, customerId: told.job.customer_id, sentBy: told.sender.id }
@@ -57,7 +58,7 @@ async function onMyWay(call: Call) {
   const data = dataOf(call)
   const minutes = Math.round(num(data.etaMinutes))
   const eta = minutes >= 1 && minutes <= 600 ? minutes : null
-  const template = mergeJob(told.business.job_prefs).templates.find(({ key }) => key === 'omw')
+  const template = mergeJob(told.business.job_prefs).templates.find(({ key }) => key === ON_MY_WAY.key)
   const arrival = eta === null ? '' : ` Arriving in about ${etaLabel(eta)}.`
   const body = fillTemplate(template?.body, templateValues(told)) + arrival
   if (data.preview === true) return { body }
@@ -149,7 +150,7 @@ async function manualReply(call: Call) {
     throw new Refusal(400, "This photo can't be sent. Please attach it again.")
   }
   const to = data.toPhone ? await phoneOfCustomer(call, customer, data.toPhone) : customer.phone
-  const message = { to, body, photo, action: 'manual_reply', customerId: customer.id, sentBy: sender.id }
+  const message: TextMessage = { to, body, photo, action: 'manual_reply', customerId: customer.id, sentBy: sender.id }
   return textAnswer([await sendText(call, business, message)])
 }
 
@@ -177,7 +178,7 @@ async function test(call: Call) {
   const business = await businessOf(call.db, call.body.businessId)
   const sender = await callerWith(call, business.business_id, 'owner')
   const body = `This is a test text from ${business.name}. Texting works.`
-  const message = { to: dataOf(call).to, body, action: 'test', sentBy: sender.id }
+  const message: TextMessage = { to: dataOf(call).to, body, action: 'test', sentBy: sender.id }
   return textAnswer([await sendText(call, business, message)])
 }
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { PREF_GROUPS } from '../../src/shared/rules/settings/pref-groups.ts'
 import { Staff } from './staff.ts'
 
 let staff: Staff
@@ -26,6 +27,15 @@ it('two vehicle types trade names and keep their prices, also when the request c
   for (const _ of ['sent', 'repeated']) await save('owner', ['Minivans', 'Small Trucks'], moved)
   expect(await prices('Minivans')).toEqual(small)
   expect(await prices('Small Trucks')).toEqual(vans)
+})
+
+it('staff are given each column of the preferences that the apps read', async () => {
+  const given = await staff.value<object>(staff.who('tech'), 'select get_business_prefs()')
+  expect(Object.keys(given).sort()).toEqual(
+    Object.values(PREF_GROUPS)
+      .map(({ column }) => column)
+      .sort(),
+  )
 })
 
 it.each([

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { COLLECT_METHODS, HAND_METHODS } from '../../src/shared/rules/money/payment-methods.ts'
 import { DEFAULTS, ROLES, type RoleGroups } from '../../src/shared/rules/settings/permissions.ts'
 import { openDatabase } from '../database.ts'
 import { as, type Identity, SERVICE } from '../identity.ts'
@@ -364,7 +365,8 @@ describe('money rows', () => {
           select id, 500, $1, 'Tip' from jobs where title = 'mine'`,
         [method],
       )
-    for (const method of ['Square', 'Gift card', ' credit ', 'Gift\u00a0card', '\u2003Square\t', 'Cre\u200bdit']) {
+    const moved = COLLECT_METHODS.filter((method) => !HAND_METHODS.some((byHand) => byHand === method))
+    for (const method of [...moved, ' credit ', 'Gift\u00a0card', '\u2003Square\t', 'Cre\u200bdit']) {
       await expect(insert(method), method).rejects.toThrow(refused)
     }
     await db.exec(`insert into payments (business_id, job_id, amount, payment_method, notes)

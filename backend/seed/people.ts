@@ -1,4 +1,5 @@
 import { DEMO_ID, demoSettings } from '../../src/shared/platform/demo-tenant.ts'
+import { AUTOMATIC_TEXTS } from '../../src/shared/rules/messages/automatic.ts'
 import { hashPassword } from '../server/passwords.ts'
 import { LOGO_LINK, VEHICLE_TYPES } from './catalog.ts'
 import { EMPLOYEE, PASSWORD, USER } from './ids.ts'
@@ -57,7 +58,7 @@ function businesses(): Row[] {
       },
       past_due_prefs: { enabled: true, first_after_days: 1, every_days: 7, max_sends: 3, channel: 'email' },
       fee_prefs: { saved: [{ name: 'Travel fee', mode: 'fixed', value: 25 }] },
-      sms_toggles: { booking_confirmation: true, payment_receipt: true, reminder_24h: true, review_request: true },
+      sms_toggles: Object.fromEntries(AUTOMATIC_TEXTS.map(({ key }) => [key, true])),
       square_enabled: true,
       square_environment: 'sandbox',
       square_app_id: 'sandbox-sq0idb-demo',

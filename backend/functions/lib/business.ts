@@ -28,8 +28,8 @@ export interface Business {
   tax_prefs: unknown
   pdf_prefs: unknown
   legal_prefs: { terms_text?: string; privacy_text?: string }
-  email_toggles: Record<string, boolean> | null
-  sms_toggles: Record<string, boolean> | null
+  email_toggles: unknown
+  sms_toggles: unknown
   deposit_percentage: number | null
   available_days: string[] | null
   available_time_slots: string[] | null

@@ -1,4 +1,5 @@
 import type { Transaction } from '@electric-sql/pglite'
+import type { TextAction } from '../../../src/shared/rules/messages/conversations.ts'
 import { toE164 } from '../../../src/shared/rules/values/phone.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, requireApproved } from './business.ts'
@@ -14,7 +15,7 @@ export interface TextMessage {
   /** In any form. */
   to: unknown
   body: string
-  action: string
+  action: TextAction
   customerId?: string | null
   sentBy?: string
   /** A path in `message-photos`. */

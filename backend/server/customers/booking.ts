@@ -1,6 +1,7 @@
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
+import { mailChoices, textChoices } from '../../../src/shared/rules/messages/automatic.ts'
 import { expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
 import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
@@ -141,17 +142,17 @@ const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
 async function confirm(call: Call, business: Business, booked: (string | false)[]): Promise<void> {
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
-  const on = (name: string) => business.email_toggles?.[name] !== false
-  if (email && on('booking_confirmation')) {
+  const mails = mailChoices(business.email_toggles)
+  if (email && mails.booking_confirmation) {
     const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, lines(booked)]
     await sendMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email
-  if (inbox && on('internal_notification')) {
+  if (inbox && mails.internal_notification) {
     const body = [lines([text(full_name), text(phone), when]), lines(booked)]
     await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
-  if (call.body.receive_reminders === true && business.sms_toggles?.booking_confirmation) {
+  if (call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
     const body = `${business.name}: we received your request${when && ` for ${when}`}. Reply STOP to opt out.`
     await sendText(call, business, { to: phone, body, action: 'booking_confirmation' })
   }

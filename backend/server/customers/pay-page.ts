@@ -1,4 +1,5 @@
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
+import { textChoices } from '../../../src/shared/rules/messages/automatic.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
@@ -6,7 +7,7 @@ import { askedBy, type Invoice, invoiceNumber } from '../../functions/lib/invoic
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
 import { payByCard, refundCard } from '../../functions/lib/square.ts'
-import { sendText } from '../../functions/lib/texts.ts'
+import { sendText, type TextMessage } from '../../functions/lib/texts.ts'
 
 const CANCELLED = 'This job was cancelled, so nothing is due on it.'
 
@@ -73,9 +74,14 @@ export async function payPage(call: Call) {
         refundCard(undefined)
         throw error
       }
-      if (business.sms_toggles?.payment_receipt) {
+      if (textChoices(business.sms_toggles).payment_receipt) {
         const body = `${business.name}: we received ${usd(amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
-        const message = { to: recipients.phones[0], body, action: 'payment_receipt', customerId: job.customer_id }
+        const message: TextMessage = {
+          to: recipients.phones[0],
+          body,
+          action: 'payment_receipt',
+          customerId: job.customer_id,
+        }
         await sendText(call, business, message)
       }
       return { paid: amount, paymentId }

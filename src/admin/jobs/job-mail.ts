@@ -8,6 +8,7 @@ import { countedName } from '../../shared/rules/invoices/document-lines.ts'
 import { lineItems } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
+import { type AutomaticMail, mailChoices } from '../../shared/rules/messages/automatic.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { totalRows } from '../../shared/rules/money/job-totals.ts'
 import { minutesOf } from '../../shared/rules/time/clock.ts'
@@ -15,12 +16,11 @@ import { dayOfDate } from '../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
-import { objectOf } from '../../shared/rules/values/stored.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 
 /** The server's ready-made mails about one job. */
 
-export type JobMail = 'job_confirmed' | 'reminder_24h'
+export type JobMail = Extract<AutomaticMail, 'job_confirmed' | 'reminder_24h'>
 
 export interface MailAnswer {
   /** `off`: the business has switched this mail off. `nobody`: the customer has no address. */
@@ -87,7 +87,7 @@ const SWITCHED_OFF = 'it is switched off in Preferences.'
 
 /** Why the customer gets no mail when the job is scheduled, or empty text. */
 export function whyNoConfirmation(job: JobRecord): string {
-  if (objectOf(ownSettings()?.email_toggles).job_confirmed === false) return SWITCHED_OFF
+  if (!mailChoices(ownSettings()?.email_toggles).job_confirmed) return SWITCHED_OFF
   return jobRecipients(job).emails.length ? '' : noAddress(job)
 }
 

@@ -6,6 +6,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { smsHref } from '../../shared/rules/jobs/job.ts'
 import { etaLabel } from '../../shared/rules/messages/sms.ts'
+import { ON_MY_WAY } from '../../shared/rules/messages/text-templates.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobTemplateText } from './job-text.ts'
@@ -17,7 +18,7 @@ const CONTENT = html`${icon('nav')}On my way`
 /** For jobs that somebody drives to, and customers who can be texted. */
 export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
   const phone = jobTextPhone(job)
-  const template = currentPrefs.job.templates.find(({ key }) => key === 'omw')
+  const template = currentPrefs.job.templates.find(({ key }) => key === ON_MY_WAY.key)
   const text = smsHref(phone, jobTemplateText(template?.body ?? '', job))
   if (job.locationType === 'shop' || !text) return nothing
   if (smsOn()) {

@@ -6,6 +6,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { smsHref } from '../../shared/rules/jobs/job.ts'
+import { ON_MY_WAY } from '../../shared/rules/messages/text-templates.ts'
 import { type MenuItem, toggleMenu } from '../../shared/ui/layers/menu.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobTemplateText } from './job-text.ts'
@@ -35,7 +36,7 @@ export function textButton(job: JobRecord, leave: () => void): TemplateResult {
 
 function textMenuItems(job: JobRecord): MenuItem[] {
   const phone = jobTextPhone(job)
-  const templates = currentPrefs.job.templates.filter(({ key }) => key !== 'omw' || job.locationType !== 'shop')
+  const templates = currentPrefs.job.templates.filter(({ key }) => key !== ON_MY_WAY.key || job.locationType !== 'shop')
   return [
     { label: 'New message', icon: 'message', href: smsHref(phone) ?? '' },
     ...templates.map(({ name, body }): MenuItem => {

@@ -1,11 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../../shared/business/backend.ts'
+import { AUTOMATIC_TEXTS } from '../../shared/rules/messages/automatic.ts'
 import { publicOrigin } from '../../shared/rules/messages/public-origin.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { rows } from '../../shared/ui/lists/row.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
-import { AUTOMATIC_TEXTS, LONGEST_LEGAL_TEXT, type TextingChoices } from './texting-choices.ts'
+import { LONGEST_LEGAL_TEXT, type TextingChoices } from './texting-choices.ts'
 
 type Set = (to: Partial<TextingChoices>) => void
 

@@ -1,3 +1,4 @@
+import { type AutomaticText, textChoices } from '../../shared/rules/messages/automatic.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { objectOf } from '../../shared/rules/values/stored.ts'
 import { cut } from '../../shared/rules/values/text.ts'
@@ -5,15 +6,6 @@ import { cut } from '../../shared/rules/values/text.ts'
 /** Which texts go out by themselves, and the business's own legal texts, as the settings row keeps them. */
 
 export const LONGEST_LEGAL_TEXT = 20_000
-
-export const AUTOMATIC_TEXTS = [
-  { key: 'booking_confirmation', label: 'Booking confirmation (paid online bookings)', unset: false },
-  { key: 'payment_receipt', label: 'Payment receipt (invoice paid online)', unset: false },
-  { key: 'reminder_24h', label: 'Reminder about 24 hours before the job', unset: true },
-  { key: 'review_request', label: 'Thank-you with your Google review link after the job', unset: true },
-] as const
-
-type AutomaticText = (typeof AUTOMATIC_TEXTS)[number]['key']
 
 export interface TextingChoices {
   toggles: Record<AutomaticText, boolean>
@@ -24,12 +16,9 @@ export interface TextingChoices {
 }
 
 export function choicesOf(toggles: unknown, legal: unknown): TextingChoices {
-  const stored = objectOf(toggles)
   const { terms_text: terms, privacy_text: privacy } = objectOf(legal)
-  const isOn = ({ key, unset }: (typeof AUTOMATIC_TEXTS)[number]) =>
-    typeof stored[key] === 'boolean' ? stored[key] : unset
   return {
-    toggles: Object.fromEntries(AUTOMATIC_TEXTS.map((text) => [text.key, isOn(text)])) as TextingChoices['toggles'],
+    toggles: textChoices(toggles),
     ownLegal: Boolean(terms || privacy),
     terms: String(terms ?? ''),
     privacy: String(privacy ?? ''),

@@ -1,59 +1,15 @@
-import * as TovrenaPastDue from '../rules/invoices/past-due-reminders.ts'
-import * as TovrenaPerms from '../rules/settings/permissions.ts'
-import * as TovrenaPrefs from '../rules/settings/prefs.ts'
-import { mergeFee, mergeReferral, mergeTax } from '../rules/settings/prefs-price.ts'
+import { PREF_GROUPS } from '../rules/settings/pref-groups.ts'
+import { grouped } from '../rules/values/groups.ts'
 import * as TovrenaLocale from '../rules/values/locale.ts'
-import { objectOf } from '../rules/values/stored.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 
+export type PrefGroup = keyof typeof PREF_GROUPS
+type Prefs = { [Group in PrefGroup]: ReturnType<(typeof PREF_GROUPS)[Group]['merge']> }
+
+const GROUPS = Object.entries(PREF_GROUPS).map(([group, how]) => ({ group: group as PrefGroup, ...how }))
+
 /** The business's preferences: every group stands at its defaults until it was read. */
-export const currentPrefs = {
-  cal: TovrenaPrefs.mergeCalendar(),
-  locale: TovrenaPrefs.mergeLocale(),
-  job: TovrenaPrefs.mergeJob(),
-  proposal: TovrenaPrefs.mergeProposal(),
-  pdf: TovrenaPrefs.mergePdf(),
-  customer: TovrenaPrefs.mergeCustomer(),
-  shop: TovrenaPrefs.mergeShop(),
-  forms: TovrenaPrefs.mergeForms(),
-  roles: TovrenaPerms.merge(),
-  team: teamPrefs(),
-  tax: mergeTax(),
-  fee: mergeFee(),
-  referral: mergeReferral(),
-  pastDue: TovrenaPastDue.merge(null),
-}
-
-export type PrefGroup = keyof typeof currentPrefs
-
-/** How each stored column becomes its group. */
-const COLUMNS: Record<string, (stored: unknown) => Partial<typeof currentPrefs>> = {
-  calendar_prefs: (stored) => ({ cal: TovrenaPrefs.mergeCalendar(stored) }),
-  locale_prefs: (stored) => ({ locale: TovrenaPrefs.mergeLocale(stored) }),
-  job_prefs: (stored) => ({ job: TovrenaPrefs.mergeJob(stored) }),
-  proposal_prefs: (stored) => ({ proposal: TovrenaPrefs.mergeProposal(stored) }),
-  pdf_prefs: (stored) => ({ pdf: TovrenaPrefs.mergePdf(stored) }),
-  customer_prefs: (stored) => ({ customer: TovrenaPrefs.mergeCustomer(stored) }),
-  shop_prefs: (stored) => ({ shop: TovrenaPrefs.mergeShop(stored) }),
-  form_prefs: (stored) => ({ forms: TovrenaPrefs.mergeForms(stored) }),
-  role_prefs: (stored) => ({ roles: TovrenaPerms.merge(stored) }),
-  team_prefs: (stored) => ({ team: teamPrefs(stored) }),
-  tax_prefs: (stored) => ({ tax: mergeTax(stored) }),
-  fee_prefs: (stored) => ({ fee: mergeFee(stored) }),
-  referral_prefs: (stored) => ({ referral: mergeReferral(stored) }),
-  past_due_prefs: (stored) => ({ pastDue: TovrenaPastDue.merge(stored) }),
-}
-
-/** Read apart when the whole row cannot be had, so that one bad column costs one group. */
-const COLUMN_GROUPS = [
-  ['calendar_prefs', 'locale_prefs'],
-  ['job_prefs', 'proposal_prefs', 'pdf_prefs', 'customer_prefs'],
-  ['shop_prefs', 'form_prefs'],
-  ['role_prefs'],
-  ['team_prefs'],
-  ['tax_prefs', 'fee_prefs', 'referral_prefs'],
-  ['past_due_prefs'],
-]
+export const currentPrefs = Object.fromEntries(GROUPS.map(({ group, merge }) => [group, merge(null)])) as Prefs
 
 const known = new Set<PrefGroup>()
 
@@ -67,7 +23,7 @@ let reading: Promise<void> | null = null
 
 /** Reads what is not known yet; never fails. */
 export function loadBusinessPrefs(): Promise<void> {
-  if (known.size === Object.keys(COLUMNS).length) return Promise.resolve()
+  if (known.size === GROUPS.length) return Promise.resolve()
   reading ??= readPrefs().finally(() => {
     reading = null
   })
@@ -86,7 +42,8 @@ async function readPrefs(): Promise<void> {
     return storePrefs(data as Record<string, unknown>)
   }
   console.warn('[Prefs] get_business_prefs unavailable, reading business_settings:', error?.message ?? 'no prefs row')
-  await Promise.all(COLUMN_GROUPS.map(readColumns))
+  const parts = grouped(GROUPS, ({ part }) => part)
+  await Promise.all([...parts.values()].map((groups) => readColumns(groups.map(({ column }) => column))))
 }
 
 async function readColumns(columns: string[]): Promise<void> {
@@ -102,18 +59,10 @@ async function readColumns(columns: string[]): Promise<void> {
 
 /** Takes over the preference columns that are there. */
 export function storePrefs(row: Record<string, unknown>): void {
-  for (const [column, groupOf] of Object.entries(COLUMNS)) {
+  for (const { group, column, merge } of GROUPS) {
     if (!Object.hasOwn(row, column)) continue
-    const groups = groupOf(row[column])
-    Object.assign(currentPrefs, groups)
-    for (const group of Object.keys(groups)) known.add(group as PrefGroup)
+    Object.assign(currentPrefs, { [group]: merge(row[column]) })
+    known.add(group)
   }
   TovrenaLocale.set(currentPrefs.locale)
-}
-
-export type TeamPrefs = ReturnType<typeof teamPrefs>
-
-export function teamPrefs(stored?: unknown) {
-  const { track_hours, calculate_commissions } = objectOf(stored)
-  return { track_hours: track_hours !== false, calculate_commissions: calculate_commissions !== false }
 }

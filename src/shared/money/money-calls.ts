@@ -3,6 +3,7 @@ import { JobIsGone } from '../business/jobs.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import type { Adjustment } from '../rules/money/asked.ts'
+import type { HandMethod } from '../rules/money/payment-methods.ts'
 import type { Day } from '../rules/time/days.ts'
 import { num, round2 } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
@@ -34,11 +35,9 @@ const amountIn = (answer: unknown) => (typeof answer === 'number' && Number.isFi
 
 export const paymentLine = (amount: number, method: string) => `Payment recorded — ${formatMoney(amount)} via ${method}`
 
-export const HAND_METHODS = ['Cash', 'Zelle', 'Check', 'Other'] as const
-
 export interface HandPayment {
   amount: number
-  method: (typeof HAND_METHODS)[number]
+  method: HandMethod
   /** One of `PAYMENT_TYPES`. */
   type: string
   /** The business's today when left out. */

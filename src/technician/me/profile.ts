@@ -7,6 +7,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
 import type { Shift } from '../../shared/clock/own-clock.ts'
 import { renderCard } from '../../shared/platform/push.ts'
+import { HAND_METHODS, type HandMethod } from '../../shared/rules/money/payment-methods.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/time/days.ts'
 import { weekStartDate } from '../../shared/rules/time/week.ts'
 import type { View } from '../../shared/shell/views.ts'
@@ -18,9 +19,7 @@ import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { clock } from '../clock.ts'
 import { today } from '../day.ts'
 import { formatTime } from '../format.ts'
-import { type Method, preferMethod, preferredMethod } from '../money/methods.ts'
-
-const METHODS: readonly Method[] = ['Cash', 'Zelle', 'Check', 'Other']
+import { preferMethod, preferredMethod } from '../money/methods.ts'
 
 /** Completed jobs of the week's earlier days, which the app doesn't hold. */
 let doneEarlier: string[] = []
@@ -64,11 +63,11 @@ function defaultMethod(): TemplateResult {
     id: 'profile-default-payment-select',
     label: 'Default Payment Method',
     // Collect Payment knows further ones.
-    options: METHODS.includes(method) ? METHODS : [method, ...METHODS],
+    options: [...new Set<string>([...HAND_METHODS, method])],
     value: method,
     help: 'Pre-selected when collecting payment. Changeable anytime.',
     onInput: (picked) => {
-      preferMethod(picked as Method)
+      preferMethod(picked as HandMethod)
       changed()
     },
   })

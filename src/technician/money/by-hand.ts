@@ -1,14 +1,12 @@
 import { html, type TemplateResult } from 'lit-html'
 import { type Collecting, checkCharges, type PanelForm } from '../../shared/money/collecting.ts'
-import type { HAND_METHODS } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
+import type { HandMethod } from '../../shared/rules/money/payment-methods.ts'
 import { num } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../format.ts'
-
-export type HandMethod = (typeof HAND_METHODS)[number]
 
 interface HandPayment {
   id: string

@@ -10,6 +10,7 @@ import { giftCardPanel } from '../../shared/money/gift-card-panel.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { lineLabel } from '../../shared/rules/money/discount.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
+import type { CollectMethod } from '../../shared/rules/money/payment-methods.ts'
 import { toCents } from '../../shared/rules/values/cents.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
@@ -23,8 +24,8 @@ import { hold } from '../load.ts'
 import { isResting, rest } from '../rest.ts'
 import { screens } from '../screens.ts'
 import { Adjustments } from './adjust.ts'
-import { byHand, type HandMethod } from './by-hand.ts'
-import { type Method, methodGrid, preferredMethod, squareTiles } from './methods.ts'
+import { byHand } from './by-hand.ts'
+import { methodGrid, preferredMethod, squareTiles } from './methods.ts'
 import { Paid } from './paid.ts'
 import { paymentRow, recordByHand, sendReceipt } from './record.ts'
 import { Signature } from './signature.ts'
@@ -227,9 +228,9 @@ class CollectSheet extends CollectingSheet {
     return paid
   }
 
-  private formFor(method: Exclude<Method, 'Square'>): PanelForm {
+  private formFor(method: Exclude<CollectMethod, 'Square'>): PanelForm {
     if (method === 'Gift card') return giftCardPanel(this)
-    return byHand(method as HandMethod, this, ({ notes, ...payment }) => {
+    return byHand(method, this, ({ notes, ...payment }) => {
       this.showPaid(payment).follow(recordByHand(this.jobId, payment, notes, this.receipt()))
     })
   }
@@ -245,7 +246,7 @@ class CollectSheet extends CollectingSheet {
     this.sheet.body.scrollTop = 0
   }
 
-  private pickMethod(method: Method): void {
+  private pickMethod(method: CollectMethod): void {
     if (method === 'Square') return this.go({ at: 'square' })
     if (method === this.method) return
     this.byMethod.left?.()

@@ -1,13 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
+import { COLLECT_METHODS, type CollectMethod } from '../../shared/rules/money/payment-methods.ts'
 import { type IconName, icon } from '../../shared/ui/page/icons.ts'
 
 /** The ways to pay on site, and the one that the person begins with. */
 
-const METHODS = ['Square', 'Cash', 'Zelle', 'Check', 'Gift card', 'Other'] as const
-export type Method = (typeof METHODS)[number]
-
-const ICONS: Record<Method, IconName> = {
+const ICONS: Record<CollectMethod, IconName> = {
   Square: 'card',
   Cash: 'receipt',
   Zelle: 'phone',
@@ -16,31 +14,31 @@ const ICONS: Record<Method, IconName> = {
   Other: 'edit',
 }
 
-type Preferred = Exclude<Method, 'Square'>
+type Preferred = Exclude<CollectMethod, 'Square'>
 
 /** What the person chose here, for as long as the page stays. */
 let chosenHere: Preferred | null = null
 
-export function preferMethod(method: Method): void {
+export function preferMethod(method: CollectMethod): void {
   if (method !== 'Square') chosenHere = method
 }
 
 /** The one that Collect Payment begins with. */
 export function preferredMethod(): Preferred {
-  const stored = METHODS.find((method) => method === myEmployee()?.paymentMethod)
+  const stored = COLLECT_METHODS.find((method) => method === myEmployee()?.paymentMethod)
   return chosenHere ?? (stored && stored !== 'Square' ? stored : 'Cash')
 }
 
 interface GridOptions {
-  chosen: Method
-  onPick: (method: Method) => void
+  chosen: CollectMethod
+  onPick: (method: CollectMethod) => void
   onPrefer: () => void
 }
 
 export const methodGrid = (options: GridOptions): TemplateResult =>
-  html`<div class="cp-methods" role="group" aria-label="Payment Method">${METHODS.map((method) => tile(method, options))}</div>`
+  html`<div class="cp-methods" role="group" aria-label="Payment Method">${COLLECT_METHODS.map((method) => tile(method, options))}</div>`
 
-function tile(method: Method, { chosen, onPick, onPrefer }: GridOptions): TemplateResult {
+function tile(method: CollectMethod, { chosen, onPick, onPrefer }: GridOptions): TemplateResult {
   const prefer = () => {
     preferMethod(method)
     onPrefer()

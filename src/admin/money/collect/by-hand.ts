@@ -1,28 +1,19 @@
 import { html } from 'lit-html'
 import { checkBefore, type PanelForm } from '../../../shared/money/collecting.ts'
-import { collectByHand, HAND_METHODS } from '../../../shared/money/money-calls.ts'
+import { collectByHand } from '../../../shared/money/money-calls.ts'
 import { rowIds } from '../../../shared/money/write.ts'
 import { PAYMENT_TYPES } from '../../../shared/rules/money/collect.ts'
+import { HAND_METHODS } from '../../../shared/rules/money/payment-methods.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
-import type { IconName } from '../../../shared/ui/page/icons.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet.ts'
-import { type CollectDialog, providePanel } from './panels.ts'
+import type { CollectDialog } from './panels.ts'
 
 /** Money that the person holds in their hand or sees on their account. */
 
-const LOOK: Record<(typeof HAND_METHODS)[number], { icon: IconName; order: number }> = {
-  Cash: { icon: 'cash', order: 20 },
-  Zelle: { icon: 'phone', order: 30 },
-  Check: { icon: 'edit', order: 40 },
-  Other: { icon: 'more', order: 60 },
-}
-
-for (const method of HAND_METHODS) providePanel({ key: method, label: method, ...LOOK[method], open: byHand })
-
-function byHand(collecting: CollectDialog): PanelForm {
+export function byHand(collecting: CollectDialog): PanelForm {
   const ids = rowIds()
   let date = TovrenaTZ.today()
   let notes = ''

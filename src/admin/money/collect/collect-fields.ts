@@ -3,7 +3,7 @@ import type { AmountKey, AmountOption, ChosenAmount } from '../../../shared/rule
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { moneyField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
-import type { Panel } from './panels.ts'
+import { PANELS, type PanelKey } from './panels.ts'
 
 /** The two choices of Collect Payment: how much, and how. */
 
@@ -26,8 +26,12 @@ export function amountFields({ options, chosen, onPick, onInput }: AmountFieldsO
   </div>`
 }
 
-export function methodButtons(panels: Panel[], method: string | null, onPick: (key: string) => void): TemplateResult {
-  const segments = panels.map(({ key, label, icon }) => ({ value: key, label, icon }))
+export function methodButtons(
+  keys: readonly PanelKey[],
+  method: PanelKey | null,
+  onPick: (key: PanelKey) => void,
+): TemplateResult {
+  const segments = keys.map((key) => ({ value: key, label: key, icon: PANELS[key].icon }))
   return html`<div class="stack-3">
     <h3 class="fld-label">Payment Method</h3>
     ${segmented({ label: 'Payment Method', className: 'rp-methods', value: method, segments, onPick })}

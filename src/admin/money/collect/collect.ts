@@ -1,8 +1,4 @@
 import './collect.css'
-import './by-card.ts'
-import './by-gift-card.ts'
-import './by-hand.ts'
-import './by-invoice.ts'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../../shared/business/person.ts'
 import { findJob, onChange } from '../../../shared/business/store.ts'
@@ -22,14 +18,14 @@ import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { collectedPrice } from '../pricing/job-price.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'
-import { type CollectDialog, type Panel, panels } from './panels.ts'
+import { type CollectDialog, PANELS, type Panel, type PanelKey } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
 
 export const openCollectPayment = collectOpener((jobId, method?: string) => new CollectSheet(jobId, method))
 
 class CollectSheet extends CollectingSheet implements CollectDialog {
-  method: string | null = null
+  method: PanelKey | null = null
   option: AmountKey
   cents: number | null
 
@@ -66,7 +62,8 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
         this.form?.left?.()
       },
     })
-    if (this.offered.some(({ key }) => key === method)) this.pickMethod(method!)
+    const asked = this.offered.find((key) => key === method)
+    if (asked) this.pickMethod(asked)
   }
 
   protected get offer(): string {
@@ -93,15 +90,16 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
     return !this.method
   }
 
-  private get offered(): Panel[] {
-    return panels.filter(({ mayUse = () => canDo('payments', 'create') }) => mayUse())
+  private get offered(): PanelKey[] {
+    if (!canDo('payments', 'create')) return []
+    return (Object.keys(PANELS) as PanelKey[]).filter((key) => PANELS[key].mayUse?.() ?? true)
   }
 
   protected get form(): PanelForm | undefined {
-    const panel = panels.find(({ key }) => key === this.method)
-    if (!panel) return undefined
-    const form = this.forms.get(panel.open) ?? panel.open(this)
-    this.forms.set(panel.open, form)
+    if (!this.method) return undefined
+    const { open } = PANELS[this.method]
+    const form = this.forms.get(open) ?? open(this)
+    this.forms.set(open, form)
     return form
   }
 
@@ -130,7 +128,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
     if (key === 'custom') this.sheet.body.querySelector<HTMLInputElement>('#rp-amount')?.select()
   }
 
-  private pickMethod(key: string): void {
+  private pickMethod(key: PanelKey): void {
     const before = this.form
     this.method = key
     const { form } = this

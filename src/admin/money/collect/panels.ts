@@ -1,33 +1,37 @@
+import { canDo } from '../../../shared/business/person.ts'
 import type { Collecting, PanelForm } from '../../../shared/money/collecting.ts'
+import { giftCardPanel } from '../../../shared/money/gift-card-panel.ts'
 import type { ChosenAmount } from '../../../shared/rules/money/collect.ts'
+import type { CollectMethod } from '../../../shared/rules/money/payment-methods.ts'
 import type { IconName } from '../../../shared/ui/page/icons.ts'
+import { byCard } from './by-card.ts'
+import { byHand } from './by-hand.ts'
+import { byInvoice } from './by-invoice.ts'
 
-/**
- * The ways to pay in Collect Payment. Each stands in a file of its own, which `collect.ts` imports, and provides its panel
- * there.
- */
+/** The ways to pay in Collect Payment, in their order. */
+
+export type PanelKey = CollectMethod | 'Invoice'
 
 /** The dialog, as its panels know it. */
 export interface CollectDialog extends Collecting, ChosenAmount {
-  /** The chosen panel's key. */
-  method: string | null
+  method: PanelKey | null
 }
 
 export interface Panel {
-  /** What `openCollectPayment` is given to begin with this panel. */
-  key: string
-  label: string
   icon: IconName
-  order: number
-  /** For whom, when not for everybody who may collect payments. */
+  /** What somebody needs beside the right to collect payments. */
   mayUse?: () => boolean
   /** Called once for each opening of the dialog. Panels with the same function share one form. */
   open: (collecting: CollectDialog) => PanelForm
 }
 
-export const panels: Panel[] = []
-
-export function providePanel(panel: Panel): void {
-  panels.push(panel)
-  panels.sort((a, b) => a.order - b.order)
+export const PANELS: Record<PanelKey, Panel> = {
+  Square: { icon: 'card', open: byCard },
+  Cash: { icon: 'cash', open: byHand },
+  Zelle: { icon: 'phone', open: byHand },
+  Check: { icon: 'edit', open: byHand },
+  'Gift card': { icon: 'gift', open: giftCardPanel },
+  Other: { icon: 'more', open: byHand },
+  // What was sent has to be read again.
+  Invoice: { icon: 'send', mayUse: () => canDo('payments', 'view'), open: byInvoice },
 }

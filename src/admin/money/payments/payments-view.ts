@@ -12,6 +12,7 @@ import {
   paymentFinder,
   sortPayments,
 } from '../../../shared/rules/lists/lists.ts'
+import { PAYMENT_METHODS } from '../../../shared/rules/money/payment-methods.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
@@ -36,8 +37,6 @@ export const paymentsView: View = {
   draw: (host) => render(view(), host),
   opened: () => list.toTop(),
 }
-
-const METHODS = ['Square', 'Stripe', 'Cash', 'Check', 'Zelle', 'Gift card', 'Credit', 'Other']
 
 const NO_LIMITS = { from: '', to: '', method: '' }
 /** Days and a method, which few people need. */
@@ -132,7 +131,7 @@ function limitsPanel(): TemplateResult {
       id: 'pf-method',
       label: 'Method',
       value: limits.method,
-      options: [['', 'All methods'], ...METHODS],
+      options: [['', 'All methods'], ...PAYMENT_METHODS],
       onInput: (method) => limit({ method }),
     })}
     <button type="button" class="btn btn-text" @click=${() => limit(NO_LIMITS)}>Clear filters</button>

@@ -1,5 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { MAX_TEMPLATES, PLACEHOLDERS, type TextTemplate } from '../../../shared/rules/messages/text-templates.ts'
+import {
+  MAX_TEMPLATES,
+  ON_MY_WAY,
+  PLACEHOLDERS,
+  type TextTemplate,
+} from '../../../shared/rules/messages/text-templates.ts'
 import { type JobPrefs, mergeJob, validateJob } from '../../../shared/rules/settings/prefs-job.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { movableList } from '../../../shared/ui/lists/movable-list.ts'
@@ -27,7 +32,7 @@ const trimmed = ({ key, name, body }: TextTemplate) => ({ key, name: name.trim()
 
 /** Each field is judged with a partner that is right. */
 function problemsOf({ name, body }: TextTemplate, at: number): [id: string, problem: string][] {
-  const check = (template: object) => validateJob({ templates: [{ key: 'omw', name: 'x', body: 'x', ...template }] })
+  const check = (template: object) => validateJob({ templates: [{ ...ON_MY_WAY, ...template }] })
   return [
     [`jobp-name-${at}`, check({ name }).join(' ')],
     [`jobp-body-${at}`, check({ body }).join(' ')],
@@ -55,7 +60,7 @@ function draw(form: Form<JobPrefs>): TemplateResult {
       keyOf: ({ key }) => key,
       nameOf: ({ name }) => name,
       content: (template, at) => templateFields(form, template, at),
-      actions: (template) => (template.key === 'omw' ? nothing : deleteButton(form, template)),
+      actions: (template) => (template.key === ON_MY_WAY.key ? nothing : deleteButton(form, template)),
       onMove: (templates) => set({ templates }),
     })}
     ${

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { objectOf } from '../../../shared/rules/values/stored.ts'
+import { AUTOMATIC_MAILS, type AutomaticMail, mailChoices } from '../../../shared/rules/messages/automatic.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import { settingsRow } from '../../core/settings-row.ts'
@@ -8,17 +8,8 @@ import { switches } from '../fields.ts'
 import { paneLink } from '../open-pane.ts'
 import { senderBadge, senderCard, senderPreview } from './sender/card.ts'
 
-const EMAILS = [
-  ['booking_confirmation', 'Booking confirmation to customer'],
-  ['job_confirmed', 'Job confirmed to customer'],
-  ['reminder_24h', 'Reminder about 24 hours before (sent automatically)'],
-  ['job_completed', 'Thank-you with review link after the job (sent automatically)'],
-  ['internal_notification', 'Internal notification on new booking'],
-] as const
-
-type EmailKey = (typeof EMAILS)[number][0]
 type TextKey = 'resend_from_name' | 'notification_email' | 'review_url' | 'link_domain'
-type Draft = Record<TextKey, string> & Record<EmailKey, boolean>
+type Draft = Record<TextKey, string> & Record<AutomaticMail, boolean>
 
 /** Which e-mails go out by themselves, and from whom. The sender's address is changed on its own, beside the form. */
 export const notificationsPane: Pane<Draft> = {
@@ -28,7 +19,7 @@ export const notificationsPane: Pane<Draft> = {
     notification_email: row.notification_email ?? '',
     review_url: row.review_url ?? '',
     link_domain: row.link_domain ?? '',
-    ...emailsWhere((key) => objectOf(row.email_toggles)[key] !== false),
+    ...mailChoices(row.email_toggles),
   }),
   check: (draft) => ({
     'set-review-url': isLink(draft.review_url) ? '' : 'The review link must start with https://',
@@ -39,13 +30,10 @@ export const notificationsPane: Pane<Draft> = {
     notification_email: draft.notification_email.trim() || null,
     review_url: draft.review_url.trim() || null,
     link_domain: withoutSlash(draft.link_domain) || null,
-    email_toggles: emailsWhere((key) => draft[key]),
+    email_toggles: mailChoices(draft),
   }),
   draw,
 }
-
-const emailsWhere = (isOn: (key: EmailKey) => boolean) =>
-  Object.fromEntries(EMAILS.map(([key]) => [key, isOn(key)])) as Record<EmailKey, boolean>
 
 const withoutSlash = (website: string) => website.trim().replace(/\/+$/, '')
 const isLink = (typed: string) => /^(https:\/\/[^\s<>"]+)?$/.test(typed.trim())
@@ -67,7 +55,14 @@ function draw(form: Form<Draft>): TemplateResult {
       </div>`,
   )}
   ${senderCard(stored)}
-  ${card({ title: 'Email Types' }, switches(form, 'set-email', EMAILS))}
+  ${card(
+    { title: 'Email Types' },
+    switches(
+      form,
+      'set-email',
+      AUTOMATIC_MAILS.map(({ key, label }) => [key, label]),
+    ),
+  )}
   ${card(
     { title: 'Links in your emails and texts' },
     html`${text('link_domain', 'set-link-domain', 'Your website for payment links', {

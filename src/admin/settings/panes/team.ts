@@ -1,4 +1,4 @@
-import { type TeamPrefs, teamPrefs } from '../../../shared/business/preferences.ts'
+import { mergeTeam, type TeamPrefs } from '../../../shared/rules/settings/pref-groups.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import type { Pane } from '../../core/slots/panes.ts'
 import { switches } from '../fields.ts'
@@ -8,7 +8,7 @@ const ABOUT =
 
 export const teamPane: Pane<TeamPrefs> = {
   saveLabel: 'Save Team',
-  read: (row) => teamPrefs(row.team_prefs),
+  read: (row) => mergeTeam(row.team_prefs),
   columns: (draft) => ({ team_prefs: { ...draft } }),
   draw: (form) =>
     card(

@@ -1,6 +1,7 @@
 import { labelOf } from '../time/clock.ts'
 import { toE164 } from '../values/phone.ts'
 import { firstLetters } from '../values/text.ts'
+import { AUTOMATIC_TEXTS, type AutomaticText } from './automatic.ts'
 
 /**
  * Conversations of the message center. One key names each: a customer's id, the number of somebody who is no customer,
@@ -20,27 +21,30 @@ export function membersOf(key: string): [string, string] {
   return [first, second]
 }
 
-/** What texts that the system sends by itself are called. */
-const AUTOMATIC: Record<string, string> = {
-  booking_confirmation: 'Booking confirmation',
-  payment_receipt: 'Receipt',
-  reminder_24h: '24-hour reminder',
-  review_request: 'Review request',
-  past_due: 'Past due reminder',
-  campaign: 'Campaign',
-  test: 'Test',
+/** Further texts that nobody in particular sends. */
+const OTHERS = { past_due: 'Past due reminder', campaign: 'Campaign', test: 'Test' }
+/** What somebody sends, and what the conversation calls it. */
+const BY_PERSON = {
+  manual_reply: '',
+  on_my_way: 'On my way',
+  ready_for_pickup: '',
+  invoice_link: 'Invoice',
+  estimate_link: '',
 }
-/** What somebody sent with one button. */
-const WITH_ONE_PRESS: Record<string, string> = { on_my_way: 'On my way', invoice_link: 'Invoice' }
 
-export const isAutomatic = (action: string | null) => action !== null && Object.hasOwn(AUTOMATIC, action)
+/** What a text is stored as. */
+export type TextAction = AutomaticText | keyof typeof OTHERS | keyof typeof BY_PERSON
+
+const AUTOMATIC = new Map([...AUTOMATIC_TEXTS.map(({ key, name }) => [key, name] as const), ...Object.entries(OTHERS)])
+const PERSONAL = new Map(Object.entries(BY_PERSON))
+
+export const isAutomatic = (action: string | null) => AUTOMATIC.has(action ?? '')
 
 /** Who stands above a text of the business. */
 export function senderLabel(action: string | null, name: string): string {
   const what = action ?? ''
-  if (isAutomatic(action)) return `Automatic · ${AUTOMATIC[what]}`
-  const about = Object.hasOwn(WITH_ONE_PRESS, what) ? ` · ${WITH_ONE_PRESS[what]}` : ''
-  return name + about
+  if (isAutomatic(action)) return `Automatic · ${AUTOMATIC.get(what)}`
+  return [name, PERSONAL.get(what)].filter(Boolean).join(' · ')
 }
 
 interface Writer {
