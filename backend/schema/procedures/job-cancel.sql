@@ -1,6 +1,7 @@
 -- A cancelled job keeps its price, but what stands behind it is free again: uses of codes, the referral of its customer and
 -- the rewards that it had taken. Restored, it takes them again by the rules of the first time; a line whose discount isn't
 -- free any more goes.
+-- A deposit stays with the job until somebody refunds it (card-refunds.sql); src/shared/rules/money/job-balance.ts tells so.
 
 create function app.refuse_cancelled(p_job jobs) returns void
 language plpgsql security definer set search_path = public, pg_temp

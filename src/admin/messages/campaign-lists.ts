@@ -6,7 +6,7 @@ import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import { toE164 } from '../../shared/rules/values/phone.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 
-/** Who can get a campaign, and the campaigns sent last. */
+/** Who can get a campaign, and the campaigns sent last. Who does get it, the server decides: backend/functions/send-campaign.ts. */
 
 const MOST_CAMPAIGNS = 50
 

@@ -14,7 +14,10 @@ import type { Recipient } from './campaign-lists.ts'
 
 const choice = { stage: 'all' as Stage | 'all', query: '' }
 
-/** Lets the person tick customers, one by one or a whole group at once. */
+/**
+ * Lets the person tick customers, one by one or a whole group at once. Who of them is reached, the server decides:
+ * backend/functions/send-campaign.ts.
+ */
 export function recipientList(recipients: readonly Recipient[]): TemplateResult {
   if (!recipients.length) {
     return html`<p class="fld-help">

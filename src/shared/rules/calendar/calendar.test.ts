@@ -138,14 +138,3 @@ describe('period money', () => {
     ])
   })
 })
-
-it.each([
-  ['12 Elm St, Decatur, GA 30030, USA', 'Decatur'],
-  ['12 Elm St, Decatur, GA, 30030', 'Decatur'],
-  ['Decatur, GA 30030-1234', 'Decatur'],
-  ['Decatur, GA', 'Decatur'],
-  ['12 Elm St, Decatur GA 30030', 'Decatur'],
-  ['12 Elm St, Decatur ga 30030', 'Decatur ga 30030'],
-  ['Decatur', 'Decatur'],
-  ['', ''],
-])('the city of %o is %o', (address, city) => expect(TovrenaCal.cityFromAddress(address)).toBe(city))

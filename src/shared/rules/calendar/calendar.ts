@@ -1,5 +1,4 @@
 import { type Catalog, durationRule, type ServiceRow, type TimedJob } from '../catalog/job-duration.ts'
-import { partsOfLine } from '../customers/address-line.ts'
 import { JOB_SOURCE } from '../jobs/job-source.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { dayNumber } from '../time/days.ts'
@@ -141,16 +140,4 @@ export function lineItemBreakdown(jobs: readonly PricedJob[] | null | undefined)
   const rest = round2(adjustments)
   if (rest !== 0) rows.push({ label: 'Adjustments & fees', qty: 1, amount: rest })
   return { rows: rows.sort((a, b) => b.amount - a.amount), total: round2(total) }
-}
-
-const STATE_ZIP = /^[A-Z]{2}(\s*\d{5}(-?\d{4})?)?$/
-const ENDING_STATE_ZIP = /\s+[A-Z]{2}\s*\d{5}(-?\d{4})?$/
-
-/** The town in a one-line address, for places where the whole address is too long. */
-export function cityFromAddress(address: string | null | undefined): string {
-  const parts = partsOfLine(address)
-  if (parts.length > 2) return parts.at(-2)!
-  const [first = '', second] = parts
-  if (second === undefined || STATE_ZIP.test(second)) return first
-  return second.replace(ENDING_STATE_ZIP, '')
 }

@@ -13,7 +13,7 @@ export interface SplitAddress {
 }
 
 /** What stands between its commas, but for the country. Some write one before the ZIP, too. */
-export function partsOfLine(line: string | null | undefined): string[] {
+function partsOfLine(line: string | null | undefined): string[] {
   const parts = (line ?? '')
     .split(',')
     .map((part) => part.trim().replace(/\s+/g, ' '))
@@ -44,4 +44,16 @@ export interface AddressParts {
 export function formatAddressLine(address: AddressParts): string {
   const region = [address.state, address.zip].filter(Boolean).join(' ')
   return [address.street, address.city, region].filter(Boolean).join(', ')
+}
+
+const STATE_ZIP = /^[A-Z]{2}(\s*\d{5}(-?\d{4})?)?$/
+const ENDING_STATE_ZIP = /\s+[A-Z]{2}\s*\d{5}(-?\d{4})?$/
+
+/** The town in a one-line address, for places where the whole address is too long. */
+export function cityFromAddress(address: string | null | undefined): string {
+  const parts = partsOfLine(address)
+  if (parts.length > 2) return parts.at(-2)!
+  const [first = '', second] = parts
+  if (second === undefined || STATE_ZIP.test(second)) return first
+  return second.replace(ENDING_STATE_ZIP, '')
 }

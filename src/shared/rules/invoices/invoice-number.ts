@@ -2,7 +2,7 @@ import * as TovrenaTZ from '../time/tz.ts'
 
 const HOURS = 60 * 60 * 1000
 
-/** "INV-2026-0042", with the year in which the business made the invoice; empty until the database gave a number. */
+/** "INV-2026-0042", with the year in which the business made the invoice; empty until the database gave a number (`app.number_invoice`). */
 export function invoiceNumber(
   { invoice_number, created_at }: { invoice_number: number | null; created_at: string },
   zone?: string,

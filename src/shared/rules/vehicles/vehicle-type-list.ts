@@ -4,6 +4,7 @@ import { newId } from '../values/new-id.ts'
 /**
  * The business's list of vehicle types while somebody edits it, and what becomes of the prices that use them.
  * Decided in the database, too: `vehicle_types_save` in backend/schema/procedures/preferences.sql.
+ * Which type a vehicle fits: vehicle-info.ts.
  */
 
 export interface VehicleType {
