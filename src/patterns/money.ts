@@ -15,6 +15,7 @@ import { showToast } from '../shared/ui/layers/toast.ts'
 import { icon } from '../shared/ui/page/icons.ts'
 import { toggle as toggleTheme } from '../shared/ui/page/theme.ts'
 import { documentPreview, printPreview } from '../shared/ui/pictures/document-preview.ts'
+import { heading } from './heading.ts'
 
 /** What shows money outside the screens: invoices, gift cards and the card form. */
 
@@ -92,12 +93,12 @@ render(
       <button class="btn" @click=${toggleTheme}>${icon('moon')} Theme</button>
     </header>
     <div class="card stack-4">
-      <h2 class="card-title">Invoice on paper</h2>
+      ${heading('Invoice on paper', invoicePage, documentPreview, printPreview)}
       <div class="beside"><button class="btn" @click=${() => printPreview('pt-paper')}>Print</button></div>
       ${documentPreview({ id: 'pt-paper', title: 'Invoice', markup: invoicePage(model('depositPaid')), paper: true, onLoad: InvoiceDoc.wire })}
     </div>
     <div class="card stack-4">
-      <h2 class="card-title">Invoice on a phone, with the card form</h2>
+      ${heading('Invoice on a phone, with the card form', InvoiceDoc.render, InvoiceDoc.wire, InvoiceDoc.update, mountCardForm)}
       <div class="beside">
         <button class="btn" @click=${change('priced')}>Unpaid</button>
         <button class="btn" @click=${change('depositPaid')}>Deposit paid</button>
@@ -106,7 +107,7 @@ render(
       <div class="pt-narrow" id="pt-phone" ${ref(showPhone)}></div>
     </div>
     <div class="card stack-4">
-      <h2 class="card-title">Gift cards</h2>
+      ${heading('Gift cards', svg)}
       <div class="beside">${Object.keys(titles).map((theme) => unsafeHTML(card(theme)))}</div>
     </div>`,
   document.getElementById('patterns')!,

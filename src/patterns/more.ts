@@ -28,6 +28,7 @@ import { type Photo, photoGrid } from '../shared/ui/pictures/photo-grid.ts'
 import { openPhotoViewer } from '../shared/ui/pictures/photo-viewer.ts'
 import { saveBar } from '../shared/ui/sheet/save-bar.ts'
 import { stepList } from '../shared/ui/sheet/step-list.ts'
+import { heading } from './heading.ts'
 import { INVOICE, PAY, PHOTOS, TOTALS } from './more-samples.ts'
 
 /** The larger patterns, each with what its caller keeps. */
@@ -60,9 +61,9 @@ function keep(change: Partial<typeof state>): void {
 const money = (amount: number) => html`<span class="money">${TovrenaLocale.formatMoney(amount)}</span>`
 const sum = (key: 'hours' | 'jobs' | 'tips' | 'pay') => PAY.reduce((total, row) => total + row[key], 0)
 
-const part = (id: string, label: string, content: unknown) => ({
+const part = (id: string, label: string, from: object[], content: unknown) => ({
   link: html`<a href="#${id}">${label}</a>`,
-  section: html`<section id=${id} class="card stack-4"><h2 class="card-title">${label}</h2>${content}</section>`,
+  section: html`<section id=${id} class="card stack-4">${heading(label, ...from)} ${content}</section>`,
 })
 
 const table = () => html`
@@ -260,18 +261,18 @@ const preview = () => html`
 `
 
 const allParts = () => [
-  part('table', 'Table and “Show more”', table()),
-  part('totals', 'Totals', totals()),
-  part('fields', 'Amounts', fields()),
-  part('steps', 'Steps', steps()),
-  part('timeline', 'Timeline', history()),
-  part('photos', 'Photos', photos()),
-  part('conversation', 'Conversation', conversation()),
-  part('signature', 'Signature', signature()),
-  part('order', 'Order and save bar', order()),
-  part('notices', 'Notices and placeholder', notices()),
-  part('link', 'Link and details', link()),
-  part('document', 'Document', preview()),
+  part('table', 'Table and “Show more”', [dataTable, showMore], table()),
+  part('totals', 'Totals', [totalsBlock], totals()),
+  part('fields', 'Amounts', [moneyField, percentField, amountOrPercent], fields()),
+  part('steps', 'Steps', [stepList], steps()),
+  part('timeline', 'Timeline', [timeline], history()),
+  part('photos', 'Photos', [photoGrid, openPhotoViewer], photos()),
+  part('conversation', 'Conversation', [thread, composer], conversation()),
+  part('signature', 'Signature', [signatureField], signature()),
+  part('order', 'Order and save bar', [movableList, saveBar], order()),
+  part('notices', 'Notices and placeholder', [noticeBar, placeholderRows, mountOfflineNotice], notices()),
+  part('link', 'Link and details', [linkField, collapsible], link()),
+  part('document', 'Document', [documentPreview, printPreview], preview()),
 ]
 
 function draw(): void {

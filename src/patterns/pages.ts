@@ -21,6 +21,9 @@ const CUSTOMERS = [
   { name: 'Owen Pratt', about: '2019 Porsche 911 Carrera', owed: '', stage: 'Lead' },
 ]
 
+/** What the page is put together from. */
+export const PARTS = [tabs, pageHead, searchField, filters, segmented, stats, rows, row, avatar, avatars, card, badge]
+
 /** The palette that the team's colours come from. */
 const TEAM = [
   ['Olivia Hart', '#FF8C00'],

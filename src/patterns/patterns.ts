@@ -17,13 +17,15 @@ import { seal } from '../shared/ui/page/seal.ts'
 import { toggle as toggleTheme } from '../shared/ui/page/theme.ts'
 import * as TovrenaEditSheet from '../shared/ui/sheet/edit-sheet.ts'
 import { openAddressSheet } from './address-sheet.ts'
-import { drawPage } from './pages.ts'
+import { heading } from './heading.ts'
+import { drawPage, PARTS } from './pages.ts'
 
 /** Every pattern of the product on one page, for the people who build it. Not part of the production build. */
 
 const COLOURS = ['bg', 'bg-2', 'surface', 'surface-2', 'ink', 'ink-2', 'ink-3', 'acc', 'acc-text', 'acc-soft', 'chosen']
 const STATES = ['st-quote', 'st-scheduled', 'st-progress', 'st-completed', 'st-canceled', 'warn', 'danger']
 const TONES = ['ok', 'info', 'warn', 'danger', 'accent', 'neutral'] as const
+const THEME = 'ui/page/theme.css'
 const SIZES = ['2xl', 'xl', 'lg', 'md', 'sm', 'xs']
 const JOBS = [
   {
@@ -65,8 +67,8 @@ const dropdowns = () => html`
   </div>
 `
 
-const part = (title: string, content: unknown): TemplateResult =>
-  html`<section class="card stack-4"><h2 class="card-title">${title}</h2>${content}</section>`
+const part = (title: string, from: (object | string)[], content: unknown): TemplateResult =>
+  html`<section class="card stack-4">${heading(title, ...from)} ${content}</section>`
 
 const line = (...content: unknown[]) => html`<div class="beside">${content}</div>`
 
@@ -191,14 +193,19 @@ const layers = () => html`
 
 render(
   html`${head()}
-  <section id="pt-page" class="pt-page"></section>
-  ${part('Colours', [swatches(COLOURS), swatches(STATES)])}
+  <section class="pt-page">${heading('A page', ...PARTS)}<div id="pt-page"></div></section>
+  ${part('Colours', [THEME], [swatches(COLOURS), swatches(STATES)])}
   ${part(
     'Type',
+    [THEME],
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
   )}
-  ${part('Buttons', buttons())} ${part('Lists', lists())} ${part('Fields', fields())}
-  ${part('People', html`<div id="pt-people"></div>`)} ${part('Dropdowns', dropdowns())} ${part('Sheet, question, menu, toast', layers())} ${part('States', states())}`,
+  ${part('Buttons', [THEME, icon, busyClick, segmented], buttons())} ${part('Lists', [rows, row, seal, badge], lists())} ${part('Fields', [TovrenaEditSheet.field, TovrenaEditSheet.switchRow, tickBox], fields())}
+  ${part('People', [TovrenaAssignPicker.mount], html`<div id="pt-people"></div>`)} ${part('Dropdowns', [enhanceAllDropdowns], dropdowns())} ${part(
+    'Sheet, question, menu, toast',
+    [TovrenaEditSheet.open, TovrenaEditSheet.confirm, toggleMenu, showToast],
+    layers(),
+  )} ${part('States', [emptyState, THEME], states())}`,
   document.getElementById('patterns')!,
 )
 drawPage()
