@@ -51,18 +51,25 @@ async function readFlat({ url }: RunningSystem): Promise<number[]> {
   })
 }
 
-/** The longest time without an answer to the person, from the moment the first jobs are there. */
+/**
+ * The longest time without an answer to the person, from the moment the first jobs are there, against one drawing of the
+ * same calendar: machines differ in both alike.
+ */
 const longestFreeze = (owner: Owner) =>
   runs(() =>
-    owner.enter({ slower: 4 }, async ({ page, rested }) => {
+    owner.enter({ slower: 4 }, async (entered) => {
+      const { page, rested } = entered
       await rested()
-      return page.evaluate(() => {
+      const longest = await page.evaluate(() => {
         const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
         const first = Math.min(
           ...answers.filter(({ name }) => /\/rest\/v1\/jobs/.test(name)).map((it) => it.responseStart),
         )
         return Math.max(...window.bench.freezes.map(({ start, ms }) => start + ms - Math.max(start, first)))
       })
+      const button = await page.getByRole('button', { name: 'Previous period' }).elementHandle()
+      const drawings = await runs(async () => (await workOf(entered, () => button?.evaluate(tap), 1000)).wholeMs, 3)
+      return longest / median(drawings)
     }),
   )
 
@@ -142,10 +149,10 @@ const FIGURES: Figure[] = [
     measure: ({ owner }) => drawn(owner, PHONE),
   },
   {
-    name: 'longest freeze while jobs arrive, 4 × slower processor',
+    name: 'longest freeze while jobs arrive, against one drawing of the calendar, 4 × slower processor',
     size: HUGE,
-    reach: 100,
-    unit: 'ms',
+    reach: 1,
+    unit: '×',
     measure: ({ owner }) => longestFreeze(owner),
   },
   {

@@ -106,17 +106,22 @@ test("everybody can read and use the console's views", async ({ page }) => {
   expect.soft(await faults(page), 'Timesheets').toEqual([])
 })
 
-test("everybody can read and use the console's sheets", async ({ page }) => {
-  test.slow()
-  await signIn(page, 'owner')
-  for (const [name, open] of SHEETS) {
-    await open(page)
-    await expect(page.getByRole('dialog').last()).toBeVisible()
-    expect.soft(await faults(page), name).toEqual([])
-    for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
-    await expect(page.getByRole('dialog')).toHaveCount(0)
-  }
-})
+/** All of them in one journey would take a busy machine too long. */
+const AT_ONCE = 4
+
+for (let from = 0; from < SHEETS.length; from += AT_ONCE) {
+  const sheets = SHEETS.slice(from, from + AT_ONCE)
+  test(`everybody can read and use these sheets: ${sheets.map(([name]) => name).join(', ')}`, async ({ page }) => {
+    await signIn(page, 'owner')
+    for (const [name, open] of sheets) {
+      await open(page)
+      await expect(page.getByRole('dialog').last()).toBeVisible()
+      expect.soft(await faults(page), name).toEqual([])
+      for (const _ of await page.getByRole('dialog').all()) await page.keyboard.press('Escape')
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+    }
+  })
+}
 
 test('everybody can read and use Preferences', async ({ page }) => {
   test.slow()

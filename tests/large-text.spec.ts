@@ -80,11 +80,15 @@ for (const [device, width, height] of [
   ['phone', 390, 844],
   ['laptop', 1366, 768],
 ] as const) {
-  test(`at twice the text size nothing overlaps on a ${device}`, async ({ page }) => {
+  const enter = async (page: Page) => {
     await page.setViewportSize({ width, height })
     await signIn(page, 'owner')
     await expect(page.locator('#view-calendar')).toBeVisible()
     await readLarge(page)
+  }
+
+  test(`at twice the text size nothing overlaps in the views on a ${device}`, async ({ page }) => {
+    await enter(page)
     for (const view of Object.keys(VIEW_TITLES)) {
       await page.evaluate((view) => history.replaceState({ view }, ''), view)
       await page.reload()
@@ -94,6 +98,10 @@ for (const [device, width, height] of [
       await page.evaluate(() => scrollBy(0, innerHeight * 0.75))
       await expectRoom(page, `${view}, further down`)
     }
+  })
+
+  test(`at twice the text size nothing overlaps in what opens over the views on a ${device}`, async ({ page }) => {
+    await enter(page)
     await page.evaluate(() => history.replaceState({ view: 'jobs' }, ''))
     await page.reload()
     await page.locator('#jobs-list').getByRole('article').first().getByRole('button').first().click()
