@@ -126,7 +126,7 @@ function page(): TemplateResult {
     title: 'Customers',
     count: CUSTOMERS.length,
     actions: html`<button type="button" class="btn">${icon('download')}Export</button>
-      <button type="button" class="btn btn-primary">${icon('plus')}New customer</button>`,
+      <button type="button" class="btn">${icon('plus')}New customer</button>`,
     filters: html`${searchField({
       label: 'Search customers',
       placeholder: 'Name, phone, car',

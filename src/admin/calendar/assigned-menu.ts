@@ -36,6 +36,7 @@ export function assignedChip(): TemplateResult {
     aria-expanded="false"
     @click=${open}
   >
-    <span class="cal-assigned">Assigned: <span id="cal-assigned-label">${current.name}</span></span>${icon('chev', 'sm')}
+    ${icon('team', 'sm')}
+    <span class="cal-assigned"><span>Assigned: </span><span id="cal-assigned-label">${current.name}</span></span>${icon('chev', 'sm')}
   </button>`
 }

@@ -24,7 +24,7 @@ export function filterChip(): TemplateResult {
       aria-label=${count ? `Filters, ${count} active` : 'Filters'}
       @click=${() => togglePanel('filters')}
     >
-      ${icon('filter', 'sm')}Filters${count ? html`<span id="cal-filter-count" class="cal-count">${count}</span>` : nothing}
+      ${icon('filter', 'sm')}<span>Filters</span>${count ? html`<span id="cal-filter-count" class="cal-count">${count}</span>` : nothing}
     </button>
     ${open ? html`<div class="cal-scrim"></div>` : nothing}
     <div id="cal-filter-panel" class="cal-pop cal-filters" role="dialog" aria-labelledby="cal-filter-title" ?hidden=${!open}>

@@ -5,6 +5,8 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { calendarKpis } from '../../shared/rules/calendar/calendar-kpis.ts'
+import type { Period } from '../../shared/rules/calendar/calendar-period.ts'
+import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
 import { calendarMoney } from './amounts.ts'
 
 const NAMES = ["Today's Revenue", 'This Week', 'Jobs Today', 'Quotes'] as const
@@ -21,6 +23,13 @@ export function kpis(): TemplateResult {
     ${kpi('kpi-week-revenue', week, calendarMoney(weekRevenue))}
     ${kpi('kpi-jobs-today', count, jobsToday)} ${kpi('kpi-pending', pending, onceAllIsThere(quotes))}
   </dl>`
+}
+
+/** Whether one of these figures says already what the period brings in. */
+export function standsAbove(view: CalendarView, { start, end }: Period, total: number): boolean {
+  const { todayRevenue, weekRevenue } = figures()
+  const now = today()
+  return view !== 'month' && start <= now && now <= end && total === (view === 'day' ? todayRevenue : weekRevenue)
 }
 
 function kpi(id: string, name: string, value: TemplateResult | number | string): TemplateResult {

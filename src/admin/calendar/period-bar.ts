@@ -8,6 +8,7 @@ import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules
 import { periodLabel } from '../../shared/rules/calendar/calendar-period.ts'
 import { calendarMoney, mayNotSeeRevenue } from './amounts.ts'
 import type { Drawing } from './drawing.ts'
+import { standsAbove } from './kpis.ts'
 import { renderCalendarViews } from './redraw.ts'
 import { chooseTotals, state, type Totals } from './state.ts'
 
@@ -19,12 +20,12 @@ const MODES: { value: Totals; label: string }[] = [
 /** A quote without a day stands on today, but is no part of what today brings in. */
 const hasDay = (job: JobRecord) => !job.undated
 
-/** Phones have the choices about amounts in one row with the filters. */
-export const isPhone = matchMedia('(max-width: 700px)')
-isPhone.addEventListener('change', renderCalendarViews)
+/** Where there is little room, what the totals tell is chosen in one row with the filters. */
+export const isNarrow = matchMedia('(max-width: 1279px)')
+isNarrow.addEventListener('change', renderCalendarViews)
 
 /** Which days are shown, and what their jobs bring in and take. */
-export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): TemplateResult {
+export function periodBar({ jobs, view, period, minutesOf, isWhole }: Drawing): TemplateResult {
   const timed = jobs
     .filter(hasDay)
     .map((job) => ({ status: job.status, total: job.total, plannedMinutes: minutesOf(job) }))
@@ -34,20 +35,19 @@ export function periodBar({ jobs, period, minutesOf, isWhole }: Drawing): Templa
     <div class="cal-period-text">
       <h2 id="cal-period-label">${periodLabel(period)}${seesAllJobs() ? '' : ' · your jobs only'}</h2>
       <p class="cal-figures">
-        <strong id="cal-period-revenue">${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
+        <strong id="cal-period-revenue" class=${isWhole && standsAbove(view, period, total) ? 'cal-known' : nothing}>${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
         <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>
       </p>
     </div>
-    ${isPhone.matches ? nothing : amountChoices()}
+    ${isNarrow.matches ? nothing : totalsChoice()} ${mayNotSeeRevenue() ? nothing : moneyEye()}
   </div>`
 }
 
-/** What the totals tell, and whether amounts show at all. */
-export function amountChoices(): TemplateResult {
+export function totalsChoice(): TemplateResult {
   return html`<div id="cal-totals-seg" class="seg" role="group" aria-label="Totals view">
-      ${MODES.map(
-        ({ value, label }) =>
-          html`<button
+    ${MODES.map(
+      ({ value, label }) =>
+        html`<button
             type="button"
             aria-pressed=${String(value === state.calTotals)}
             @click=${() => {
@@ -57,9 +57,8 @@ export function amountChoices(): TemplateResult {
           >
             ${label}
           </button>`,
-      )}
-    </div>
-    ${mayNotSeeRevenue() ? nothing : moneyEye()}`
+    )}
+  </div>`
 }
 
 /** What the period's money is for. */

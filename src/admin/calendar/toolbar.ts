@@ -7,7 +7,7 @@ import { assignedChip } from './assigned-menu.ts'
 import { filterChip } from './filter-panel.ts'
 import { miniMonth } from './mini-month.ts'
 import { goToToday, setCalendarView, shiftCalendarPeriod } from './navigate.ts'
-import { amountChoices, isPhone } from './period-bar.ts'
+import { isNarrow, totalsChoice } from './period-bar.ts'
 
 const LABELS: Record<CalendarView, string> = { agenda: 'Agenda', week: 'Week', month: 'Month', day: 'Day', map: 'Map' }
 
@@ -39,7 +39,7 @@ export function toolbar(view: CalendarView, today: Date): TemplateResult {
         )}
       </div>
       <div class="line cal-choices">
-        ${calendarParts()?.chip()} ${filterChip()} ${assignedChip()} ${isPhone.matches ? amountChoices() : nothing}
+        ${calendarParts()?.chip()} ${filterChip()} ${assignedChip()} ${isNarrow.matches ? totalsChoice() : nothing}
       </div>
     </div>
   </div>`

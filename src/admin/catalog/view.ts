@@ -46,9 +46,7 @@ function view(): TemplateResult {
   const addons = draft.addons.filter(({ name, description }) => contains(query, name, description))
   return html`${pageHead({
     title: 'Products & Services',
-    actions: isLocked
-      ? undefined
-      : addButton('cat-add', 'Add category', newCategory, { className: 'btn-primary', disabled: isBusy }),
+    actions: isLocked ? undefined : addButton('cat-add', 'Add category', newCategory, { disabled: isBusy }),
     filters: searchField({
       label: 'Search products and services',
       placeholder: 'Search packages and add-ons',

@@ -20,7 +20,7 @@ import { tabs } from '../ui/lists/tabs.ts'
 import { icon } from '../ui/page/icons.ts'
 import type { Channel, Conversation, StoredMessage } from './channel.ts'
 import { BUCKET } from './drafts.ts'
-import { customerMark, face } from './face.ts'
+import { face, unknownMark } from './face.ts'
 import { backButton, pane } from './pane.ts'
 import { picker } from './picker.ts'
 import { TeamChat } from './team-chat.ts'
@@ -292,9 +292,9 @@ class Center {
     return html`<div class="mc-entry ${isUnread ? 'mc-unread' : ''}" data-key=${key}>
       ${row({
         lead: face(channel, conversation),
-        title: html`<span class="mc-name"><span class="cut">${channel.nameOf(conversation)}</span>${customerMark(channel, conversation)}</span>
+        title: html`<span class="mc-name"><span class="cut">${channel.nameOf(conversation)}</span></span>
           <time>${last ? messageTime(last.at) : nothing}</time>`,
-        sub: html`<span class="cut">${last?.text ?? 'New conversation'}</span>${
+        sub: html`${unknownMark(channel, conversation)}<span class="cut">${last?.text ?? 'New conversation'}</span>${
           isUnread ? html`<i class="mc-dot" role="img" aria-label="Unread"></i>` : nothing
         }`,
         current: key === this.key,

@@ -100,8 +100,8 @@ export abstract class Channel<Message extends StoredMessage = StoredMessage> {
     return nameLetters(this.nameOf(conversation))
   }
 
-  isCustomer(_: Conversation): boolean {
-    return false
+  isKnown(_: Conversation): boolean {
+    return true
   }
 
   menu(_: Conversation): MenuItem[] {

@@ -16,7 +16,7 @@ import { openPhotoViewer } from '../ui/pictures/photo-viewer.ts'
 import type { Channel, Conversation, StoredMessage } from './channel.ts'
 import { composer } from './composer.ts'
 import { attach, detach, draftOf, sendDraft } from './drafts.ts'
-import { customerMark, face, faceOf } from './face.ts'
+import { face, faceOf, unknownMark } from './face.ts'
 import { type ThreadMessage, thread } from './thread.ts'
 
 export interface PaneOptions {
@@ -51,7 +51,7 @@ function head({ channel, conversation, back }: PaneOptions): TemplateResult {
   return html`<div class="mc-with">
     ${backButton(back)} ${face(channel, conversation)}
     <div class="mc-who">
-      <h3>${channel.nameOf(conversation)}${customerMark(channel, conversation)}</h3>
+      <h3>${channel.nameOf(conversation)}${unknownMark(channel, conversation)}</h3>
       <p class="muted small">${channel.about(conversation)}</p>
     </div>
     ${

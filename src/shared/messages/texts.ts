@@ -131,7 +131,7 @@ export class Texts extends Channel<Message> {
     return customer ? customerName(customer) : formatPhoneUS(conversation.phone)
   }
 
-  override isCustomer({ key }: Conversation): boolean {
+  override isKnown({ key }: Conversation): boolean {
     return findCustomer(key) !== undefined
   }
 
@@ -171,7 +171,7 @@ export class Texts extends Channel<Message> {
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
-    if (!this.isCustomer(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
+    if (!this.isKnown(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
     if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
     if (canDo('messages', 'send')) return null
     return 'You can view this conversation. Sending messages needs permission from the Owner.'
@@ -195,7 +195,7 @@ export class Texts extends Channel<Message> {
         icon: 'star',
         onPick: () => void this.star(key, !isStarred),
       },
-      ...(openCustomer && canDo('customers', 'view') && this.isCustomer(conversation)
+      ...(openCustomer && canDo('customers', 'view') && this.isKnown(conversation)
         ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
         : []),
       ...(isOwnerOrManager()

@@ -18,7 +18,7 @@ export function clockBlock(clock: ShellClock | undefined, place: string): Templa
     html`<button
       type="button"
       id="${place}-clock-${name}"
-      class="btn ${on ? '' : 'btn-primary'}"
+      class="btn"
       ?hidden=${!isNext}
       ?disabled=${!isNext}
       aria-disabled=${busy ? 'true' : nothing}

@@ -93,5 +93,5 @@ function businessCard(identity: ShellIdentity, onOpen: (() => void) | undefined)
 }
 
 function who(kind: string, name: string): TemplateResult {
-  return html`<span class="who-text"><small>${kind}</small><strong class="cut">${name}</strong></span>`
+  return html`<span class="who-text"><small>${kind}</small><strong>${name}</strong></span>`
 }

@@ -1,18 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
+import { METHOD_ICONS } from '../../shared/money/method-icons.ts'
 import { COLLECT_METHODS, type CollectMethod } from '../../shared/rules/money/payment-methods.ts'
 import { type IconName, icon } from '../../shared/ui/page/icons.ts'
 
 /** The ways to pay on site, and the one that the person begins with. */
-
-const ICONS: Record<CollectMethod, IconName> = {
-  Square: 'card',
-  Cash: 'receipt',
-  Zelle: 'phone',
-  Check: 'estimate',
-  'Gift card': 'gift',
-  Other: 'edit',
-}
 
 type Preferred = Exclude<CollectMethod, 'Square'>
 
@@ -45,7 +37,7 @@ function tile(method: CollectMethod, { chosen, onPick, onPrefer }: GridOptions):
   }
   return html`<div class="cp-method ${method === chosen ? 'cp-chosen' : ''}">
     <button type="button" aria-pressed=${String(method === chosen)} @click=${() => onPick(method)}>
-      ${icon(ICONS[method])}<span>${method}</span>
+      ${icon(METHOD_ICONS[method])}<span>${method}</span>
     </button>
     ${
       method === 'Square'

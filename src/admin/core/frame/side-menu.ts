@@ -53,7 +53,7 @@ function business(): TemplateResult {
   const { businessName, businessLogoUrl } = shellIdentity()
   const open = businessInfoOpener()
   const content = html`<span id="side-seal">${seal(businessName, businessLogoUrl)}</span>
-    <span class="who-text"><small>Business</small><strong class="cut" id="side-biz-name">${businessName}</strong></span>`
+    <span class="who-text"><small>Business</small><strong id="side-biz-name">${businessName}</strong></span>`
   return open
     ? html`<button type="button" id="side-business" class="who" @click=${open}>${content}${icon('chevr', 'sm')}</button>`
     : html`<div id="side-business" class="who">${content}</div>`
@@ -63,7 +63,7 @@ function person(): TemplateResult {
   const { userName, role } = shellIdentity()
   return html`<div id="side-employee" class="who">
     <span id="side-emp-initials" class="avatar" aria-hidden="true">${firstLetters(userName) || '·'}</span>
-    <span class="who-text"><small>${role}</small><strong class="cut" id="side-emp-name">${userName}</strong></span>
+    <span class="who-text"><small>${role}</small><strong id="side-emp-name">${userName}</strong></span>
   </div>`
 }
 

@@ -1,6 +1,7 @@
 import { canDo } from '../../../shared/business/person.ts'
 import type { Collecting, PanelForm } from '../../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../../shared/money/gift-card-panel.ts'
+import { METHOD_ICONS } from '../../../shared/money/method-icons.ts'
 import type { ChosenAmount } from '../../../shared/rules/money/collect.ts'
 import type { CollectMethod } from '../../../shared/rules/money/payment-methods.ts'
 import type { IconName } from '../../../shared/ui/page/icons.ts'
@@ -26,12 +27,12 @@ export interface Panel {
 }
 
 export const PANELS: Record<PanelKey, Panel> = {
-  Square: { icon: 'card', open: byCard },
-  Cash: { icon: 'cash', open: byHand },
-  Zelle: { icon: 'phone', open: byHand },
-  Check: { icon: 'edit', open: byHand },
-  'Gift card': { icon: 'gift', open: giftCardPanel },
-  Other: { icon: 'more', open: byHand },
+  Square: { icon: METHOD_ICONS.Square, open: byCard },
+  Cash: { icon: METHOD_ICONS.Cash, open: byHand },
+  Zelle: { icon: METHOD_ICONS.Zelle, open: byHand },
+  Check: { icon: METHOD_ICONS.Check, open: byHand },
+  'Gift card': { icon: METHOD_ICONS['Gift card'], open: giftCardPanel },
+  Other: { icon: METHOD_ICONS.Other, open: byHand },
   // What was sent has to be read again.
   Invoice: { icon: 'send', mayUse: () => canDo('payments', 'view'), open: byInvoice },
 }

@@ -66,19 +66,19 @@ function view(): TemplateResult {
   const { label, intro, create } = TABS[list.now.tab]
   return html`${pageHead({
     title: 'Discounts',
-    actions: html`<button type="button" class="btn btn-primary" id="dc-new" @click=${() => create()}>
+    actions: html`<button type="button" class="btn" id="dc-new" @click=${() => create()}>
       ${icon('plus')}New
     </button>`,
-  })}
-  ${tabs({
-    label: 'Discounts',
-    panel: 'dc-panel',
-    value: list.now.tab,
-    tabs: [
-      { value: 'rules', label: TABS.rules.label },
-      { value: 'codes', label: TABS.codes.label },
-    ],
-    onPick: (tab) => list.change({ tab }),
+    filters: tabs({
+      label: 'Discounts',
+      panel: 'dc-panel',
+      value: list.now.tab,
+      tabs: [
+        { value: 'rules', label: TABS.rules.label },
+        { value: 'codes', label: TABS.codes.label },
+      ],
+      onPick: (tab) => list.change({ tab }),
+    }),
   })}
     <div id="dc-panel" role="tabpanel" aria-label=${label}>
       <p class="dc-intro">${intro}</p>

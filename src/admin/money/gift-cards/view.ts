@@ -39,8 +39,8 @@ const list = new ListChoice(30, { query: '' })
 const filter = new ListFilter(list, { label: 'Status', values: STATUSES })
 
 function view(): TemplateResult {
-  const add = html`<button type="button" class="btn btn-primary" id="gc-add" @click=${() => openGiftCardForm()}>
-    ${icon('plus')}Add
+  const add = html`<button type="button" class="btn" id="gc-add" @click=${() => openGiftCardForm()}>
+    ${icon('plus')}Add gift card
   </button>`
   const today = TovrenaTZ.today()
   const found = filterGiftCards(cards.rows, { query: list.now.query }, today)
@@ -48,17 +48,15 @@ function view(): TemplateResult {
   return html`${pageHead({
     title: 'eGift Cards',
     actions: canDo('giftcards', 'create') ? add : undefined,
+    filters: html`${searchField({
+      id: 'gc-search',
+      label: 'Search gift cards',
+      placeholder: 'Search name, customer or code',
+      value: list.now.query,
+      onInput: list.search,
+    })}
+    ${filter.chips((status) => counts[status])}`,
   })}
-    <div class="toolbar page-filters gc-tools">
-      ${searchField({
-        id: 'gc-search',
-        label: 'Search gift cards',
-        placeholder: 'Search name, customer or code',
-        value: list.now.query,
-        onInput: list.search,
-      })}
-      ${filter.chips((status) => counts[status])}
-    </div>
     ${cardRows(filterGiftCards(found, { status: filter.now }, today))}`
 }
 

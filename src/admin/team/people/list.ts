@@ -48,7 +48,7 @@ function view(): TemplateResult {
   return html`${pageHead({
     title: 'Employees',
     actions: isOwnerRole()
-      ? html`<button type="button" class="btn btn-primary" @click=${() => editPerson()}>${icon('plus')}Add Employee</button>`
+      ? html`<button type="button" class="btn" @click=${() => editPerson()}>${icon('plus')}Add Employee</button>`
       : nothing,
     filters: filters({
       label: 'Which people',

@@ -12,7 +12,7 @@ export interface PageHeadOptions {
   note?: unknown
   /** For pages below a view: where the arrow leads. */
   back?: { label: string; onPress: () => void }
-  /** Buttons at the end; at most one of them is the main one. */
+  /** Buttons at the end. The main one of the screen is the frame's, which adds everything. */
   actions?: unknown
   /** Search, filters and order of what stands below. */
   filters?: unknown
