@@ -265,3 +265,20 @@ test('an event over the night of a clock change keeps its hours on each of its d
   await page.getByRole('button', { name: 'Next period' }).click()
   await expect(shown).toHaveCount(1)
 })
+
+test('on small laptops the tools stand between the figures and the days, with wider letters too', async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await openCalendar(page)
+  const tools = page.getByRole('toolbar', { name: 'Calendar views and filters' })
+  const expectOrder = async () => {
+    const [figures, bar, days] = await Promise.all(
+      [page.locator('#cal-kpis'), tools, page.locator('#cal-week-strip')].map((part) => part.boundingBox()),
+    )
+    expect(bar!.y).toBeGreaterThanOrEqual(figures!.y + figures!.height)
+    expect(days!.y).toBeGreaterThanOrEqual(bar!.y + bar!.height)
+  }
+  await expectOrder()
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await page.addStyleTag({ content: '* { letter-spacing: 0.12em !important; word-spacing: 0.16em !important }' })
+  await expectOrder()
+})
