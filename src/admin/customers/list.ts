@@ -103,7 +103,7 @@ function table(found: readonly ListedCustomer[]): TemplateResult {
         onOpen: ({ id }) => screens.openCustomer?.(id),
         columns: [
           { label: 'Name', cell: nameCell },
-          { label: 'Email', cell: ({ email }) => email || nothing },
+          { label: 'Email', cell: ({ email }) => (email ? mailCell(email) : nothing) },
           { label: 'Phone', cell: ({ phone }) => (phone ? phoneLink(phone) : nothing) },
           { label: 'Money', cell: ({ spent }) => onceAllIsThere(spentLine(spent)) },
           { label: 'Stage', cell: ({ stage }) => (stage ? stageBadge(stage) : onceAllIsThere('—')) },
@@ -117,6 +117,12 @@ const nameCell = ({ name, stage }: { name: string; stage: Stage | null }) =>
   html`<span class="cl-name ${stage ? `stage-${stage}` : ''}"
     >${avatar({ name, letters: firstLetters(name) || '?' })}<span>${name}</span></span
   >`
+
+/** A long one breaks before the @. */
+function mailCell(email: string): TemplateResult {
+  const [name, ...place] = email.split(/(?=@)/)
+  return html`${name}<wbr />${place}`
+}
 
 const phoneLink = (phone: string) =>
   html`<a class="cl-phone" href=${telHref(phone) ?? nothing}>${formatPhoneUS(phone)}</a>`
