@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { BROWSERS } from './vite.config.ts'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -11,7 +12,7 @@ export default defineConfig({
   build: {
     outDir: at('dist/shared'),
     emptyOutDir: false,
-    target: 'es2022',
+    target: BROWSERS,
     lib: {
       entry: at('src/shared/platform/config.ts'),
       name: 'TovrenaConfig',

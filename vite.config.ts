@@ -2,7 +2,11 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
+import type { Plugin as PostcssPlugin, Rule } from 'postcss'
 import { build, defineConfig, type Plugin } from 'vite'
+
+/** The oldest browsers that people use. The README names them, and the linter refuses what they lack. */
+export const BROWSERS = ['safari16.4', 'ios16.4', 'chrome124', 'firefox127']
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -65,12 +69,33 @@ const themeStylesFirst: Plugin = {
   },
 }
 
+/**
+ * Touch screens go on showing what was touched last as if a pointer lay on it, so that such styles are only for devices
+ * with a pointer.
+ */
+const hoverForPointers: PostcssPlugin = {
+  postcssPlugin: 'hover-for-pointers',
+  Once(root, { AtRule }) {
+    const hovered = (selector: string) => selector.includes(':hover')
+    const rules: Rule[] = []
+    root.walkRules(/:hover/, (rule) => void rules.push(rule))
+    for (const rule of rules) {
+      const others = rule.selectors.filter((selector) => !hovered(selector))
+      const pointed = new AtRule({ name: 'media', params: '(hover: hover)' })
+      rule.after(pointed)
+      pointed.append(rule.clone({ selectors: rule.selectors.filter(hovered) }))
+      if (others.length > 0) rule.selectors = others
+      else rule.remove()
+    }
+  },
+}
+
 async function plainScript(input: string): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
-    build: { write: false, target: 'es2022', rollupOptions: { input, output: { format: 'iife' } } },
+    build: { write: false, target: BROWSERS, rollupOptions: { input, output: { format: 'iife' } } },
   })
   const [result] = [built].flat()
   if (!result || !('output' in result)) throw new Error(`${input} gave no script`)
@@ -105,11 +130,12 @@ export default defineConfig(({ mode }) => {
     envDir: at('.'),
     appType: 'mpa',
     plugins: [sharedHead, inlineScripts, themeStylesFirst, offlinePageAnew, forJourneys && patternsAfterwards],
+    css: { postcss: { plugins: [hoverForPointers] } },
     build: {
       outDir: at(forJourneys || patterns ? '.data/site' : 'dist'),
       emptyOutDir: !patterns,
       copyPublicDir: !patterns,
-      target: 'es2022',
+      target: BROWSERS,
       rollupOptions: {
         output: {
           chunkFileNames: ({ name }) => `assets/${shortName(name)}-[hash].js`,

@@ -15,6 +15,7 @@ export class OwnList<T extends { id: string }> {
   }
 
   add(entry: T): void {
+    askToLast()
     deviceStore.setJson(this.key(), [...this.entries.filter(({ id }) => id !== entry.id), entry])
   }
 
@@ -25,4 +26,14 @@ export class OwnList<T extends { id: string }> {
   private key(): string {
     return listKey(this.name, myPlace())
   }
+}
+
+let hasAsked = false
+
+/** Safari deletes what a page keeps once nobody opened it for a week, unless it may last. */
+function askToLast(): void {
+  if (hasAsked) return
+  hasAsked = true
+  // Only pages with a secure address may ask.
+  void navigator.storage?.persist().catch(() => undefined)
 }

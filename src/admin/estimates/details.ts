@@ -119,8 +119,8 @@ function taxOf(stored: Stored): string {
 
 function copyButton(token: string): TemplateResult {
   const copy = async () => {
-    const link = await linkTo('estimate', token)
-    showToast((await copyText(link)) ? 'Estimate link copied' : link, 'success')
+    const link = linkTo('estimate', token)
+    showToast((await copyText(link)) ? 'Estimate link copied' : await link, 'success')
   }
   return html`<button type="button" class="btn btn-text" @click=${copy}>${icon('copy', 'sm')}Copy link</button>`
 }

@@ -56,15 +56,20 @@ export function openSend(id: string): void {
       'est-until': isExpired && validUntil && validUntil < dayOfDate(today()) ? 'This day has already passed.' : '',
     }),
     onSave: async () => {
-      if (isExpired) await changeEstimate(id, { valid_until: validUntil || null })
-      link = await sendEstimate(id, channel, ids)
+      const send = async () => {
+        if (isExpired) await changeEstimate(id, { valid_until: validUntil || null })
+        return sendEstimate(id, channel, ids)
+      }
+      const sending = send()
+      const copying = channel === 'copy' && copyText(sending)
+      link = await sending
       if (channel !== 'copy') {
         showToast(`Estimate ${proposalNumber} sent`, 'success')
         return true
       }
       sheet.redraw()
       sheet.body.querySelector<HTMLInputElement>('#est-link')?.select()
-      showToast((await copyText(link)) ? 'Estimate link copied' : 'Select the link and copy it', 'success')
+      showToast((await copying) ? 'Estimate link copied' : 'Select the link and copy it', 'success')
       return false
     },
   })

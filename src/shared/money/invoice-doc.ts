@@ -180,9 +180,9 @@ const LONG_TERMS = 260
 function finePrint({ terms }: InvoiceModel): Markup | false {
   if (!terms?.trim()) return false
   const isLong = terms.length > LONG_TERMS
-  return markup`<div class="idoc-fine ${isLong && 'idoc-clamped'}"><p>${terms}</p>
-    ${isLong && markup`<button type="button" class="idoc-more" aria-expanded="false">Full terms</button>`}
-  </div>`
+  // It opens without a script: Safari runs none for a document in a closed frame, not even the page's own.
+  const more = markup`<details class="idoc-more"><summary><span>Full terms</span><span>Show less</span></summary></details>`
+  return markup`<div class="idoc-fine"><p>${terms}</p>${isLong && more}</div>`
 }
 
 function foot(model: InvoiceModel): Markup {
@@ -198,13 +198,6 @@ export function wire(root: ParentNode): void {
     const failed = () => logo.replaceWith(logo.parentElement?.dataset.initials || '·')
     logo.addEventListener('error', failed)
     if (logo.complete && logo.naturalWidth === 0 && logo.getAttribute('src')) failed()
-  }
-  for (const button of fresh<HTMLButtonElement>(root, '.idoc-more')) {
-    button.addEventListener('click', () => {
-      const isClamped = button.closest('.idoc-fine')!.classList.toggle('idoc-clamped')
-      button.textContent = isClamped ? 'Full terms' : 'Show less'
-      button.setAttribute('aria-expanded', String(!isClamped))
-    })
   }
 }
 

@@ -1,7 +1,14 @@
-/** Browsers refuse it now and then, such as when the press that asked for it is too long ago. */
-export async function copyText(text: string): Promise<boolean> {
+const PLAIN = 'text/plain'
+const asFile = (text: string) => new Blob([text], { type: PLAIN })
+
+/**
+ * Browsers refuse it now and then. Safari takes a text only right after the press that asked for it, so that one which
+ * still has to be fetched is handed over as a promise.
+ */
+export async function copyText(text: string | Promise<string>): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text)
+    if (typeof text === 'string') await navigator.clipboard.writeText(text)
+    else await navigator.clipboard.write([new ClipboardItem({ [PLAIN]: text.then(asFile) })])
     return true
   } catch {
     return false

@@ -6,9 +6,16 @@ const NAME = 'tovrena.files'
 
 const memory = new Map<string, Blob>()
 
+/** Private windows of Safari keep bytes, but no `Blob`. */
+interface Kept {
+  bytes: ArrayBuffer
+  type: string
+}
+
 export async function keepFile(id: string, file: Blob): Promise<void> {
   try {
-    await request('readwrite', (files) => files.put(file, id))
+    const kept: Kept = { bytes: await file.arrayBuffer(), type: file.type }
+    await request('readwrite', (files) => files.put(kept, id))
   } catch {
     memory.set(id, file)
   }
@@ -19,7 +26,10 @@ export const filesGoWithPage = (): boolean => memory.size > 0
 
 /** Fails while the browser does not answer, which says nothing about the file. */
 export async function keptFile(id: string): Promise<Blob | undefined> {
-  return memory.get(id) ?? (await request<Blob | undefined>('readonly', (files) => files.get(id)))
+  if (memory.has(id)) return memory.get(id)
+  const kept = await request<Kept | Blob | undefined>('readonly', (files) => files.get(id))
+  // Earlier versions kept the file itself.
+  return !kept || kept instanceof Blob ? kept : new Blob([kept.bytes], { type: kept.type })
 }
 
 export async function dropFile(id: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { switchButton } from '../ui/fields/switch.ts'
+import { APPLE_WAY, isAppleTouchDevice, isInstalled } from './home-screen.ts'
 
 export interface DeviceNotices {
   /** What brings notifications to this device, if anything. */
@@ -38,7 +39,11 @@ const COULD_NOT_START = {
 }
 
 function statusText({ way, wanted, permission, failed }: DeviceNotices): string {
-  if (!way) return 'Not available in this browser.'
+  if (!way) {
+    return isAppleTouchDevice() && !isInstalled()
+      ? `Available once Tovrena is on your Home Screen. ${APPLE_WAY}`
+      : 'Not available in this browser.'
+  }
   if (!wanted) return 'Turned off. You won’t get notifications for new messages on any device.'
   if (failed) return COULD_NOT_START[way]
   if (permission === 'granted') return 'On for this device. New customer texts and team messages show up here.'

@@ -1,6 +1,7 @@
 import './pwa.css'
 import { html, nothing, render } from 'lit-html'
 import { deviceStore } from './device-store.ts'
+import { APPLE_WAY, isAppleTouchDevice, isInstalled } from './home-screen.ts'
 import { isNative } from './native.ts'
 
 /** In a browser: keeps the service worker registered and offers once to put the app on the home screen. */
@@ -27,13 +28,9 @@ function registerWorker(): void {
   else window.addEventListener('load', register, { once: true })
 }
 
-function isInstalled(): boolean {
-  return matchMedia('(display-mode: standalone)').matches || (navigator as { standalone?: boolean }).standalone === true
-}
-
 function offerInstall(): void {
   if (isAppleTouchDevice()) {
-    show('In Safari, tap Share, then "Add to Home Screen".')
+    show(APPLE_WAY)
     return
   }
   window.addEventListener('beforeinstallprompt', (event) => {
@@ -42,12 +39,6 @@ function offerInstall(): void {
     show('Open it from your home screen, full screen.', install)
   })
   window.addEventListener('appinstalled', dismiss)
-}
-
-/** iPads call themselves Macs, but no Mac has a touch screen. */
-function isAppleTouchDevice(): boolean {
-  const agent = navigator.userAgent
-  return /iPhone|iPad|iPod/.test(agent) || (agent.includes('Macintosh') && navigator.maxTouchPoints > 1)
 }
 
 async function install(): Promise<void> {

@@ -89,8 +89,8 @@ const momentText = (instant: string) =>
 
 /** The report stands beside the business's booking page; few businesses have one of their own. */
 function linkTo(token: string): string {
-  const booking = String(APP_CONFIG.settings?.booking_url ?? '')
-  return customerLink(URL.canParse(booking) ? new URL(booking).origin : publicOrigin(), 'inspection', token)
+  const [ownSite] = /^https?:\/\/[^/?#]+/i.exec(String(APP_CONFIG.settings?.booking_url ?? '')) ?? []
+  return customerLink(ownSite ?? publicOrigin(), 'inspection', token)
 }
 
 const report = (jobId: string, link: string, isReady: boolean) => html`

@@ -85,6 +85,20 @@ function copyForPrint(frame: HTMLIFrameElement, page: Document, onLoad: Document
   frame.nextElementSibling?.replaceChildren(copy)
 }
 
+const CLICK_MS = 300
+
+/**
+ * Safari tells nobody of keys in a frame without scripts. Whoever clicked on a document therefore goes on in the page
+ * around it; whoever marks text may want to copy it.
+ */
+window.addEventListener('blur', () => {
+  const frame = document.activeElement
+  if (!(frame instanceof HTMLIFrameElement) || !frame.matches('.doc > :hover')) return
+  setTimeout(() => {
+    if (frame.contentDocument?.getSelection()?.isCollapsed !== false) window.focus()
+  }, CLICK_MS)
+})
+
 /** Documents get longer when something in them is opened. */
 const lengths = new ResizeObserver((entries) => {
   for (const { target } of entries) {

@@ -83,7 +83,7 @@ const verify = ({ currentTarget }: Event) =>
 /** Long names break behind their dots. */
 const toCopy = (text: string, what: string) =>
   html`<span class="sender-copy">
-    <code>${text.split(/(?<=\.)/).map((part) => html`${part}<wbr />`)}</code>${copyButton(text, what)}
+    <code>${(text.match(/[^.]+\.?/g) ?? []).map((part) => html`${part}<wbr />`)}</code>${copyButton(text, what)}
   </span>`
 
 function recordBadge({ status }: DnsRecord): TemplateResult {
