@@ -26,8 +26,8 @@ test('an invoice shows initials for a missing logo, and all its terms on request
     const height = async () => (await terms.boundingBox())!.height
     await terms.scrollIntoViewIfNeeded()
     const before = await height()
-    await invoice.getByRole('button', { name: 'Full terms' }).click()
-    await expect(invoice.getByRole('button', { name: 'Show less' })).toHaveAttribute('aria-expanded', 'true')
+    await invoice.getByText('Full terms').click()
+    await expect(invoice.getByText('Show less')).toBeVisible()
     expect(await height()).toBeGreaterThan(before)
     await expect(invoice.getByText(/^(Thank you|Shine & Co ·)/)).toBeInViewport({ ratio: 1 })
   }

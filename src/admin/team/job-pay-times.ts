@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fromLocalInput, toLocalInput } from '../../shared/rules/time/clock-input.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
+import { hideExample, hidesExample } from '../../shared/ui/fields/date-time-fields.ts'
 import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type JobPayRows, type Session, storeTimes, type Times } from './job-pay-rows.ts'
 
@@ -15,7 +16,7 @@ export function sessionFields(session: Session, save: Save): TemplateResult {
     const id = `jpay-${column}-${session.id}`
     return html`<div class="fld">
       <label for=${id}>${label}</label>
-      <input type="datetime-local" max="9999-12-31T23:59" id=${id} name=${column} .value=${toLocalInput(session[column], TovrenaTZ.current())} />
+      <input type="datetime-local" max="9999-12-31T23:59" id=${id} name=${column} .value=${toLocalInput(session[column], TovrenaTZ.current())} ${hidesExample()} />
       <p class="fld-err" role="alert"></p>
     </div>`
   }
@@ -42,6 +43,7 @@ async function change(row: HTMLElement, session: Session, save: Save): Promise<v
   const putBack = () => {
     start.value = toLocalInput(session.started_at, zone)
     end.value = toLocalInput(session.ended_at, zone)
+    for (const field of [start, end]) hideExample(field)
   }
   /** The field has no seconds: a time that nobody touched keeps its own. */
   const read = ({ value }: HTMLInputElement, stored: string | null) =>

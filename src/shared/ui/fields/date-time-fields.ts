@@ -101,6 +101,23 @@ export function timePicker(options: TimePickerOptions): TemplateResult {
   </span>`
 }
 
+/**
+ * Safari writes the present time into an empty field, as an example, and people take it for what is stored. For native
+ * fields in templates: `<input type="time" ${hidesExample()} />`, after the value.
+ */
+export const hidesExample = () =>
+  ref((element) => {
+    const field = element as HTMLInputElement | undefined
+    if (!field) return
+    field.onblur = () => hideExample(field)
+    hideExample(field)
+  })
+
+/** To be called after code changed the value. */
+export function hideExample(field: HTMLInputElement): void {
+  field.classList.toggle('dt-unset', !field.value && !field.validity.badInput)
+}
+
 function openPicker(event: Event): void {
   try {
     ;(event.currentTarget as HTMLInputElement).showPicker()

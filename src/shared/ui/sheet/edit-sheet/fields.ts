@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { datePicker } from '../../fields/date-time-fields.ts'
+import { datePicker, hidesExample } from '../../fields/date-time-fields.ts'
 import { asDropdown } from '../../fields/dropdown.ts'
 import type { FieldControl } from './snapshot.ts'
 
@@ -81,6 +81,7 @@ function controlOf(options: FieldOptions): TemplateResult {
     .value=${value}
     @input=${tell}
     ${more}
+    ${options.type === 'time' ? hidesExample() : nothing}
   />`
 }
 
