@@ -5,10 +5,11 @@ import { chromium } from '@playwright/test'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-function onPath(): string | undefined {
+/** The first of the given programs that this machine has. */
+export function onPath(...names: string[]): string | undefined {
   return (process.env.PATH ?? '')
     .split(delimiter)
-    .flatMap((folder) => NAMES.map((name) => join(folder, name)))
+    .flatMap((folder) => names.map((name) => join(folder, name)))
     .find(existsSync)
 }
 
@@ -19,9 +20,16 @@ function playwrightsOwn(): string | undefined {
 
 const run = (command: string, args: string[]) => spawnSync(command, args, { stdio: 'inherit' }).status === 0
 
+/** Does nothing where there is no apt, or no right to use it. */
+export function installWithApt(...packages: string[]): void {
+  const isRoot = process.getuid?.() === 0
+  const hasApt = spawnSync('apt-get', ['--version']).status === 0
+  if (isRoot && hasApt && run('apt-get', ['update', '-qq'])) run('apt-get', ['install', '-y', '-qq', ...packages])
+}
+
 /** The browser for the journeys: a setting, or one on the machine. */
 export function installedChromium(): string | undefined {
-  return process.env.CHROMIUM || onPath() || playwrightsOwn()
+  return process.env.CHROMIUM || onPath(...NAMES) || playwrightsOwn()
 }
 
 /** Installs a browser where there is none. */
@@ -29,9 +37,7 @@ export function ensureChromium(): void {
   if (installedChromium()) return
 
   console.log('There is no Chromium on this machine; installing one.')
-  const isRoot = process.getuid?.() === 0
-  const hasApt = spawnSync('apt-get', ['--version']).status === 0
-  if (isRoot && hasApt && run('apt-get', ['update', '-qq'])) run('apt-get', ['install', '-y', '-qq', 'chromium'])
-  if (!onPath()) execFileSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
+  installWithApt('chromium')
+  if (!onPath(...NAMES)) execFileSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
   if (!installedChromium()) throw new Error('No Chromium could be installed. Name one in the setting CHROMIUM.')
 }

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { ensureChromium } from './chromium.ts'
+import { ensureWebKit, hasWebKit } from './webkit.ts'
 
 /** Everything that has to hold before a change may land. Stops at the first step that fails. */
 const STEPS: [name: string, command: string][] = [
@@ -24,4 +25,8 @@ function run(name: string, command: string): void {
 
 for (const [name, command] of STEPS) run(name, command)
 ensureChromium()
+ensureWebKit()
 run('Journeys', 'playwright test')
+if (!hasWebKit()) {
+  console.log("\nNot tried in Safari's engine: this machine lacks it. Debian has it as webkit2gtk-driver and xvfb.")
+}
