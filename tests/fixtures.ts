@@ -53,6 +53,11 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     { auto: true },
   ],
   baseURL: ({ server }, use) => use(server.url),
+  page: async ({ page }, use) => {
+    await use(page)
+    // An answer that the journey changes may still be on its way.
+    if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
+  },
   local: ({ server }, use) => use((path, body, method) => server.local(path, body, method)),
   owner: async ({ server }, use) => use(await ownerClient(server.url)),
   otherDevice: async ({ browser, contextOptions, baseURL }, use) => {

@@ -131,7 +131,7 @@ test('a Manager without rights sees neither amounts nor payments, and changes no
   await signIn(page, 'manager')
   await openJob(page, JOB.paidByCard)
   const due = page.getByRole('region', { name: 'Line items' }).locator('.money').last()
-  await expect(due).toHaveCSS('color', 'rgba(0, 0, 0, 0)')
+  await expect(due).toHaveText('••••')
   await expect(step(page, 'Quote')).toBeDisabled()
   // Payments that were not loaded don't make the job look unpaid.
   await expect(page.getByRole('region', { name: 'Payments' })).toHaveCount(0)
@@ -328,7 +328,7 @@ test('an all-day job that is to last some hours needs a start time', async ({ pa
   await page.getByRole('radio', { name: /^Estimated duration/ }).click()
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Pick a start time.')).toBeVisible()
-  await page.getByLabel('Start time').selectOption('10:00 AM')
+  await choose(page.getByLabel('Start time'), '10:00 AM')
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to .* 10:00 AM/)
 })

@@ -3,7 +3,7 @@ import './patterns.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { APP_CONFIG } from '../shared/platform/config.ts'
 import * as TovrenaAssignPicker from '../shared/ui/fields/assign-picker.ts'
-import { enhanceAllDropdowns } from '../shared/ui/fields/dropdown.ts'
+import { asDropdown, enhanceAllDropdowns } from '../shared/ui/fields/dropdown.ts'
 import { segmented } from '../shared/ui/fields/segmented.ts'
 import { tickBox } from '../shared/ui/fields/tick-box.ts'
 import { toggleMenu } from '../shared/ui/layers/menu.ts'
@@ -201,7 +201,7 @@ render(
     SIZES.map((size) => html`<p style="font-size: var(--text-${size})">Ready by 4:30 PM, $349.00</p>`),
   )}
   ${part('Buttons', [THEME, icon, busyClick, segmented], buttons())} ${part('Lists', [rows, row, seal, badge], lists())} ${part('Fields', [TovrenaEditSheet.field, TovrenaEditSheet.switchRow, tickBox], fields())}
-  ${part('People', [TovrenaAssignPicker.mount], html`<div id="pt-people"></div>`)} ${part('Dropdowns', [enhanceAllDropdowns], dropdowns())} ${part(
+  ${part('People', [TovrenaAssignPicker.mount], html`<div id="pt-people"></div>`)} ${part('Dropdowns', [asDropdown, enhanceAllDropdowns], dropdowns())} ${part(
     'Sheet, question, menu, toast',
     [TovrenaEditSheet.open, TovrenaEditSheet.confirm, toggleMenu, showToast],
     layers(),
