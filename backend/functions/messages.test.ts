@@ -259,7 +259,7 @@ describe('mails', () => {
   it('have a whole sender and subject, whatever the business and the job are called', async () => {
     const name = (text: string) =>
       desk.rows(`update business_settings set name = $1 where business_id = 'demo'`, [text])
-    await name('Shine, "Wash" & Co')
+    await name('Shine, "Wash"\r\n& Co')
     await desk.ask(sendEmail, 'manager', letter('reminder_24h', { service: '' }))
     await name('Demo Detailing Co')
     expect(await outbox()).toMatchObject([

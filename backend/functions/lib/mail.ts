@@ -17,6 +17,9 @@ export interface Mail {
 
 export type MailResult = { sent: true } | { error: string }
 
+/** A name may have several lines. In a mail's head, the second one would be a line of its own. */
+const oneLine = (text: string) => text.replace(/\s+/g, ' ')
+
 /** Commas and the like would end the name of a sender that is not quoted. */
 function quoted(name: string): string {
   return /[()<>[\]:;@\\,."]/.test(name) ? `"${name.replace(/["\\]/g, '\\$&')}"` : name
@@ -24,7 +27,7 @@ function quoted(name: string): string {
 
 function senderOf(business: Business) {
   const { name, address, replyTo } = mailSender(business, SERVICE_ADDRESS)
-  return { from: `${quoted(name)} <${address}>`, reply_to: replyTo }
+  return { from: `${quoted(oneLine(name))} <${address}>`, reply_to: replyTo }
 }
 
 async function checkLimit(tx: Transaction, { business_id }: Business, to: string): Promise<void> {
@@ -50,8 +53,7 @@ export async function trySendMail(call: Call, business: Business, mail: Mail): P
         values ('email', $1, $2, $3, $4, $5)`,
       [
         mail.to,
-        // A name in it may have several lines. In a mail's head, the second one would be a line of its own.
-        mail.subject.replace(/\s+/g, ' '),
+        oneLine(mail.subject),
         [...mail.body, business.name].filter(Boolean).join('\n\n'),
         JSON.stringify(senderOf(business)),
         business.business_id,
