@@ -1,5 +1,7 @@
 import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
+import { today } from './days.ts'
 import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
@@ -364,13 +366,23 @@ test('a job gets a title of its own, and loses it again', async ({ page }) => {
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Title removed')
 })
 
-test('a company is reminded at the addresses of its people, and the log names them', async ({ page, local }) => {
+test('a company is reminded of a time to come at the addresses of its people, and the log names them', async ({
+  page,
+  local,
+  owner,
+}) => {
+  const moveTo = (service_date: string) =>
+    owner.from('jobs').update({ service_date }).eq('id', JOB.todayCompany).throwOnError()
+  await moveTo(addDays(today(), -1))
   await signIn(page, 'owner')
   await openJob(page, JOB.todayCompany)
   // Its contact takes no texts.
   await expect(page.getByRole('link', { name: 'Call customer' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Text customer' })).toHaveCount(0)
   await local('outbox', undefined, 'DELETE')
+  await pickMore(page, 'Send Reminder')
+  await expect(page.getByText('Nobody was reminded: the time of this job has passed.')).toBeVisible()
+  await moveTo(addDays(today(), 1))
   await pickMore(page, 'Send Reminder')
   await expect(page.getByText('Reminder email sent')).toBeVisible()
   const mails = (await local('outbox?kind=email', undefined, 'GET')) as { to_address: string }[]

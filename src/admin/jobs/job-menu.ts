@@ -9,7 +9,7 @@ import type { MenuItem } from '../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
-import { noAddress, sendJobMail } from './job-mail.ts'
+import { isToCome, noAddress, sendJobMail } from './job-mail.ts'
 import { cancelJob } from './status-bar.ts'
 
 /** What is done less often with a job. */
@@ -23,7 +23,9 @@ function jobMenuItems(job: JobRecord): MenuItem[] {
   const mayUpdate = canDo('jobs', 'update')
   const { openInvoice, openReceipt } = screens
   const items: (MenuItem | false | undefined)[] = [
-    mayUpdate && !job.undated && { label: 'Send Reminder', icon: 'bell', onPick: () => remind(job) },
+    mayUpdate &&
+      !job.undated &&
+      job.status !== 'Cancelled' && { label: 'Send Reminder', icon: 'bell', onPick: () => remind(job) },
     openInvoice &&
       canDo('payments', 'view') && { label: 'View Invoice', icon: 'receipt', onPick: () => openInvoice(job.id) },
     mayResendReceipt(job) && { label: 'Resend Receipt', icon: 'send', onPick: () => openReceipt?.(job.id) },
@@ -42,6 +44,7 @@ async function remind(known: JobRecord): Promise<void> {
   // Somebody else may have moved it or changed its price, and the customer relies on what the letter says.
   const job = await within(READ_MS, () => loadJob(known.id))
   if (!job) return showToast('Failed to send reminder email', 'error')
+  if (!isToCome(job)) return showToast('Nobody was reminded: the time of this job has passed.', 'error')
   const { outcome, sentTo } = await sendJobMail(job, 'reminder_24h')
   if (sentTo.length) logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
