@@ -476,7 +476,7 @@ describe('receipts', () => {
 
   it('write every name and have as many pages as the job needs', async () => {
     await desk.rows(
-      `update customers set full_name = 'Łukasz Żak 王小明 김' where id = (select customer_id from jobs where id = $1)`,
+      `update customers set full_name = 'Łukasz Żak 王小明 김 प्रिया สม' where id = (select customer_id from jobs where id = $1)`,
       [JOB.pastDue],
     )
     await desk.rows(
@@ -486,7 +486,7 @@ describe('receipts', () => {
     )
     const { pages, signs } = contentOf(await receipt(desk.call('anon', { token: TOKEN.invoicePastDue })))
     expect(pages).toBe(2)
-    for (const sign of 'ŁŻ王小明김') expect(signs).toContain(sign)
+    for (const sign of 'ŁŻ王小明김यส') expect(signs).toContain(sign)
   })
 
   it('hide what invoices hide', async () => {

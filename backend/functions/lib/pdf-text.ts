@@ -23,14 +23,23 @@ const require = createRequire(import.meta.url)
 
 const TO_LEFT = String.raw`[\p{sc=Arabic}\p{sc=Hebrew}]`
 const ASIAN = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Bopomofo}\p{sc=Hangul}\u3000-\u303f\uff00-\uffef]`
+/** Writings whose letters join; each has a font of its name. */
+const JOINED = ['Bengali', 'Devanagari', 'Gujarati', 'Gurmukhi', 'Tamil', 'Telugu', 'Thai']
+const lettersOf = (writing: string) => String.raw`\p{sc=${writing}}`
 const PIECES = new RegExp(
-  `${TO_LEFT}(?:[\\s\\p{P}\\p{M}]*${TO_LEFT})*\\p{M}*|${ASIAN}|(?:(?!${TO_LEFT}|${ASIAN}).)+`,
+  [
+    `${TO_LEFT}(?:[\\s\\p{P}\\p{M}]*${TO_LEFT})*\\p{M}*`,
+    ASIAN,
+    ...JOINED.map(lettersOf).map((letter) => String.raw`${letter}[${letter}\p{M}\u200c\u200d]*`),
+    `(?:(?!${[TO_LEFT, ASIAN, ...JOINED.map(lettersOf)].join('|')}).)+`,
+  ].join('|'),
   'gsu',
 )
 const WORDS = new RegExp(`(?<=\\s)|(?=${ASIAN})`, 'u')
 const IS_ASIAN = new RegExp(ASIAN, 'u')
 /** No font that comes along has them, and an empty box says less than nothing. */
-const PICTURES = /\p{Emoji_Presentation}/gu
+const PICTURE = String.raw`\p{RGI_Emoji}`
+const PICTURES = new RegExp(`${PICTURE} ?`, 'gv')
 
 /** Draws the text from `page.y` on, which is below it afterwards. */
 export function write(page: Page, text: string, look: Look, place: Place): void {
@@ -78,8 +87,7 @@ function linesOf(page: Page, text: string, look: Look, width: number): string[] 
 }
 
 function setFont(page: Page, piece: string, { size, bold }: Look): Page {
-  const name = IS_ASIAN.test(piece) ? asianFont(page, piece) : undefined
-  return page.font(name ?? plainFont(page, bold ? 'DejaVuSans-Bold' : 'DejaVuSans')).fontSize(size)
+  return page.font(notoFont(page, piece) ?? plainFont(page, bold ? 'DejaVuSans-Bold' : 'DejaVuSans')).fontSize(size)
 }
 
 function plainFont(page: Page, name: string): string {
@@ -87,11 +95,18 @@ function plainFont(page: Page, name: string): string {
   return name
 }
 
-/** These fonts come in many small files, each with some of the letters. */
-function asianFont(page: Page, letter: string): string | undefined {
-  const family = /\p{sc=Hangul}/u.test(letter) ? 'noto-sans-kr' : 'noto-sans-sc'
+function familyOf(piece: string): string | undefined {
+  if (IS_ASIAN.test(piece)) return /\p{sc=Hangul}/u.test(piece) ? 'noto-sans-kr' : 'noto-sans-sc'
+  const writing = JOINED.find((name) => new RegExp(lettersOf(name), 'u').test(piece))
+  return writing && `noto-sans-${writing.toLowerCase()}`
+}
+
+/** For letters that the plain font lacks. These fonts come in several files, each with some of the letters. */
+function notoFont(page: Page, piece: string): string | undefined {
+  const family = familyOf(piece)
+  if (!family) return undefined
   const files: Record<string, string> = require(`@fontsource-variable/${family}/unicode.json`)
-  const part = Object.keys(files).find((key) => holds(files[key]!, letter.codePointAt(0)!))
+  const part = Object.keys(files).find((key) => holds(files[key]!, piece.codePointAt(0)!))
   if (!part) return undefined
   const name = `${family}-${part.replace(/[[\]]/g, '')}`
   page.registerFont(name, require.resolve(`@fontsource-variable/${family}/files/${name}-wght-normal.woff2`), 'Medium')
