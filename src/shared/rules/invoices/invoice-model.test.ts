@@ -79,6 +79,8 @@ it('tells no day that was not agreed', () => {
   const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })
   expect(dates({})).toMatchObject({ number: 'Job #048', meta: { due: 'Jun 12', serviceDate: 'Jun 12' } })
   expect(dates({ undated: true })).toMatchObject({ meta: { due: 'On receipt', serviceDate: '' } })
+  const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_15' } } }
+  expect(dates(company)).toMatchObject({ meta: { due: 'Jun 27' } })
 })
 
 it('lists lines by vehicle, and old jobs by what they have', () => {

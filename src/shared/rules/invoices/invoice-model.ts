@@ -1,11 +1,11 @@
-import { type Contact, termsLabel } from '../customers/contacts.ts'
+import { type Contact, daysToPay, termsLabel } from '../customers/contacts.ts'
 import { lineItems } from '../jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../jobs/job-items.ts'
 import { type Adjustment, sumOf } from '../money/asked.ts'
 import { amountOwed, balanceWith, getPaymentStatus, surplus, totalPaid } from '../money/job-balance.ts'
 import { type PricedJob, totalRows } from '../money/job-totals.ts'
 import { type MadePayment, paymentName } from '../money/receipt-choice.ts'
-import { dateOfDay } from '../time/days.ts'
+import { dateOfDay, datePlusDays } from '../time/days.ts'
 import * as TovrenaTZ from '../time/tz.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
@@ -135,8 +135,7 @@ export function invoiceModel(
     biz: businessOf(settings),
     meta: {
       issued: dateText(invoice?.issueDate && dateOfDay(TovrenaTZ.today(TovrenaTZ.of(settings), invoice.issueDate))),
-      // Without an invoice the day of the job stands for the due day.
-      due: dateText(invoice?.id ? invoice.dueDate : day) || 'On receipt',
+      due: dateText(invoice?.id ? invoice.dueDate : day && dueAfter(day, job)) || 'On receipt',
       serviceDate: dateText(day),
       paidOn: dateText(job.payments?.findLast(({ amount }) => num(amount) > 0)?.date),
     },
@@ -170,6 +169,10 @@ export function invoiceModel(
 }
 
 const dateText = (date: Date | null | undefined) => formatListDate(date, new Date().getFullYear())
+
+/** Without an invoice the day of the job stands for the due day, and a company's terms begin with it. */
+const dueAfter = (day: Date, { customerType, around }: JobToInvoice) =>
+  datePlusDays(day, daysToPay({ ...around.company, customer_type: customerType }, 0))
 
 /** Screens show a dash for a vehicle that nobody named. */
 const known = (text: Text) => (text === '—' ? '' : (text ?? ''))
