@@ -1,5 +1,7 @@
 import { JOB } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
+import { today } from './days.ts'
 import { FakePhone } from './fake-phone.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
@@ -131,6 +133,22 @@ test('Collect Payment asks for the deposit; what went out by mail is not repeate
   await expect(page.getByText(/^Invoice INV-\d{4}-\d+ sent to dale@example.com$/)).toBeVisible()
   expect(await local('outbox', undefined, 'GET')).toMatchObject([{ kind: 'email' }])
   await expect(invoices(page).getByText(/^INV-.* — \$127.68$/)).toHaveCount(1)
+})
+
+test('a company has the days of its terms to pay, however it is asked', async ({ page, owner }) => {
+  await signIn(page, 'owner')
+  await openSendInvoice(page, JOB.todayCompany)
+  await sheet(page, 'Send Invoice').getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(page.getByText(/^Invoice INV-\d{4}-\d+ sent to /)).toBeVisible()
+  await openJob(page, JOB.fleetUnpaid)
+  await page.getByRole('button', { name: 'Collect Payment' }).click()
+  const collect = sheet(page, 'Collect Payment')
+  await collect.getByRole('radio', { name: 'Invoice', exact: true }).click()
+  await collect.getByRole('button', { name: 'Send Invoice' }).click()
+  await expect(page.getByText(/^Invoice INV-\d{4}-\d+ sent to /)).toBeVisible()
+  const jobs = [JOB.todayCompany, JOB.fleetUnpaid]
+  const due = owner.from('invoices').select('job_id').in('job_id', jobs).eq('due_by', addDays(today(), 30))
+  expect((await due).data).toHaveLength(2)
 })
 
 test('an invoice asks for no more than the job owes', async ({ page, owner, local }) => {

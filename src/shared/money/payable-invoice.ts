@@ -3,14 +3,16 @@ import { BUSINESS_ID, db } from '../business/backend.ts'
 import { linkTo } from '../business/customer-links.ts'
 import { jobContactRow, jobEmail, jobTextPhone } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
-import { findJob } from '../business/store.ts'
+import { findCustomer, findJob } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
+import { daysToPay } from '../rules/customers/contacts.ts'
 import { invoiceNumber } from '../rules/invoices/invoice-number.ts'
 import { customerLink } from '../rules/messages/customer-links.ts'
 import { publicOrigin } from '../rules/messages/public-origin.ts'
 import { skippedText } from '../rules/messages/sms.ts'
 import { askingProblem } from '../rules/money/asked.ts'
-import type { Day } from '../rules/time/days.ts'
+import { addDays, type Day } from '../rules/time/days.ts'
+import * as TovrenaTZ from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
 import { newId } from '../rules/values/new-id.ts'
 import type { SignedReceipt } from './money-calls.ts'
@@ -36,6 +38,7 @@ export interface PayableInvoice {
   email?: string
   title?: string
   comment?: string
+  /** By the terms of a company when left out; others have no day then. */
   dueBy?: Day | null
 }
 
@@ -46,7 +49,8 @@ export interface SentInvoice {
 }
 
 /** Throws a `MoneyError`. When sending failed, the invoice and its link stand already. */
-export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice): Promise<SentInvoice> {
+export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice): Promise<SentInvoice> {
+  const invoice = { dueBy: dueByTerms(job), ...wanted }
   const { channel = 'email', amount, adjustments } = invoice
   const problem = askingProblem(job, amount, adjustments)
   if (problem) throw new MoneyError(problem, true)
@@ -65,6 +69,11 @@ export async function sendPayableInvoice(job: JobRecord, invoice: PayableInvoice
     : `Payment link created — ${sent.number} (copied to send by hand)`
   logJobActivity(findJob(job.id) ?? job, line)
   return sent
+}
+
+function dueByTerms({ customerId }: JobRecord): Day | null {
+  const days = daysToPay(findCustomer(customerId), 0)
+  return days ? addDays(TovrenaTZ.today(), days) : null
 }
 
 async function store(
