@@ -35,6 +35,18 @@ test('a business without a catalog builds its first service by typing it', async
   await expect(basic.getByLabel('Price SUV')).toHaveValue('150.00')
 })
 
+test('the bar with Save does not lie on the price that is being typed', async ({ page }) => {
+  await openCatalog(page)
+  const price = page.getByLabel('Price Minivans').first()
+  await price.evaluate((field) => field.scrollIntoView({ block: 'end' }))
+  const { x, y } = (await price.boundingBox())!
+  await page.mouse.click(x + 20, y + 10)
+  await page.keyboard.type('1')
+  await expect(bar(page)).toBeVisible()
+  const edges = async () => [(await price.boundingBox())!, (await bar(page).boundingBox())!]
+  await expect.poll(async () => edges().then(([field, bar]) => field!.y + field!.height <= bar!.y)).toBe(true)
+})
+
 test('a save that stops half-way goes on where it stopped, and keeps what another Owner changed', async ({
   page,
   owner,

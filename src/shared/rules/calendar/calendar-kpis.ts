@@ -1,7 +1,7 @@
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { dayNumber } from '../time/days.ts'
 import type { WeekStart } from '../time/week.ts'
-import { num } from '../values/cents.ts'
+import { num, round2 } from '../values/cents.ts'
 import { weekPeriod } from './calendar-period.ts'
 
 /** The figures above the calendar. They describe today and this week, whatever the calendar shows. */
@@ -44,5 +44,5 @@ export function calendarKpis(jobs: readonly KpiJob[], today: Date, weekStart: We
       kpis.jobsToday += 1
     }
   }
-  return kpis
+  return { ...kpis, todayRevenue: round2(kpis.todayRevenue), weekRevenue: round2(kpis.weekRevenue) }
 }

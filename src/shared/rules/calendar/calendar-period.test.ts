@@ -113,6 +113,11 @@ it('counts today and this week without cancelled jobs, and quotes of any day', (
   })
 })
 
+it('adds up to whole cents, so that equal sums are equal', () => {
+  const jobs = [0.1, 0.2].map((total) => ({ date: date(10, 21), total }))
+  expect(calendarKpis(jobs, date(10, 21), 'mon')).toMatchObject({ todayRevenue: 0.3, weekRevenue: 0.3 })
+})
+
 describe('filters', () => {
   const group = { key: 'status' as const, title: 'Status', options: CAL_STATUS_OPTS }
   it.each([
