@@ -311,6 +311,14 @@ it('a job whose money all went back is refunded, in the database and on the page
   await agrees(job)
 })
 
+it('what was paid for work on site is no surplus', async () => {
+  const job = await newJob()
+  await app.collectByHand(job, cash(300))
+  const receipt = { job_id: job, status: 'Paid', adjustments: [{ description: 'Wax', amount: 15, type: 'fee' }] }
+  await app.db.from('invoices').insert(receipt).throwOnError()
+  expect(await app.moveSurplusToCredit(job, { id: randomUUID() })).toBe(5)
+})
+
 it('a signature is kept once with the cash it was given for, which no card gets back', async () => {
   const job = await newJob()
   const payment = cash(280)

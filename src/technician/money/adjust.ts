@@ -30,27 +30,28 @@ export class Adjustments {
     return amountToCollect(job, this.sheet)
   }
 
-  get receipt(): Omit<SignedReceipt, 'signature_png'> {
+  /** What the work on site added to the job's own price, as the receipt names it. */
+  receiptFor(job: JobRecord | undefined): Omit<SignedReceipt, 'signature_png'> {
+    const { service } = this
     const named = this.charges.filter(({ description, cents }) => description.trim() || cents)
     return {
-      service_id: (this.service?.id as string | undefined) ?? null,
-      adjustments: named.map(({ description, cents }) => ({
-        description: description.trim() || ADDED,
-        amount: num(cents) / 100,
-        type: 'fee',
-      })),
+      service_id: (service?.id as string | undefined) ?? null,
+      adjustments: [
+        ...(job && service ? charge(nameOf(service), num(service.price) - bookedPrice(job)) : []),
+        ...named.map(({ description, cents }) => ({
+          description: description.trim() || ADDED,
+          amount: num(cents) / 100,
+          type: 'fee' as const,
+        })),
+      ],
     }
   }
 
   /** For an invoice that is still to be paid: all that its customer is asked for beyond the job's own price. */
   chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
-    const { adjustments } = this.receipt
+    const { adjustments } = this.receiptFor(job)
     if (!job) return adjustments
-    const more = (description: string, amount: number) =>
-      amount > 0 ? [{ description, amount: round2(amount), type: 'fee' as const }] : []
-    const { service } = this
-    const named = [...(service ? more(nameOf(service), num(service.price) - bookedPrice(job)) : []), ...adjustments]
-    return [...named, ...more(ADDED, round2(this.amountFor(job) - balanceWith(job, sumOf(named))))]
+    return [...adjustments, ...charge(ADDED, this.amountFor(job) - balanceWith(job, sumOf(adjustments)))]
   }
 
   draw(job: JobRecord): TemplateResult {
@@ -149,6 +150,9 @@ export class Adjustments {
     </div>`
   }
 }
+
+const charge = (description: string, amount: number): SignedReceipt['adjustments'] =>
+  round2(amount) > 0 ? [{ description, amount: round2(amount), type: 'fee' }] : []
 
 function choiceOf(service: ConfigService): [string, string] {
   return [String(service.id), `${nameOf(service)} (${formatCurrency(num(service.price))})`]

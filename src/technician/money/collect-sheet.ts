@@ -153,7 +153,7 @@ class CollectSheet extends CollectingSheet {
   }
 
   receipt(): SignedReceipt {
-    return { ...this.adjustments.receipt, signature_png: this.signature.signed }
+    return { ...this.adjustments.receiptFor(findJob(this.jobId)), signature_png: this.signature.signed }
   }
 
   took(payment: Took): void {

@@ -12,7 +12,7 @@ import {
 } from '../../../shared/money/price-calls.ts'
 import { rowIds } from '../../../shared/money/write.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
-import { surplus } from '../../../shared/rules/money/job-balance.ts'
+import { overpaid } from '../../../shared/rules/money/asked.ts'
 import type { TotalRow } from '../../../shared/rules/money/job-totals.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
@@ -115,7 +115,7 @@ export async function moveSurplus(jobId: string): Promise<void> {
   const job = findJob(jobId)
   if (!sure || !job) return
   await tell(jobId, async () => {
-    const moved = await moveSurplusToCredit(jobId, { id: moves({ amount: surplus(job), by: jobId }) })
+    const moved = await moveSurplusToCredit(jobId, { id: moves({ amount: overpaid(job), by: jobId }) })
     moves = rowIds()
     if (!moved) throw new Error('Nothing is overpaid on this job any more.')
     return `${fmtText(moved)} moved to store credit`

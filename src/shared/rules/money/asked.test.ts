@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { amountAsked, askingProblem } from './asked.ts'
+import { amountAsked, askingProblem, overpaid } from './asked.ts'
 
 const invoice = { status: 'Sent', final_amount: 120, amount_paid: 0, adjustments: [{ description: 'Wax', amount: 20 }] }
 const job = (paid: number, status = 'Completed') => ({ status, total: 100, payments: [{ amount: paid }] })
@@ -21,3 +21,15 @@ it.each([
   [job(100), 50, 'Nothing is due on this job.'],
   [job(0, 'Cancelled'), 50, 'Nothing is due on this job.'],
 ])('%j may be asked for %d: %s', (job, amount, problem) => expect(askingProblem(job, amount)).toBe(problem))
+
+const named = (...states: string[]) => states.map((status) => ({ ...invoice, status }))
+
+it.each([
+  [120, [], 20],
+  [120, named('Paid'), 0],
+  [125, named('Sent', 'Sent'), 5],
+  [120, named('Refunded', 'Draft'), 20],
+  [90, named('Paid'), 0],
+])('of %d paid on $100 with the invoices %j, %d was paid for nothing', (paid, invoiceHistory, amount) =>
+  expect(overpaid({ ...job(paid), invoiceHistory })).toBe(amount),
+)

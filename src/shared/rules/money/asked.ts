@@ -2,7 +2,7 @@ import { amountDue, type InvoiceAmounts } from '../invoices/invoice-state.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatMoney } from '../values/locale.ts'
 import { listOf, objectOf, textOf } from '../values/stored.ts'
-import { amountOwed, type PaidJob } from './job-balance.ts'
+import { amountOwed, type PaidJob, surplus } from './job-balance.ts'
 
 /**
  * What a customer may be asked for: in both apps, on the invoice, in its mail and text message and on its pay page.
@@ -34,4 +34,20 @@ export function askingProblem(job: PaidJob, amount: number, adjustments: readonl
   const most = amountOwed(job, sumOf(adjustments))
   if (!most) return 'Nothing is due on this job.'
   return amount > most ? `Only ${formatMoney(most)} is due on this job.` : ''
+}
+
+interface ChargedJob extends PaidJob {
+  /** Newest first. */
+  invoiceHistory?: readonly { status: string; adjustments: readonly Adjustment[] }[]
+}
+
+/**
+ * What was paid for nothing, and can become store credit: charges from the site were worked for. An invoice that was sent
+ * again names the same ones. Decided in the database, too: `app.charged_on_site` in backend/schema/procedures/store-credit.sql.
+ */
+export function overpaid(job: ChargedJob): number {
+  const { invoiceHistory = [] } = job
+  const sent = invoiceHistory.find(({ status }) => status === 'Sent')
+  const counted = invoiceHistory.filter((invoice) => invoice.status === 'Paid' || invoice === sent)
+  return Math.max(0, round2(surplus(job) - sumOf(counted.flatMap(({ adjustments }) => adjustments))))
 }

@@ -51,7 +51,7 @@ export function moneyLeftOn(job: PaidJob, format: (amount: number) => string): s
   return `${isOnlyDeposit(job) ? 'A deposit of ' : ''}${format(paid)} was paid. Cancelling doesn't refund it.`
 }
 
-/** What was paid beyond the total, and can become store credit. */
+/** What was paid beyond the total. */
 export function surplus(job: PaidJob): number {
   return Math.max(0, round2(totalPaid(job) - num(job.total)))
 }
