@@ -220,12 +220,15 @@ test('printing the page prints the invoice alone, on as many sheets as it needs'
     unit_price: 10,
   }))
   await owner.rpc('job_save_items', { p_job: JOB.todayInProgress, p_items }).throwOnError()
+  const pdf_prefs = { memo: 'x\n'.repeat(900) }
+  await owner.from('business_settings').update({ pdf_prefs }).eq('business_id', 'demo').throwOnError()
   await signIn(page, 'owner')
   await openJob(page, JOB.todayInProgress)
   await payments(page).getByRole('button', { name: 'View Invoice' }).click()
   await expect(page.frameLocator('iframe[title^="Invoice"]').getByText('Panel 60')).toBeVisible()
   const pdf = await page.pdf({ preferCSSPageSize: true, printBackground: true, path: process.env.KEEP_PDF })
-  expect(pdf.toString('latin1').match(/\/Type \/Page\n/g)?.length).toBeGreaterThan(1)
+  // The lines alone take a few sheets, the terms many more.
+  expect(pdf.toString('latin1').match(/\/Type \/Page\n/g)?.length).toBeGreaterThan(10)
   await page.emulateMedia({ media: 'print' })
   await expect(page.getByRole('button', { name: 'Print Invoice' })).toBeHidden()
 })
