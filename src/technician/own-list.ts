@@ -34,6 +34,6 @@ let hasAsked = false
 function askToLast(): void {
   if (hasAsked) return
   hasAsked = true
-  // Only pages with a secure address may ask.
-  void navigator.storage?.persist().catch(() => undefined)
+  // Not every browser knows it, and only pages with a secure address may ask.
+  void navigator.storage?.persist?.().catch(() => undefined)
 }
