@@ -148,10 +148,12 @@ test.describe('notifications', () => {
     /** What the person answers when asked. */
     answer?: NotificationPermission
     pushService?: 'works' | 'fails' | 'missing'
+    agent?: string
   }
 
   async function browser(page: Page, state: BrowserState) {
-    await page.addInitScript(({ permission, answer, pushService = 'works' }) => {
+    await page.addInitScript(({ permission, answer, pushService = 'works', agent }) => {
+      if (agent) Object.defineProperty(navigator, 'userAgent', { value: agent })
       let now = permission
       Object.defineProperty(Notification, 'permission', { get: () => now })
       Notification.requestPermission = async () => {
@@ -187,6 +189,12 @@ test.describe('notifications', () => {
     ],
     [FAILED, { permission: 'granted', pushService: 'fails' }, true, false],
     ['Not available in this browser.', { permission: 'granted', pushService: 'missing' }, true, false],
+    [
+      'Available once Tovrena is on your Home Screen. In Safari, tap Share, then "Add to Home Screen".',
+      { permission: 'default', pushService: 'missing', agent: 'iPhone' },
+      true,
+      false,
+    ],
   ]
   for (const [text, state, enabled, on] of browserStates) {
     test(`in a browser: ${text}`, async ({ page }) => {
