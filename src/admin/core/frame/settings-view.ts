@@ -28,65 +28,69 @@ function draw(host: HTMLElement): void {
   render(
     html`${pageHead({ title: 'Settings' })}
     <div class="aps">
-      ${card(
-        {},
-        rows([
-          row({
-            title: 'Status',
-            end: html`<span id="aps-status" class="badge ${online ? 'badge-ok' : 'badge-danger'}">${online ? 'Normal' : 'Offline'}</span>`,
-          }),
-          row({ title: 'Current version', end: html`<span id="aps-version">${APP_VERSION}</span>` }),
-        ]),
-      )}
-      ${card(
-        { title: 'Appearance' },
-        rows([
-          row({ title: 'Language', end: 'English' }),
-          switchRow({
-            id: 'aps-dark',
-            label: 'Dark theme',
-            checked: TovrenaTheme.get() === 'dark',
-            onChange: (on) => TovrenaTheme.set(on ? 'dark' : 'light'),
-          }),
-          mayNotSeePrices()
-            ? nothing
-            : switchRow({
-                id: 'aps-money',
-                label: 'Hide amounts on this device',
-                checked: isHidden(),
-                onChange: setHidden,
-              }),
-        ]),
-      )}
-      <div id="push-card"></div>
-      ${businessCard()}
-      ${card(
-        { title: 'Support' },
-        rows([
-          row({ title: 'Get the Tovrena app', href: '/download/', newTab: true }),
-          row({ title: 'Report a problem', href: `mailto:${SUPPORT_EMAIL}?subject=Tovrena%20support` }),
-          row({ title: 'Visit our website', href: WEBSITE, newTab: true }),
-        ]),
-      )}
-      ${card(
-        { title: 'About' },
-        rows([
-          row({ title: 'Terms of Service', href: TERMS_PAGE, newTab: true }),
-          row({ title: 'Privacy Policy', href: PRIVACY_PAGE, newTab: true }),
-        ]),
-      )}
-      ${card(
-        { title: 'Account' },
-        html`${rows([
-          row({
-            title: 'Signed in as',
-            end: html`<span id="aps-who">${[userName, myEmployee()?.email].filter(Boolean).join(' · ')}</span>`,
-          }),
-          row({ title: 'Role', end: html`<span id="aps-role">${role}</span>` }),
-          row({ title: 'Business', end: html`<span id="aps-biz">${businessName || BUSINESS_ID}</span>` }),
-        ])}
-        <button type="button" id="aps-logout" class="btn btn-block" @click=${doLogout}>${icon('out')}Log out</button>`,
-      )}
+      <div class="stack-4">
+        ${card(
+          {},
+          rows([
+            row({
+              title: 'Status',
+              end: html`<span id="aps-status" class="badge ${online ? 'badge-ok' : 'badge-danger'}">${online ? 'Normal' : 'Offline'}</span>`,
+            }),
+            row({ title: 'Current version', end: html`<span id="aps-version">${APP_VERSION}</span>` }),
+          ]),
+        )}
+        ${card(
+          { title: 'Appearance' },
+          rows([
+            row({ title: 'Language', end: 'English' }),
+            switchRow({
+              id: 'aps-dark',
+              label: 'Dark theme',
+              checked: TovrenaTheme.get() === 'dark',
+              onChange: (on) => TovrenaTheme.set(on ? 'dark' : 'light'),
+            }),
+            mayNotSeePrices()
+              ? nothing
+              : switchRow({
+                  id: 'aps-money',
+                  label: 'Hide amounts on this device',
+                  checked: isHidden(),
+                  onChange: setHidden,
+                }),
+          ]),
+        )}
+        <div id="push-card"></div>
+        ${businessCard()}
+      </div>
+      <div class="stack-4">
+        ${card(
+          { title: 'Support' },
+          rows([
+            row({ title: 'Get the Tovrena app', href: '/download/', newTab: true }),
+            row({ title: 'Report a problem', href: `mailto:${SUPPORT_EMAIL}?subject=Tovrena%20support` }),
+            row({ title: 'Visit our website', href: WEBSITE, newTab: true }),
+          ]),
+        )}
+        ${card(
+          { title: 'About' },
+          rows([
+            row({ title: 'Terms of Service', href: TERMS_PAGE, newTab: true }),
+            row({ title: 'Privacy Policy', href: PRIVACY_PAGE, newTab: true }),
+          ]),
+        )}
+        ${card(
+          { title: 'Account' },
+          html`${rows([
+            row({
+              title: 'Signed in as',
+              end: html`<span id="aps-who">${[userName, myEmployee()?.email].filter(Boolean).join(' · ')}</span>`,
+            }),
+            row({ title: 'Role', end: html`<span id="aps-role">${role}</span>` }),
+            row({ title: 'Business', end: html`<span id="aps-biz">${businessName || BUSINESS_ID}</span>` }),
+          ])}
+          <button type="button" id="aps-logout" class="btn btn-block" @click=${doLogout}>${icon('out')}Log out</button>`,
+        )}
+      </div>
     </div>`,
     host,
   )
