@@ -82,6 +82,17 @@ test('who may not change a job keeps notes on the phone, and asks those who may'
   const messages = await owner.from('team_messages').select('recipient_id').like('body', '%The van is a large one')
   const people = messages.data?.map(({ recipient_id }) => recipient_id)
   expect(people?.sort()).toEqual([EMPLOYEE.owner, EMPLOYEE.manager, EMPLOYEE.both].sort())
+
+  const become = (role: string) => owner.from('employees').update({ role }).eq('id', EMPLOYEE.tech).throwOnError()
+  await become('Manager')
+  await expect(job.getByRole('button', { name: 'Request Adjustment' })).toBeHidden()
+  await expect(notes).toHaveValue('Spare key under the mat')
+  await notes.press('End')
+  await notes.pressSequentially('!')
+  const shared = async () => (await owner.from('jobs').select('notes').eq('id', JOB.todayInProgress)).data
+  await expect.poll(shared).toEqual([{ notes: 'Dog in the yard\nSpare key under the mat!' }])
+  await expect(notes).toHaveValue('Dog in the yard\nSpare key under the mat!')
+  await become('Technician')
 })
 
 test('the customer is told that somebody is on the way', async ({ page, local }) => {

@@ -24,18 +24,23 @@ const PAUSE_MS = 1000
 let typed: { jobId: string; text: string; over: string; state: 'typing' | 'sending' | 'sent'; id: string } | null = null
 let pause: ReturnType<typeof setTimeout> | undefined
 
-export const notesCard = (job: JobRecord) => (rights().editJobs ? sharedNotes(job) : notesOnPhone(job))
+/** Who gets the right later finds what they wrote before, and shares it by writing on. */
+export const notesCard = (job: JobRecord) =>
+  rights().editJobs && !ownNotes.entries.some(({ id }) => id === job.id) ? sharedNotes(job) : notesOnPhone(job)
 
 function sharedNotes(job: JobRecord): TemplateResult {
   const draft = typed?.jobId === job.id ? typed : null
   // Once they are stored, others may have added to them.
   const text = draft && !(draft.state === 'sent' && outcomeOf(draft.id) === 'stored') ? draft.text : job.notes
-  return box(text, draft ? stateText(draft) : '', (text) => {
-    const over = typed?.state === 'typing' ? typed.over : job.notes
-    typed = { jobId: job.id, text, over, state: 'typing', id: newId() }
-    clearTimeout(pause)
-    pause = setTimeout(saveNotes, PAUSE_MS)
-  })
+  return box(text, draft ? stateText(draft) : '', (text) =>
+    share(job.id, text, typed?.state === 'typing' ? typed.over : job.notes),
+  )
+}
+
+function share(jobId: string, text: string, over: string): void {
+  typed = { jobId, text, over, state: 'typing', id: newId() }
+  clearTimeout(pause)
+  pause = setTimeout(saveNotes, PAUSE_MS)
 }
 
 function stateText({ id, state }: NonNullable<typeof typed>): string {
@@ -69,7 +74,9 @@ function notesOnPhone({ id, notes }: JobRecord): TemplateResult {
   const own = ownNotes.entries.find((entry) => entry.id === id)
   const since = own && own.over !== notes ? notes : ''
   const keep = (text: string) => {
-    if (text === notes) ownNotes.keepOnly((entry) => entry.id !== id)
+    const isShared = rights().editJobs
+    if (isShared) share(id, text, own?.over ?? notes)
+    if (isShared || text === notes) ownNotes.keepOnly((entry) => entry.id !== id)
     else ownNotes.add({ id, text, over: own?.over ?? notes })
     changed()
   }
