@@ -133,6 +133,16 @@ test('customers are told the price that holds now, whoever changed it', async ({
   await expect(page.getByText(/^Invoice INV-.* sent to priya@example.com$/)).toBeVisible()
   const { data } = await owner.from('invoices').select('final_amount').eq('job_id', job)
   expect(data).toEqual([{ final_amount: 295.99 }])
+
+  await owner.from('payments').insert({ job_id: job, amount: 300, payment_method: 'Cash' }).throwOnError()
+  await page.goto('about:blank')
+  await openJob(page, job)
+  await local('outbox', undefined, 'DELETE')
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Send Reminder' }).click()
+  await expect(page.getByText('Reminder email sent')).toBeVisible()
+  const paid = 'Total: $295.99\nPaid: $300.00\nBalance: $0.00'
+  expect(await local('outbox?kind=email', undefined, 'GET')).toMatchObject([{ body: expect.stringContaining(paid) }])
 })
 
 test('an overpayment becomes store credit, pays another job and comes back', async ({ page, owner, local }) => {

@@ -21,7 +21,7 @@ async function send(call: Call) {
       subject: `Your vehicle inspection from ${told.business.name}`,
       body: [
         `Hi ${templateValues(told).first_name || 'there'},`,
-        `The inspection report for ${[serviceOf(told.job), told.job.vehicle].filter(Boolean).join(', ')} is ready.`,
+        `The inspection report for ${[serviceOf(told.job), told.job.vehicle].filter(Boolean).join(', ') || 'your vehicle'} is ready.`,
         inspectionLink(call.origin, told.job.inspection_token),
       ],
     })

@@ -285,6 +285,20 @@ describe('mails', () => {
     expect(valid?.body).toMatch(/Enter the code when you book online/)
   })
 
+  it('name no service on a job that has none', async () => {
+    await desk.rows(
+      `with job as (insert into jobs (business_id, customer_id) values ('demo', $1) returning id)
+        insert into invoices (business_id, job_id, customer_id, status, final_amount, public_token)
+        select 'demo', id, $1, 'Sent', 10, 'bare' from job`,
+      [CUSTOMER.nora],
+    )
+    await desk.rows(`update jobs set total = 10 where id = (select job_id from invoices where public_token = 'bare')`)
+    expect(await desk.ask(sendEmail, 'manager', letter('invoice_link', { publicToken: 'bare' }))).toEqual({
+      sent: true,
+    })
+    expect((await outbox())[0]?.body).toContain('Your invoice for our service is ready')
+  })
+
   it('report what the mail service refused', async () => {
     const receipt = await receiptOf(12)
     desk.switches.set({ email: 'fail' })
@@ -299,7 +313,7 @@ describe('mails', () => {
     for (const amount of [74, -30]) await desk.ask(sendEmail, 'manager', await receiptOf(amount))
     await desk.ask(sendEmail, 'manager', await receiptOf(-20, 'Credit'))
     const [paid, refunded, moved] = await outbox()
-    expect(paid?.body).toContain('We received $74.00')
+    expect(paid?.body).toContain('We received $74.00 for Premium Detail')
     expect(refunded?.body).toContain('We refunded $30.00')
     expect(moved).toMatchObject({
       subject: expect.stringMatching(/^Store credit/),

@@ -79,7 +79,8 @@ export async function jobToPay(call: Call, business: string, given: unknown): Pr
   return { job, person: await callerOnJob(call, job, 'payments.create') }
 }
 
-export const serviceOf = (job: Job) => packageLabel(job.package || job.category || '') || job.title || 'Service'
+/** Empty on a job that has neither a service nor a title yet. */
+export const serviceOf = (job: Job) => packageLabel(job.package || job.category || '') || job.title || ''
 
 export const jobNumberText = (job: Job) => `#${String(job.job_number).padStart(3, '0')}`
 
@@ -92,7 +93,7 @@ export function templateValues({ job, business, recipients, place }: JobToTellOf
     address: placeLine(place),
     date: shortDayText(business, job.service_date),
     time: timeText(business, job.service_time),
-    service: serviceOf(job),
+    service: serviceOf(job) || 'Service',
     job_number: jobNumberText(job),
   }
 }

@@ -9,7 +9,7 @@ import { lineItems } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
 import { type AutomaticMail, mailChoices } from '../../shared/rules/messages/automatic.ts'
-import { balanceDue } from '../../shared/rules/money/job-balance.ts'
+import { balanceDue, totalPaid } from '../../shared/rules/money/job-balance.ts'
 import { totalRows } from '../../shared/rules/money/job-totals.ts'
 import { minutesOf } from '../../shared/rules/time/clock.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -95,7 +95,6 @@ export function whyNoConfirmation(job: JobRecord): string {
 export const noAddress = (job: JobRecord) => `${jobRecipients(job).name || 'this customer'} has no email address.`
 
 function mailData(job: JobRecord) {
-  const balance = balanceDue(job)
   const vehicle = job.vehicle === '—' ? '' : job.vehicle
   return {
     customerPhone: job.customer.phone,
@@ -108,8 +107,8 @@ function mailData(job: JobRecord) {
     address: placeLine(jobPlace(job)),
     technician: jobPeopleNames(job).join(', ') || null,
     total: job.total,
-    deposit: round2(job.total - balance),
-    balance,
+    deposit: totalPaid(job),
+    balance: balanceDue(job),
     addons: job.addons,
     invoiceNumber: job.invoice.number || null,
     lineItems: [...linesOf(job), ...adjustments(job)],
