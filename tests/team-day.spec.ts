@@ -1,5 +1,6 @@
 import { CUSTOMER, EMPLOYEE, EVENT, JOB, SHOP } from '../backend/seed/ids.ts'
-import { today } from './days.ts'
+import { instantOf } from '../src/shared/rules/time/zones.ts'
+import { today, ZONE } from './days.ts'
 import { expect, listening, test } from './fixtures.ts'
 import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
@@ -38,6 +39,15 @@ test('the day stands in one list, and a job tells who, where, what and what is o
   await page.goBack()
   await expect(job).toBeHidden()
   await expect(page.locator('#today-jobs-list')).toBeVisible()
+})
+
+test('a phone that slept for whole hours tells the time at once', async ({ page }) => {
+  await page.clock.install({ time: instantOf(today(), 9 * 60 + 10, ZONE)! })
+  await openTeamApp(page)
+  await expect(page.getByText(/ · 9:10 AM$/)).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  await page.clock.fastForward('04:00:00')
+  await expect(page.getByText(/ · 1:10 PM$/)).toBeVisible({ timeout: 3000 })
 })
 
 test('the week holds jobs and events of the person alone, and the shell finds and opens them', async ({ page }) => {

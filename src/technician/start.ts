@@ -67,11 +67,11 @@ async function start(): Promise<void> {
 }
 
 const TICK_MS = 1000
-let minute = -1
+let minute = 0
 
 /** Once a minute the clocks are drawn, and what waits is tried again: a weak signal comes back without a word. */
 function tick(): void {
-  const now = new Date().getMinutes()
+  const now = Math.floor(Date.now() / 60_000)
   if (now === minute) return
   minute = now
   changed()

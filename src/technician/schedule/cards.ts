@@ -37,8 +37,9 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
   const day = formatShortDate(job.date)
   // Work that was begun on another day stands among today's.
-  const start = job.date < today() ? `${day} · ${startLabel(job)}` : startLabel(job)
-  const place = [showDate && day, jobPlaceText(job)].filter(Boolean).join(' · ')
+  const isEarlier = job.date < today()
+  const start = isEarlier ? `${day} · ${startLabel(job)}` : startLabel(job)
+  const place = [showDate && !isEarlier && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''
   return html`<button
     type="button"
