@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { demoService } from '../seed/catalog.ts'
 import { CUSTOMER, EMPLOYEE, JOB } from '../seed/ids.ts'
 import { type Client, type TestServer, testServer } from './test-server.ts'
@@ -99,6 +99,27 @@ it('names each record that is made, changed, given away or deleted, once a trans
   const { data: elsewhere } = await clients[1]!.rpc('changed_lately', { p_seconds: 600 })
   expect((elsewhere as { id: string }[]).filter((change) => lately.includes(change.id))).toEqual([])
   await Promise.all(clients.map((client) => client.removeAllChannels()))
+})
+
+it('says that it hears again after the token of a page that slept had ended', async () => {
+  const client = await server.signIn('owner', 'demo')
+  const heard = await listen(client, 'demo')
+  const again = vi.fn()
+  client.getChannels()[0]!.on('system', {}, ({ extension, status }) => again(extension, status))
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
+  try {
+    const writer = await server.signIn('manager', 'demo')
+    await writer.from('jobs').update({ title: 'Unheard' }).eq('id', JOB.quote).throwOnError()
+    await client.auth.refreshSession()
+    await until(() => again.mock.calls.length > 0)
+    expect(heard).toEqual([])
+    expect(again).toHaveBeenCalledExactlyOnceWith('postgres_changes', 'ok')
+    await writer.from('jobs').update({ title: 'Heard' }).eq('id', JOB.todayConfirmed).throwOnError()
+    await until(() => heard.length > 0)
+  } finally {
+    vi.useRealTimers()
+    await client.removeAllChannels()
+  }
 })
 
 it('goes on after a reset', async () => {

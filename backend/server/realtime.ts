@@ -67,6 +67,12 @@ class Connection {
     this.send(join_ref, ref, topic, 'phx_reply', { status, response })
   }
 
+  /** From now on the channel hears the database's changes. Pages read what happened before. */
+  tellOfListening(topic: string, { joinRef }: Channel): void {
+    const stands = { extension: 'postgres_changes', status: 'ok', message: 'Subscribed to PostgreSQL' }
+    this.send(joinRef, null, topic, 'system', { ...stands, channel: topic.replace(/^realtime:/, '') })
+  }
+
   close(): void {
     this.socket.terminate()
   }
@@ -151,8 +157,7 @@ export class Realtime {
       setTimeout(() => {
         if (connection.channels.get(topic) !== channel) return
         channel.listeners = listeners
-        const stands = { extension: 'postgres_changes', status: 'ok', message: 'Subscribed to PostgreSQL' }
-        connection.send(join_ref, null, topic, 'system', { ...stands, channel: topic.replace(/^realtime:/, '') })
+        connection.tellOfListening(topic, channel)
       }, HEARS_AFTER_MS).unref()
     } else if (event === 'phx_leave') {
       connection.channels.delete(topic)
@@ -160,7 +165,10 @@ export class Realtime {
     } else if (event === 'access_token') {
       const channel = connection.channels.get(topic)
       const who = this.sessionFrom(payload)
-      if (channel && who) channel.who = who
+      if (!channel || !who) return
+      const missedChanges = channel.who.until <= Date.now()
+      channel.who = who
+      if (missedChanges) connection.tellOfListening(topic, channel)
     }
   }
 
