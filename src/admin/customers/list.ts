@@ -15,6 +15,7 @@ import { menuButton } from '../../shared/ui/layers/menu-button.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { dataTable } from '../../shared/ui/lists/data-table.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { mailAddress } from '../../shared/ui/lists/mail-address.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
@@ -103,7 +104,7 @@ function table(found: readonly ListedCustomer[]): TemplateResult {
         onOpen: ({ id }) => screens.openCustomer?.(id),
         columns: [
           { label: 'Name', cell: nameCell },
-          { label: 'Email', cell: ({ email }) => (email ? mailCell(email) : nothing) },
+          { label: 'Email', cell: ({ email }) => (email ? mailAddress(email) : nothing) },
           { label: 'Phone', cell: ({ phone }) => (phone ? phoneLink(phone) : nothing) },
           { label: 'Money', cell: ({ spent }) => onceAllIsThere(spentLine(spent)) },
           { label: 'Stage', cell: ({ stage }) => (stage ? stageBadge(stage) : onceAllIsThere('—')) },
@@ -117,12 +118,6 @@ const nameCell = ({ name, stage }: { name: string; stage: Stage | null }) =>
   html`<span class="cl-name ${stage ? `stage-${stage}` : ''}"
     >${avatar({ name, letters: firstLetters(name) || '?' })}<span>${name}</span></span
   >`
-
-/** A long one breaks before the @. */
-function mailCell(email: string): TemplateResult {
-  const [name, ...place] = email.split(/(?=@)/)
-  return html`${name}<wbr />${place}`
-}
 
 const phoneLink = (phone: string) =>
   html`<a class="cl-phone" href=${telHref(phone) ?? nothing}>${formatPhoneUS(phone)}</a>`

@@ -172,7 +172,7 @@ function sizes({ state, sizes, set }: VehicleForm): TemplateResult | typeof noth
   const suggested = suggestedSize(state, sizes)
   return html`<div class="stack-2">
     <span class="fld-label">Size for pricing</span>
-    <div class="chips vf-sizes" role="group" aria-label="Size for pricing">
+    <div class="chips" role="group" aria-label="Size for pricing">
       ${sizes.map(
         (size) => html`<button
           type="button"

@@ -134,7 +134,7 @@ function editor(form: Form, mark: DamageMark): TemplateResult {
       <button type="button" class="btn ${isKnown(form, mark) ? 'btn-danger-text' : ''}" @click=${remove}>
         ${isKnown(form, mark) ? 'Remove mark' : 'Cancel'}
       </button>
-      <button type="button" class="btn btn-primary" @click=${keep}>Save mark</button>
+      <button type="button" class="btn" @click=${keep}>Save mark</button>
     </div>
   </div>`
 }

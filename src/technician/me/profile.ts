@@ -14,6 +14,7 @@ import type { View } from '../../shared/shell/views.ts'
 import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
 import { card } from '../../shared/ui/lists/card.ts'
+import { mailAddress } from '../../shared/ui/lists/mail-address.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { clock } from '../clock.ts'
@@ -40,7 +41,7 @@ export const profileView: View = {
             <div>
               <p class="pf-name" id="profile-name">${name}</p>
               <p id="profile-role-badge">${badge(me.role)}</p>
-              <p id="profile-email" class="muted">${me.email}</p>
+              <p id="profile-email" class="muted">${mailAddress(me.email)}</p>
             </div>
           </header>
           ${card({ label: 'Default Payment Method' }, defaultMethod())}

@@ -11,6 +11,7 @@ import { formatPhoneUS } from '../../../shared/rules/values/phone.ts'
 import { copyButton } from '../../../shared/ui/layers/copy-button.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
+import { mailAddress } from '../../../shared/ui/lists/mail-address.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { type IconName, icon } from '../../../shared/ui/page/icons.ts'
 import type { Profile } from './state.ts'
@@ -72,7 +73,7 @@ function openThread(event: Event, { customer, leave }: Profile): void {
 const emailRow = ({ text, label }: Entry, at: number) =>
   row({
     label: label || 'Email',
-    title: text,
+    title: mailAddress(text),
     actions: html`${linkButton(`mailto:${text}`, 'mail', at ? `Email ${text}` : 'Email customer')} ${copyButton(text, 'email')}`,
   })
 

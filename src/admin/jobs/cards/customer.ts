@@ -17,6 +17,7 @@ import { type JobPlace, mapsUrl } from '../../../shared/rules/jobs/place.ts'
 import { formatPhoneUS } from '../../../shared/rules/values/phone.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { avatar } from '../../../shared/ui/lists/avatar.ts'
+import { mailAddress } from '../../../shared/ui/lists/mail-address.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
 import { knownStage } from '../../core/own-jobs.ts'
@@ -80,7 +81,7 @@ function email(job: JobRecord): TemplateResult | typeof nothing {
   if (!address) return nothing
   return row({
     label: 'Email',
-    title: address,
+    title: mailAddress(address),
     actions: html`<a class="btn btn-icon" href="mailto:${address}" aria-label="Email customer">${icon('mail')}</a>`,
   })
 }

@@ -1,4 +1,3 @@
-import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { staffTotals } from '../../../shared/business/job-view.ts'
 import { fmt, fmtChange } from '../../../shared/business/money.ts'

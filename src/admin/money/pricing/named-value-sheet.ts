@@ -1,6 +1,5 @@
-import { newId } from '../../../shared/rules/values/new-id.ts'
-import './job-price.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import {
   type AmountOrPercent,
   type AmountOrPercentOptions,
@@ -61,7 +60,7 @@ export function openNamedValue(options: NamedValueSheet): void {
   function pickLine(): TemplateResult {
     const isChosen = ({ given }: (typeof picks.choices)[number]) =>
       Object.entries(given).every(([key, value]) => form[key as keyof NamedValue] === value)
-    return html`<div class="jpr-picks">
+    return html`<div>
       <span class="fld-label" aria-hidden="true">${picks.title}</span>
       ${filters({
         label: picks.title,
