@@ -143,7 +143,7 @@ function empty(): TemplateResult {
     title: 'No customers yet',
     button:
       openNewCustomer && canDo('customers', 'create')
-        ? { label: 'New customer', icon: 'plus', main: true, onPress: () => openNewCustomer() }
+        ? { label: 'New customer', icon: 'plus', onPress: () => openNewCustomer() }
         : undefined,
   })
 }

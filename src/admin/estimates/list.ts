@@ -74,7 +74,7 @@ function cards(found: ProposalRecord[]): TemplateResult {
       icon: 'estimate',
       title: isNarrowed ? 'No proposals match this filter' : 'No proposals yet',
       isNarrowed,
-      button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create, main: true },
+      button: isNarrowed || !create ? undefined : { label: 'New proposal', icon: 'plus', onPress: create },
     })
   }
   const sorted = sortProposals(found, list.now.direction)

@@ -100,7 +100,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     const create = canDo('jobs', 'create') && screens.openNewJob
     return empty({
       title: 'No jobs yet',
-      button: create ? { label: 'New job', icon: 'plus', main: true, onPress: () => create() } : undefined,
+      button: create ? { label: 'New job', icon: 'plus', onPress: () => create() } : undefined,
     })
   }
   const minutesOf = minutesRule()
