@@ -67,3 +67,13 @@ it('drops an answer for the choice before, however late it comes', async () => {
   await late
   expect(rows.rows).toEqual([{ id: 'payments' }])
 })
+
+it('has a row that was just stored once it was read again, though a colleague sets off another reading', async () => {
+  const { table, rows, ids } = list(2)
+  await rows.readFirst()
+  table.newest = 3
+  const mine = rows.readAgain()
+  void rows.readAgain()
+  await mine
+  expect(ids()).toBe('3 2 1')
+})

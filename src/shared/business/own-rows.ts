@@ -12,6 +12,7 @@ export class OwnRows<T extends { id: string }> {
   done = false
   private readonly ask = latest()
   private readonly askAgain = latest()
+  private newest = Promise.resolve(false)
 
   constructor(
     private readonly options: {
@@ -26,15 +27,25 @@ export class OwnRows<T extends { id: string }> {
   readFirst = (): Promise<void> => {
     // Another filter may have been chosen: what is still being read again belongs to the one before.
     this.askAgain()
-    return this.readPage('first')
+    const reading = this.readPage('first')
+    this.newest = reading.then(() => !this.failed)
+    return reading
   }
 
   readMore = async (): Promise<void> => {
     if (!this.loading) await this.readPage('more')
   }
 
-  /** Takes what is new or changed among the newest rows; the older ones that were read stay. Answers whether it was read. */
-  readAgain = async (): Promise<boolean> => {
+  /**
+   * Takes what is new or changed among the newest rows; the older ones that were read stay. Answers whether it was read.
+   * Others' changes have it read at any moment: who is overtaken by a later reading waits for that.
+   */
+  readAgain = (): Promise<boolean> => {
+    this.newest = this.readNewest()
+    return this.newest
+  }
+
+  private async readNewest(): Promise<boolean> {
     if (this.loading === 'first' || !this.rows.length) {
       await this.readFirst()
       return !this.failed
@@ -45,7 +56,8 @@ export class OwnRows<T extends { id: string }> {
       console.warn('[rows] not read again:', error)
       return null
     })
-    if (!found || !isCurrent()) return false
+    if (!isCurrent()) return this.newest
+    if (!found) return false
     // A page that isn't full is the whole list: what isn't on it is gone.
     const joint = found.length < pageRows ? this.rows.length : this.rows.findIndex(({ id }) => id === found.at(-1)?.id)
     this.rows = joint < 0 ? found : [...found, ...this.rows.slice(joint + 1)]
