@@ -69,11 +69,22 @@ it('drops an answer for the choice before, however late it comes', async () => {
 })
 
 it('has a row that was just stored once it was read again, though a colleague sets off another reading', async () => {
-  const { table, rows, ids } = list(2)
+  let stored = ['a']
+  let delay = 0
+  const rows = new OwnRows<{ id: string }>({
+    pageRows: 3,
+    redraw: () => undefined,
+    read: async () => {
+      const found = stored.map((id) => ({ id }))
+      await new Promise((resolve) => setTimeout(resolve, delay))
+      return found
+    },
+  })
   await rows.readFirst()
-  table.newest = 3
+  stored = ['a', 'mine']
   const mine = rows.readAgain()
+  delay = 20
   void rows.readAgain()
   await mine
-  expect(ids()).toBe('3 2 1')
+  expect(rows.rows).toContainEqual({ id: 'mine' })
 })
