@@ -1,46 +1,42 @@
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
 import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { Refusal } from '../../functions/call.ts'
 import { businessOf, todayOf } from '../../functions/lib/business.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
 import { estimateTotal } from '../customers/estimate-page.ts'
 import { invoiceDue } from '../customers/pay-page.ts'
-import { escaped } from './plain-page.ts'
 
 /** What a form may do, by its name in `customerSide`. */
 export const CALLS = ['booking', 'gift-order', 'estimate', 'pay']
 
 /** What customers fill in, by the address of the page. */
-export const FORMS: Record<string, (db: Database, asked: URLSearchParams) => Promise<string>> = {
+export const FORMS: Record<string, (db: Database, asked: URLSearchParams) => Promise<Markup>> = {
   '/booking/': bookingForms,
   '/estimate/': estimateForm,
   '/pay/': payForm,
 }
 
-type Fields = Record<string, string>
-
-const form = (call: string, fixed: Fields, content: string) => `<form method="post">
-  ${Object.entries({ call, ...fixed })
-    .map(([name, value]) => `<input type="hidden" name="${name}" value="${escaped(value)}">`)
-    .join('')}
+const form = (call: string, fixed: Record<string, string>, content: Markup) => markup`<form method="post">
+  ${Object.entries({ call, ...fixed }).map(([name, value]) => markup`<input type="hidden" name="${name}" value="${value}">`)}
   ${content}
 </form>`
 
-const field = (name: string, label: string, attributes = '') =>
-  `<label>${label}<input name="${name}" ${attributes}></label>`
+const field = (name: string, label: string, attributes?: Markup) =>
+  markup`<label>${label}<input name="${name}" ${attributes}></label>`
 
 const tick = (name: string, label: string, value = 'true') =>
-  `<label><input type="checkbox" name="${name}" value="${escaped(value)}"> ${escaped(label)}</label>`
+  markup`<label><input type="checkbox" name="${name}" value="${value}"> ${label}</label>`
 
 const select = (name: string, label: string, options: [value: string, text: string][]) =>
-  `<label>${label}<select name="${name}">${options
-    .map(([value, text]) => `<option value="${escaped(value)}">${escaped(text)}</option>`)
-    .join('')}</select></label>`
+  markup`<label>${label}<select name="${name}">${options.map(
+    ([value, text]) => markup`<option value="${value}">${text}</option>`,
+  )}</select></label>`
 
 const button = (text: string, name = '', value = '') =>
-  `<button ${name && `name="${name}" value="${value}"`}>${text}</button>`
+  markup`<button ${name && markup`name="${name}" value="${value}"`}>${text}</button>`
 
 interface Service extends PricedRow {
   id: string
@@ -49,7 +45,7 @@ interface Service extends PricedRow {
   vehicle_type: string | null
 }
 
-async function bookingForms(db: Database, asked: URLSearchParams): Promise<string> {
+async function bookingForms(db: Database, asked: URLSearchParams): Promise<Markup> {
   const business = await businessOf(db, asked.get('b'))
   const businessId = business.business_id
   const services = await find<Service>(
@@ -71,17 +67,17 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<strin
   const book = form(
     'booking',
     { businessId },
-    `${field('full_name', 'Name', 'required autocomplete="name"')}
-    ${field('phone', 'Phone', 'type="tel"')}
-    ${field('email', 'Email', 'type="email"')}
+    markup`${field('full_name', 'Name', markup`required autocomplete="name"`)}
+    ${field('phone', 'Phone', markup`type="tel"`)}
+    ${field('email', 'Email', markup`type="email"`)}
     ${field('address', 'Address')}
-    ${field('vehicle', 'Vehicle', 'placeholder="2022 Honda Civic"')}
+    ${field('vehicle', 'Vehicle', markup`placeholder="2022 Honda Civic"`)}
     ${select(
       'service_id',
       'Service',
       services.map((service) => [service.id, nameOf(service)]),
     )}
-    ${field('service_date', 'Day', 'type="date" required')}
+    ${field('service_date', 'Day', markup`type="date" required`)}
     ${select(
       'service_time',
       'Time',
@@ -93,23 +89,23 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<strin
   const order = form(
     'gift-order',
     {},
-    `${select(
+    markup`${select(
       'productId',
       'Gift card',
       cards.map(({ id, name }) => [id, name]),
     )}
-    ${field('amount', 'Amount', 'inputmode="decimal" required')}
+    ${field('amount', 'Amount', markup`inputmode="decimal" required`)}
     ${field('purchaserName', 'Your name')}
-    ${field('purchaserEmail', 'Your email', 'type="email"')}
+    ${field('purchaserEmail', 'Your email', markup`type="email"`)}
     ${field('recipientName', 'For')}
-    ${field('recipientEmail', 'Their email', 'type="email"')}
+    ${field('recipientEmail', 'Their email', markup`type="email"`)}
     ${field('message', 'Message')}
     ${button('Buy the gift card')}`,
   )
-  return `<h2>${escaped(business.name)}</h2>${book}${cards.length ? `<h2>Gift cards</h2>${order}` : ''}`
+  return markup`<h2>${business.name}</h2>${book}${cards.length > 0 && markup`<h2>Gift cards</h2>${order}`}`
 }
 
-async function estimateForm(db: Database, asked: URLSearchParams): Promise<string> {
+async function estimateForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   const token = asked.get('token') ?? ''
   const [row] = await find<{ items: unknown }>(db, 'proposals', 'public_token = $1', [token])
   if (!row) throw new Refusal(404, 'There is no such estimate.')
@@ -117,23 +113,23 @@ async function estimateForm(db: Database, asked: URLSearchParams): Promise<strin
   return form(
     'estimate',
     { token },
-    `<p>Total: ${escaped((await estimateTotal(db, token)) ?? '')}</p>
-    ${extras.map((line) => tick('options', `${line.name} ${money(line.qty * line.price)}`, line.id)).join('')}
-    ${field('deposit', 'Deposit to pay now', 'inputmode="decimal"')}
+    markup`<p>Total: ${await estimateTotal(db, token)}</p>
+    ${extras.map((line) => tick('options', `${line.name} ${money(line.qty * line.price)}`, line.id))}
+    ${field('deposit', 'Deposit to pay now', markup`inputmode="decimal"`)}
     ${button('Approve', 'decision', 'accept')}
     ${field('reason', 'Or why not')}
     ${button('Decline', 'decision', 'decline')}`,
   )
 }
 
-async function payForm(db: Database, asked: URLSearchParams): Promise<string> {
+async function payForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   const token = asked.get('token') ?? ''
   const due = await invoiceDue(db, token)
   if (!due) throw new Refusal(404, 'There is no such invoice.')
   return form(
     'pay',
     { token },
-    `<p>Amount due: ${escaped(due)}</p>
+    markup`<p>Amount due: ${due}</p>
     ${button('Pay with a card that works', 'step', 'pay')}
     ${button('Pay with a card that is declined', 'step', 'fail')}
     ${field('body', 'Comment')}

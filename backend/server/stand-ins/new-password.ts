@@ -1,11 +1,13 @@
 import type { IncomingMessage } from 'node:http'
+import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { type Answer, Failure, readBody } from '../http.ts'
 import { emailOfLink, setPasswordByLink } from '../password-links.ts'
 import { passwordFault } from '../passwords.ts'
 import type { Backend } from '../server.ts'
-import { escaped, plainPage } from './plain-page.ts'
+import { plainPage } from './plain-page.ts'
 
-const USED_UP = 'This link was used already or is too old. Ask for a new one on the sign-in page.'
+const SIGN_IN = markup`<p><a href="/app/">Sign in</a></p>`
+const USED_UP = markup`<p>This link was used already or is too old. Ask for a new one on the sign-in page.</p>${SIGN_IN}`
 
 /** `/reset-password/`: where invitations and reset mails lead. The hosted service has a page of its own for it. */
 export async function newPassword(backend: Backend, req: IncomingMessage, _path: string, url: URL): Promise<Answer> {
@@ -13,7 +15,7 @@ export async function newPassword(backend: Backend, req: IncomingMessage, _path:
   if (req.method === 'GET') {
     const token = url.searchParams.get('token') ?? ''
     const email = await emailOfLink(db, token)
-    return email ? page(form(token, email)) : page(`<p>${USED_UP}</p>${SIGN_IN}`, 410)
+    return email ? page(form(token, email)) : page(USED_UP, 410)
   }
   if (req.method !== 'POST') throw new Failure(405, 'This page is opened or sent.')
   const fields = new URLSearchParams((await readBody(req)).toString('utf8'))
@@ -21,20 +23,18 @@ export async function newPassword(backend: Backend, req: IncomingMessage, _path:
   const email = await emailOfLink(db, token)
   const fault = passwordFault(password)
   if (email && fault) return page(form(token, email, fault), 400)
-  if (!email || !(await setPasswordByLink(db, token, password))) return page(`<p>${USED_UP}</p>${SIGN_IN}`, 410)
-  return page(`<p role="status">Your password is set.</p>${SIGN_IN}`)
+  if (!email || !(await setPasswordByLink(db, token, password))) return page(USED_UP, 410)
+  return page(markup`<p role="status">Your password is set.</p>${SIGN_IN}`)
 }
 
-const SIGN_IN = '<p><a href="/app/">Sign in</a></p>'
-
-const form = (token: string, email: string, fault = '') => `<form method="post" action="/reset-password/">
-  <input type="hidden" name="token" value="${escaped(token)}">
-  <input type="hidden" name="username" autocomplete="username" value="${escaped(email)}">
-  <p>For ${escaped(email)}</p>
+const form = (token: string, email: string, fault = '') => markup`<form method="post" action="/reset-password/">
+  <input type="hidden" name="token" value="${token}">
+  <input type="hidden" name="username" autocomplete="username" value="${email}">
+  <p>For ${email}</p>
   <label for="password">New password</label>
   <input id="password" name="password" type="password" autocomplete="new-password" required autofocus>
   <p role="alert">${fault}</p>
   <button>Set password</button>
 </form>`
 
-const page = (content: string, status?: number) => plainPage({ title: 'New password', content, status })
+const page = (content: Markup, status?: number) => plainPage({ title: 'New password', content, status })

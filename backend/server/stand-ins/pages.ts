@@ -1,12 +1,13 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
+import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { Refusal } from '../../functions/call.ts'
 import { SERVICE } from '../../identity.ts'
 import { customerSide } from '../customer-side.ts'
 import { type Answer, Failure, readBody } from '../http.ts'
 import type { Backend } from '../server.ts'
 import { CALLS, FORMS } from './customer-forms.ts'
-import { escaped, plainPage } from './plain-page.ts'
+import { plainPage } from './plain-page.ts'
 
 /** Pages for customers that belong to other programs, and what a link to them opens. */
 export const PUBLIC_PAGES: Record<string, string> = {
@@ -27,27 +28,27 @@ export async function publicPage(backend: Backend, req: IncomingMessage, _path: 
     return plainPage({ title, content })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    const content = `<p role="alert">${escaped(error.message)}</p><p>Go back to change what you entered.</p>`
+    const content = markup`<p role="alert">${error.message}</p><p>Go back to change what you entered.</p>`
     return plainPage({ title, content, status: error.status })
   }
 }
 
-async function shown({ data, switches, origin }: Backend, start: string, asked: URLSearchParams): Promise<string> {
-  const about = '<p>This page is for customers and belongs to another program. '
+async function shown({ data, switches, origin }: Backend, start: string, asked: URLSearchParams): Promise<Markup> {
+  const about = 'This page is for customers and belongs to another program.'
   const draw = FORMS[start]
   if (!draw || !asked.size) {
-    const facts = [...asked].map(([name, value]) => `<dt>${escaped(name)}</dt><dd><code>${escaped(value)}</code></dd>`)
-    return `${about}The local server only shows what the link carries.</p><dl>${facts.join('')}</dl>`
+    const facts = [...asked].map(([name, value]) => markup`<dt>${name}</dt><dd><code>${value}</code></dd>`)
+    return markup`<p>${about} The local server only shows what the link carries.</p><dl>${facts}</dl>`
   }
   const db = await data.open
   const content = await draw(db, asked)
   // The office sees that its invoice was looked at.
   const body = { token: asked.get('token'), step: 'open' }
   if (start === '/pay/') await customerSide.pay?.({ db, body, caller: SERVICE, switches, origin: origin() })
-  return `${about}This plain form stands in for it.</p>${content}`
+  return markup`<p>${about} This plain form stands in for it.</p>${content}`
 }
 
-async function carryOut({ data, switches, origin }: Backend, req: IncomingMessage): Promise<string> {
+async function carryOut({ data, switches, origin }: Backend, req: IncomingMessage): Promise<Markup> {
   // A page of another site that a person has open could pay and book.
   if ((req.headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin')
     throw new Refusal(403, 'Open this page itself.')
@@ -62,7 +63,7 @@ async function carryOut({ data, switches, origin }: Backend, req: IncomingMessag
   if (!run) throw new Refusal(404, 'There is no such form.')
   await run({ db: await data.open, body, caller: SERVICE, switches, origin: origin() })
   if (sent.get('step') === 'fail') throw new Refusal(400, 'The card was declined. Nothing was charged.')
-  return '<p role="status">Thank you. The office has it now.</p>'
+  return markup`<p role="status">Thank you. The office has it now.</p>`
 }
 
 const SCRIPTS = ['card.js', 'maps.js']

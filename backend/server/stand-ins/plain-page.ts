@@ -1,14 +1,11 @@
+import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import type { Answer } from '../http.ts'
 
 /** Pages that stand in for those of other programs: they work without scripts and without a look of their own. */
 
-export function escaped(text: string): string {
-  return text.replace(/[&<>"']/g, (mark) => `&#${mark.charCodeAt(0)};`)
-}
-
 interface PlainPage {
   title: string
-  content: string
+  content: Markup
   status?: number
 }
 
@@ -21,11 +18,11 @@ export const plainPage = ({ title, content, status = 200 }: PlainPage): Answer =
     'Referrer-Policy': 'no-referrer',
     'Cache-Control': 'no-store',
   },
-  body: `<!doctype html>
+  body: String(markup`<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escaped(title)}</title>
+<title>${title}</title>
 <style>
   :root { color-scheme: light dark; font: 1rem/1.5 system-ui, sans-serif }
   body { max-width: 22rem; margin: 8vh auto; padding: 0 1rem }
@@ -34,8 +31,8 @@ export const plainPage = ({ title, content, status = 200 }: PlainPage): Answer =
   input, select, button { min-height: 2.75rem; padding: 0 .75rem }
   [type=checkbox] { display: inline; width: auto; min-height: 0 }
 </style>
-<h1>${escaped(title)}</h1>
+<h1>${title}</h1>
 ${content}
 </html>
-`,
+`),
 })
