@@ -4,7 +4,6 @@ import {
   businessLines,
   customerLines,
   type DocumentLine,
-  joined,
   money,
   paymentLines,
   totalLines,
@@ -189,7 +188,7 @@ function foot(model: InvoiceModel): Markup {
   const { name, phone, website } = model.biz ?? {}
   return isPaper(model)
     ? markup`<footer class="idoc-foot">Thank you for choosing ${name || 'us'}</footer>`
-    : markup`<footer class="idoc-foot"><span>${joined([name, phone])}</span><span>${website}</span></footer>`
+    : markup`<footer class="idoc-foot"><span>${texts.joined([name, phone])}</span><span>${website}</span></footer>`
 }
 
 /** Brings the documents inside an element to life; doing it again changes nothing. */

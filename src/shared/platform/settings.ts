@@ -1,4 +1,5 @@
 import { STANDARD_ADDRESS } from '../rules/messages/mail-sender.ts'
+import { withoutSlash } from '../rules/values/text.ts'
 import { LOCAL_PUBLIC_KEY, LOCAL_PUSH_KEY } from './local-key.ts'
 
 /**
@@ -8,9 +9,6 @@ import { LOCAL_PUBLIC_KEY, LOCAL_PUSH_KEY } from './local-key.ts'
 const env = import.meta.env
 const pageOrigin = typeof location === 'undefined' ? '' : location.origin
 const LOCAL_CARD_FORM = `${pageOrigin}/local/card.js`
-
-/** Addresses are put together with a slash, and some are compared. */
-const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 
 export const BACKEND_URL = withoutSlash(env.VITE_BACKEND_URL || pageOrigin)
 export const PUBLIC_KEY: string = env.VITE_PUBLIC_KEY || LOCAL_PUBLIC_KEY

@@ -9,6 +9,7 @@ import type { Row } from '../../../shared/platform/database.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
 import { formatCode } from '../../../shared/rules/money/gift.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
+import { joined } from '../../../shared/rules/values/text.ts'
 import { copyButton } from '../../../shared/ui/layers/copy-button.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -68,17 +69,16 @@ function facts(card: GiftCard): TemplateResult {
     fact('Balance', html`${fmt(card.balance)} of ${fmt(card.initial_amount)}`),
     fact('Code', html`<code>${code}</code>`, copyButton(code, 'code', 'Code copied.')),
     fact('Customer', card.customerName || '—'),
-    fact('Created', joined(dateText(card.created_at), card.created_by)),
+    fact('Created', joined([dateText(card.created_at), card.created_by])),
     fact('Expires', expires && formatListDate(expires)),
-    fact('Bought by', isOnline && joined(card.purchaser_name, card.purchaser_email)),
-    fact('Sent to', isOnline && joined(card.recipient_name, card.recipient_email)),
+    fact('Bought by', isOnline && joined([card.purchaser_name, card.purchaser_email])),
+    fact('Sent to', isOnline && joined([card.recipient_name, card.recipient_email])),
     fact('Last sent', card.sent_at && dateText(card.sent_at)),
     fact('Void reason', card.void_reason),
     fact('Message', card.message && html`<span class="gc-message">${card.message}</span>`),
   ])
 }
 
-const joined = (...parts: (string | null)[]) => parts.filter(Boolean).join(' · ')
 const dateText = (instant: string) => formatListDate(new Date(instant))
 
 const KINDS = { redeem: 'Used', return: 'Returned', adjust: 'Adjusted', void: 'Voided' }
@@ -86,8 +86,8 @@ const PLACES = { pay_page: 'Pay page', team: 'Team', booking: 'Online booking', 
 
 function moveRow({ kind, place, note, created_at, by_name, amount }: Move): TemplateResult {
   return row({
-    title: joined(KINDS[kind] ?? kind, PLACES[place] ?? place, note),
-    sub: joined(dateText(created_at), by_name),
+    title: joined([KINDS[kind] ?? kind, PLACES[place] ?? place, note]),
+    sub: joined([dateText(created_at), by_name]),
     end: amount < 0 ? html`<span>−${fmt(-amount)}</span>` : html`<span class="gc-gain">+${fmt(amount)}</span>`,
   })
 }

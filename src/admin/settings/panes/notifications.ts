@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { AUTOMATIC_MAILS, type AutomaticMail, mailChoices } from '../../../shared/rules/messages/automatic.ts'
+import { withoutSlash } from '../../../shared/rules/values/text.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet/fields.ts'
 import { settingsRow } from '../../core/settings-row.ts'
@@ -35,7 +36,6 @@ export const notificationsPane: Pane<Draft> = {
   draw,
 }
 
-const withoutSlash = (website: string) => website.trim().replace(/\/+$/, '')
 const isLink = (typed: string) => /^(https:\/\/[^\s<>"]+)?$/.test(typed.trim())
 const isWebsite = (typed: string) => /^(https:\/\/[a-z0-9.-]+\.[a-z]{2,})?$/i.test(withoutSlash(typed))
 

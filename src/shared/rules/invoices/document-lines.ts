@@ -1,4 +1,5 @@
 import { num } from '../values/cents.ts'
+import { joined } from '../values/text.ts'
 import { usd } from '../values/usd.ts'
 import type { InvoiceModel } from './invoice-model.ts'
 
@@ -6,8 +7,6 @@ import type { InvoiceModel } from './invoice-model.ts'
 
 /** Without its sign. */
 export const money = (amount: unknown) => usd(Math.abs(num(amount)))
-
-export const joined = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ')
 
 /** How the business is reached. */
 export function businessLines({ biz = {}, hide = {} }: InvoiceModel): string[] {

@@ -11,6 +11,7 @@ import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
 import { formatPhoneUS } from '../values/phone.ts'
 import { textOf } from '../values/stored.ts'
+import { joined } from '../values/text.ts'
 import { getInvoiceStatus, type InvoicedJob, type JobInvoice } from './job-invoice.ts'
 
 /** What an invoice document says. Every part may be missing; amounts are dollars, dates are texts already. */
@@ -176,8 +177,6 @@ const dueAfter = (day: Date, { customerType, around }: JobToInvoice) =>
 
 /** Screens show a dash for a vehicle that nobody named. */
 const known = (text: Text) => (text === '—' ? '' : (text ?? ''))
-
-const joined = (parts: readonly unknown[], between = ' · ') => parts.filter(Boolean).join(between)
 
 /** Part of the invoice as long as that asks for it, and once it was paid as well. */
 function addedOnSite(job: JobToInvoice): readonly Adjustment[] {

@@ -1,6 +1,6 @@
 import { statusLabel } from '../jobs/job-status.ts'
 import { MONTHS } from '../time/days.ts'
-import { digits, fold } from '../values/text.ts'
+import { digits, fold, joined } from '../values/text.ts'
 import { foldedFields, phonePart, searchTexts } from './list-shared.ts'
 
 /** Finds customers and jobs by what a person types, over everything that the console holds in memory. */
@@ -36,8 +36,6 @@ function scoreOf(text: string, query: string): number {
   if (!text.includes(query)) return 0
   return text.includes(`\n${query}`) || text.includes(` ${query}`) ? 2 : 1
 }
-
-const joined = (parts: (string | null | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 function customerResult(customer: SearchCustomer, score: number): SearchResult {
   const { name, email, phone, key } = customer

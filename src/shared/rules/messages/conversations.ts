@@ -1,6 +1,6 @@
 import { labelOf } from '../time/clock.ts'
 import { toE164 } from '../values/phone.ts'
-import { firstLetters } from '../values/text.ts'
+import { firstLetters, joined } from '../values/text.ts'
 import { AUTOMATIC_TEXTS, type AutomaticText } from './automatic.ts'
 
 /**
@@ -44,7 +44,7 @@ export const isAutomatic = (action: string | null) => AUTOMATIC.has(action ?? ''
 export function senderLabel(action: string | null, name: string): string {
   const what = action ?? ''
   if (isAutomatic(action)) return `Automatic · ${AUTOMATIC.get(what)}`
-  return [name, PERSONAL.get(what)].filter(Boolean).join(' · ')
+  return joined([name, PERSONAL.get(what)])
 }
 
 interface Writer {

@@ -1,4 +1,5 @@
 import { num, round2 } from '../values/cents.ts'
+import { joined } from '../values/text.ts'
 
 /** The payments of a job that a receipt can be sent for. */
 
@@ -55,7 +56,7 @@ export function paymentName(payment: MadePayment): string {
   const { label, method, reference } = payment
   if (becameCredit(payment)) return 'Moved to store credit'
   const by = method === 'Square' && reference ? `Square · ${reference.slice(-8)}` : method
-  return [label, by === label ? '' : by].filter(Boolean).join(' · ')
+  return joined([label, by === label ? '' : by])
 }
 
 const isTip = ({ payment_type }: Payment) => payment_type === 'Tip'

@@ -14,6 +14,9 @@ export function digits(value: unknown): string {
   return String(value ?? '').replace(/\D/g, '')
 }
 
+/** A web address as others are put behind it. */
+export const withoutSlash = (address: string) => address.trim().replace(/\/+$/, '')
+
 const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
 
 export const isMailAddress = (text: string) => MAIL.test(text.trim())
@@ -62,6 +65,9 @@ export function fillPlaceholders(template: string, values: Readonly<Record<strin
     Object.hasOwn(values, name) ? String(values[name] ?? '') : whole,
   )
 }
+
+/** Those of the parts that are there, in one line. */
+export const joined = (parts: readonly unknown[], between = ' · ') => parts.filter(Boolean).join(between)
 
 /** "1 job", "3 jobs" */
 export const counted = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`
