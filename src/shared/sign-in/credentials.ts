@@ -17,7 +17,7 @@ export interface CredentialFields {
   email?: string
 }
 
-export const WRONG = 'Invalid email or password'
+const WRONG = 'Invalid email or password'
 
 /** What people read after a failed try. Only the server's own refusal is about the password. */
 export function failureText(error: unknown, wrong = WRONG): string {

@@ -2,17 +2,14 @@
 
 export { type CatalogOps, commissionOps, diff, opCount } from './catalog-diff.ts'
 export {
-  type AddonRow,
   buildDraft,
   type CatalogDraft,
-  type CategoryRow,
   type CommissionRow,
   type DraftAddon,
   type DraftCategory,
   type DraftPackage,
   type DraftRow,
   limitAddons,
-  type ServiceRow,
 } from './catalog-draft.ts'
 export { CatalogEdit, type StoredCatalog } from './catalog-edit.ts'
 export { legacyName, packageLabel, slugify, uniqueSlug, VIS, type Visibility, vehicleTypes } from './catalog-names.ts'
