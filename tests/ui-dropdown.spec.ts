@@ -1,5 +1,7 @@
 import { expect, test } from './fixtures.ts'
 
+type SheetModule = typeof import('../src/shared/ui/sheet/edit-sheet.ts')
+
 test.beforeEach(async ({ page }) => {
   await page.goto('/patterns/')
 })
@@ -14,14 +16,12 @@ test('the arrow keys skip what cannot be chosen and go around', async ({ page })
   await expect(highlighted).toContainText('Card')
   await page.keyboard.press('ArrowDown')
   await expect(highlighted).toContainText('Cash')
-  // The page is drawn anew while somebody chooses.
-  await page.locator(METHOD).evaluate(async (select) => {
-    select.setAttribute('aria-describedby', 'other')
-    await new Promise(requestAnimationFrame)
-  })
+  // The page is drawn anew while somebody chooses, with an entry that a colleague has added.
+  await page.locator(METHOD).evaluate((select) => select.prepend(new Option('Voucher')))
+  await expect(page.getByRole('option', { name: 'Voucher' })).toBeVisible()
   await expect(highlighted).toContainText('Cash')
   await page.keyboard.press('ArrowDown')
-  await expect(highlighted).toContainText('Card')
+  await expect(highlighted).toContainText('Voucher')
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await expect(trigger).toHaveText('Cash')
@@ -78,12 +78,50 @@ test('letters lead to an option, and a press on the label to the list', async ({
   const time = page.getByRole('combobox', { name: 'Arrival time' })
   await page.getByText('Arrival time', { exact: true }).click()
   await expect(time).toBeFocused()
-  await page.keyboard.type('12')
-  await expect(page.getByRole('option', { name: '12:00' })).toHaveClass(/cdd-highlight/)
+  await page.keyboard.type('11')
+  await expect(page.getByRole('option', { name: '11:00' })).toHaveClass(/cdd-highlight/)
   await page.keyboard.press('Escape')
   await expect(time).toHaveText('8:00')
   await page.keyboard.press('End')
   await page.keyboard.press('End')
   await page.keyboard.press('Enter')
   await expect(time).toHaveText('17:30')
+})
+
+test('an open list goes with its field as the page scrolls, and closes once the field is gone', async ({ page }) => {
+  const time = page.getByRole('combobox', { name: 'Arrival time' })
+  await time.evaluate((trigger) => trigger.scrollIntoView({ block: 'center' }))
+  await time.click()
+  await page.keyboard.press('End')
+  const last = page.getByRole('option', { name: '17:30' })
+  await expect(last).toBeInViewport()
+  await page.evaluate(() => scrollBy(0, 40))
+  const gap = async () => {
+    const [field, list] = [await time.boundingBox(), await page.locator('.cdd.open .cdd-panel').boundingBox()]
+    return Math.min(Math.abs(list!.y - field!.y - field!.height), Math.abs(field!.y - list!.y - list!.height))
+  }
+  await expect.poll(gap).toBeLessThan(10)
+  await expect(last).toBeInViewport()
+  await page.evaluate(() => scrollTo(0, 0))
+  await expect(time).toHaveAttribute('aria-expanded', 'false')
+
+  await time.click()
+  await page.locator('#pt-time').evaluate((select) => select.parentElement!.remove())
+  await expect(page.locator('.cdd.open')).toHaveCount(0)
+})
+
+test('in browsers without popovers the list of a sheet opens at its field', async ({ page }) => {
+  await page.addInitScript(() => {
+    for (const name of ['popover', 'showPopover', 'hidePopover']) delete (HTMLElement.prototype as never)[name]
+  })
+  await page.reload()
+  await page.evaluate(() => {
+    const { open, field } = (window as unknown as { TovrenaEditSheet: SheetModule }).TovrenaEditSheet
+    open({ title: 'Address', body: field({ id: 'state', label: 'Region', options: ['Ohio', 'Texas', 'Utah'] }) })
+  })
+  const region = page.getByRole('dialog').getByRole('combobox', { name: 'Region' })
+  await region.click()
+  // It reaches past the edge of this low sheet.
+  await page.getByRole('option', { name: 'Utah' }).click()
+  await expect(region).toHaveText('Utah')
 })

@@ -35,6 +35,9 @@ const MOST_HEIGHT = 260
 const TYPING_MS = 800
 const PAGE = 6
 
+/** The keyboard stays on the trigger, also in Safari, where a press on a button would take it to the sheet around. */
+const keepFocus = (event: Event) => event.preventDefault()
+
 let count = 0
 let openDropdown: Dropdown | null = null
 
@@ -44,6 +47,8 @@ class Dropdown {
   private readonly trigger: HTMLButtonElement
   private readonly panel: HTMLElement
   private highlight = -1
+  /** The value of the highlighted option: others may come or go above it. */
+  private highlighted: string | undefined
   private name = ''
   private typed = { text: '', at: 0 }
   private close = () => {}
@@ -97,9 +102,19 @@ class Dropdown {
       if (value === null) trigger.removeAttribute(attribute)
       else trigger.setAttribute(attribute, value)
     }
-    // Whoever is choosing stays where they are while the page is drawn anew.
-    if (this.isOpen) this.drawRows()
-    else this.highlight = select.selectedIndex
+    if (select.disabled) this.close()
+    if (this.isOpen) {
+      this.keepPlace()
+      this.drawRows()
+    } else this.highlight = select.selectedIndex
+  }
+
+  /** Whoever is choosing stays where they are while the page is drawn anew. */
+  private keepPlace(): void {
+    const { options, selectedIndex } = this.select
+    if (options[this.highlight]?.value === this.highlighted) return
+    const at = [...options].findIndex(({ value }) => value === this.highlighted)
+    this.highlight = at < 0 ? selectedIndex : at
   }
 
   /** The label names, and a press on it leads to, what people see. */
@@ -151,6 +166,7 @@ class Dropdown {
   }
 
   private showHighlight(): void {
+    this.highlighted = this.select.options[this.highlight]?.value
     this.panel.querySelector('.cdd-highlight')?.classList.remove('cdd-highlight')
     const row = document.getElementById(`${this.id}-${this.highlight}`)
     if (!row) return this.trigger.removeAttribute('aria-activedescendant')
@@ -175,11 +191,16 @@ class Dropdown {
     trigger.ariaExpanded = 'true'
     const removeLayer = pushLayer({ box: wrapper, onEscape: () => this.close(), passing: true })
     const outside = new AbortController()
+    // The list goes with its field: scrolled away or no longer in the page.
+    const sight = new IntersectionObserver(([seen]) => {
+      if (!seen!.isIntersecting) this.close()
+    })
     this.close = () => {
       this.close = () => {}
       openDropdown = null
       this.highlight = this.select.selectedIndex
       outside.abort()
+      sight.disconnect()
       removeLayer()
       panel.hidePopover?.()
       wrapper.classList.remove('open')
@@ -190,6 +211,7 @@ class Dropdown {
     this.drawRows()
     this.place()
     this.showHighlight()
+    sight.observe(trigger)
     const { signal } = outside
     const leave = ({ target }: Event) => {
       if (!wrapper.contains(target as Node)) this.close()
@@ -220,6 +242,8 @@ class Dropdown {
 
   private press(event: Event): void {
     event.stopPropagation()
+    // Safari leaves the keyboard where it was when a button is pressed.
+    this.trigger.focus()
     if (this.isOpen) this.close()
     else this.open()
   }
@@ -268,14 +292,16 @@ class Dropdown {
   private type(letter: string): void {
     const text = (this.isTyping() ? this.typed.text : '') + letter.toLowerCase()
     this.typed = { text, at: performance.now() }
-    // The same letter again leads to the next option that begins with it.
-    const isRepeated = [...text].every((other) => other === text[0])
-    const wanted = isRepeated ? text[0]! : text
     const options = [...this.select.options]
-    const from = isRepeated ? this.highlight + 1 : Math.max(0, this.highlight)
-    const found = [...options.slice(from), ...options.slice(0, from)].find(
-      (option) => !option.disabled && option.text.trim().toLowerCase().startsWith(wanted),
-    )
+    const find = (start: string, from: number) =>
+      [...options.slice(from), ...options.slice(0, from)].find(
+        (option) => !option.disabled && option.text.trim().toLowerCase().startsWith(start),
+      )
+    const isRepeated = [...text].every((other) => other === text[0])
+    // The same letter again leads to the next option that begins with it, unless one begins with both, as 11:00 does.
+    const found =
+      (text.length > 1 ? find(text, Math.max(0, this.highlight)) : undefined) ??
+      (isRepeated ? find(text[0]!, this.highlight + 1) : undefined)
     if (!this.isOpen) this.open()
     if (found) this.highlight = found.index
     this.showHighlight()
@@ -290,6 +316,7 @@ class Dropdown {
         aria-haspopup="listbox"
         aria-expanded="false"
         aria-controls="${this.id}-list"
+        @mousedown=${keepFocus}
         @click=${(event: Event) => this.press(event)}
         @keydown=${(event: KeyboardEvent) => this.onKey(event)}
       >
@@ -299,10 +326,7 @@ class Dropdown {
         class="cdd-panel"
         role="listbox"
         id="${this.id}-list"
-        @mousedown=${
-          // The keyboard stays on the trigger.
-          (event: Event) => event.preventDefault()
-        }
+        @mousedown=${keepFocus}
       ></div>`
   }
 }

@@ -99,6 +99,8 @@ function openMenu(trigger: HTMLElement, items: readonly MenuItem[], label: strin
 
 /** Below its button and in line with it, above it where there is more room, and never off the screen. */
 export function placeBeside(menu: HTMLElement, trigger: HTMLElement, most = Number.POSITIVE_INFINITY): void {
+  // Without its limit the menu forgets how far it is scrolled.
+  const { scrollTop } = menu
   menu.style.maxHeight = ''
   const at = trigger.getBoundingClientRect()
   const { offsetWidth: width, offsetHeight: height } = menu
@@ -111,6 +113,7 @@ export function placeBeside(menu: HTMLElement, trigger: HTMLElement, most = Numb
   menu.style.maxHeight = `${Math.min(up ? above : below, most)}px`
   menu.style.bottom = up ? `${window.innerHeight - at.top + GAP}px` : ''
   menu.style.top = up ? '' : `${at.bottom + GAP}px`
+  menu.scrollTop = scrollTop
 }
 
 export function moveInMenu(event: KeyboardEvent): void {
