@@ -35,5 +35,5 @@ function askToLast(): void {
   if (hasAsked) return
   hasAsked = true
   // Not every browser knows it, and only pages with a secure address may ask.
-  void navigator.storage?.persist?.().catch(() => undefined)
+  void globalThis.navigator?.storage?.persist?.().catch(() => undefined)
 }
