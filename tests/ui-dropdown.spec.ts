@@ -110,18 +110,28 @@ test('an open list goes with its field as the page scrolls, and closes once the 
   await expect(page.locator('.cdd.open')).toHaveCount(0)
 })
 
-test('in browsers without popovers the list of a sheet opens at its field', async ({ page }) => {
+test('a sheet tells who leaves a list without a choice; the list opens at its field in browsers without popovers, too', async ({
+  page,
+}) => {
   await page.addInitScript(() => {
     for (const name of ['popover', 'showPopover', 'hidePopover']) delete (HTMLElement.prototype as never)[name]
   })
   await page.reload()
   await page.evaluate(() => {
     const { open, field } = (window as unknown as { TovrenaEditSheet: SheetModule }).TovrenaEditSheet
-    open({ title: 'Address', body: field({ id: 'state', label: 'Region', options: ['Ohio', 'Texas', 'Utah'] }) })
+    open({
+      title: 'Address',
+      body: field({ id: 'region', label: 'Region', options: [['', 'Choose'], 'Ohio', 'Texas', 'Utah'] }),
+      validate: () => ({ region: document.querySelector<HTMLSelectElement>('#region')!.value ? '' : 'Say where.' }),
+    })
   })
   const region = page.getByRole('dialog').getByRole('combobox', { name: 'Region' })
+  await region.focus()
+  await page.keyboard.press('Tab')
+  await expect(region).toHaveAccessibleDescription('Say where.')
   await region.click()
   // It reaches past the edge of this low sheet.
   await page.getByRole('option', { name: 'Utah' }).click()
   await expect(region).toHaveText('Utah')
+  await expect(page.getByText('Say where.')).toBeHidden()
 })

@@ -155,14 +155,14 @@ function compare<Stored extends { id: string }, Write extends { id: string }>(
       continue
     }
     const old = asWritten(row) as Record<string, unknown>
-    const changed = Object.entries(write).filter(([key, value]) => key !== 'id' && !isSame(value, old[key]))
+    const changed = Object.entries(write).filter(([key, value]) => key !== 'id' && !holdsSame(value, old[key]))
     if (changed.length) updates.push({ id: write.id, patch: Object.fromEntries(changed) as Partial<Write> })
   }
   return { inserts, updates, deletes: [...stored.keys()].filter((id) => !kept.has(id)) }
 }
 
 /** Lists are categories, whose order says nothing. */
-function isSame(a: unknown, b: unknown): boolean {
+function holdsSame(a: unknown, b: unknown): boolean {
   if (!Array.isArray(a) || !Array.isArray(b)) return a === b
   return [...a].sort().join() === [...b].sort().join()
 }

@@ -80,8 +80,12 @@ class Dropdown {
       },
     })
     select.addEventListener('change', sync)
-    // Code that moves to a wrong field means the control that people see.
-    select.addEventListener('focus', () => this.trigger.focus())
+    // Code that moves to a wrong field means the control that people see, and who leaves that leaves the select.
+    select.focus = (options) => this.trigger.focus(options)
+    this.trigger.addEventListener('focusout', (event) => {
+      event.stopPropagation()
+      select.dispatchEvent(new FocusEvent('focusout', { bubbles: true, relatedTarget: event.relatedTarget }))
+    })
     new MutationObserver(sync).observe(select, {
       childList: true,
       characterData: true,
