@@ -44,12 +44,12 @@ export function customerProblem(job: EditedJob, form: JobCustomerForm): string {
 /** What the editor writes, and how the activity tells it; null when nothing was changed. */
 export function customerChange(job: EditedJob, before: JobCustomerForm, after: JobCustomerForm): JobChange | null {
   const wanted = columnsOf(after)
-  const changed = differing(columnsOf(before), wanted)
+  const changed = changedColumns(columnsOf(before), wanted)
   if (!Object.keys(changed).length) return null
   const leavesShop = after.locationType === 'field' && (job.dropoffDate || job.dropoffTime)
   const columns = {
     // The job may name an address that goes without saying at its customer, and would keep it at another one.
-    ...differing(storedColumns(job), wanted),
+    ...changedColumns(storedColumns(job), wanted),
     // Whoever else got the messages belongs to the former customer.
     ...(changed.customer_id && { notify_contact_ids: [] }),
     ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
@@ -59,7 +59,7 @@ export function customerChange(job: EditedJob, before: JobCustomerForm, after: J
 
 type Columns = ReturnType<typeof columnsOf>
 
-const differing = (before: Columns, after: Columns): RowChange<'jobs'> =>
+const changedColumns = (before: Columns, after: Columns): RowChange<'jobs'> =>
   Object.fromEntries(Object.entries(after).filter(([key, value]) => value !== before[key as keyof Columns]))
 
 const storedColumns = (job: EditedJob): Columns => ({
