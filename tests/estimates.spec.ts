@@ -329,9 +329,11 @@ test('a conversion that breaks off gives the estimate its state back', async ({ 
   await expect(page.getByText(/^The proposal was not converted. The server/)).toBeVisible()
   expect(await jobs()).toEqual([])
   await local('switches', undefined, 'DELETE')
-  await local('switches', { 'rest:jobs': '403' })
+  // The page reads jobs by itself, too.
+  await local('switches', { 'rest:jobs': '403!' })
   await convert()
   await expect(page.getByText(/^The proposal was not converted. You may not do this/)).toBeVisible()
+  await local('switches', undefined, 'DELETE')
   expect(await stored()).toEqual({ status: 'Sent', converted_to_job_id: null })
 
   await convert()
