@@ -27,7 +27,11 @@ async function storedEvents(page: Page, title: string) {
 /** Opens an event of next week from the calendar. */
 async function openOfNextWeek(page: Page, title: string) {
   await page.getByRole('button', { name: 'Next period' }).click()
-  await page.getByRole('button', { name: new RegExp(`^${title}, `) }).click()
+  // One that lasts two days stands there twice.
+  await page
+    .getByRole('button', { name: new RegExp(`^${title}, `) })
+    .first()
+    .click()
   return page.getByRole('dialog', { name: 'Edit event' })
 }
 
@@ -60,34 +64,6 @@ test('an event from the Add button stands in the calendar with its people', asyn
   await expect(page.getByRole('alertdialog', { name: 'Discard changes?' })).toBeVisible()
 })
 
-test('a weekly series moves from one date on, and goes away as a whole', async ({ page }) => {
-  await signIn(page, 'owner')
-  const sheet = await openOfNextWeek(page, 'Team meeting')
-  const before = await sheet.getByLabel('Start date').inputValue()
-  await choose(sheet.getByLabel('Start time'), '8:30 AM')
-  await sheet.getByRole('button', { name: 'Save event' }).click()
-  const question = page.getByRole('dialog', { name: 'Save repeating event' })
-  await expect(question.getByRole('radio', { name: 'Only this event' })).toBeChecked()
-  await question.getByRole('radio', { name: 'This and following' }).click()
-  await question.getByRole('button', { name: 'Save event' }).click()
-  await expect(page.getByText('Event saved.')).toBeVisible()
-
-  const meetings = await storedEvents(page, 'Team meeting')
-  expect(meetings).toHaveLength(13)
-  for (const { event_date, event_time } of meetings) {
-    expect([event_date, event_time]).toEqual([event_date, event_date < before ? '7:30 AM' : '8:30 AM'])
-  }
-
-  const again = await openOfNextWeek(page, 'Team meeting')
-  await again.getByRole('button', { name: 'Delete event' }).click()
-  const which = page.getByRole('dialog', { name: 'Delete repeating event' })
-  await which.getByRole('radio', { name: 'All events' }).click()
-  await which.getByRole('button', { name: 'Continue' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete events' }).click()
-  await expect(page.getByText('Events deleted.')).toBeVisible()
-  expect(await storedEvents(page, 'Team meeting')).toHaveLength(0)
-})
-
 test('a change to all events reaches them all, though a colleague changes one of them meanwhile', async ({
   page,
   owner,
@@ -116,6 +92,34 @@ test('a change to all events reaches them all, though a colleague changes one of
   for (const { event_date, end_date, employee_ids } of (await meetings()).data!) {
     expect([end_date, employee_ids]).toEqual([addDays(event_date, 1), expect.arrayContaining([EMPLOYEE.contractor])])
   }
+})
+
+test('a weekly series moves from one date on, and goes away as a whole', async ({ page }) => {
+  await signIn(page, 'owner')
+  const sheet = await openOfNextWeek(page, 'Team meeting')
+  const before = await sheet.getByLabel('Start date').inputValue()
+  await choose(sheet.getByLabel('Start time'), '8:30 AM')
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  const question = page.getByRole('dialog', { name: 'Save repeating event' })
+  await expect(question.getByRole('radio', { name: 'Only this event' })).toBeChecked()
+  await question.getByRole('radio', { name: 'This and following' }).click()
+  await question.getByRole('button', { name: 'Save event' }).click()
+  await expect(page.getByText('Event saved.')).toBeVisible()
+
+  const meetings = await storedEvents(page, 'Team meeting')
+  expect(meetings).toHaveLength(13)
+  for (const { event_date, event_time } of meetings) {
+    expect([event_date, event_time]).toEqual([event_date, event_date < before ? '7:30 AM' : '8:30 AM'])
+  }
+
+  const again = await openOfNextWeek(page, 'Team meeting')
+  await again.getByRole('button', { name: 'Delete event' }).click()
+  const which = page.getByRole('dialog', { name: 'Delete repeating event' })
+  await which.getByRole('radio', { name: 'All events' }).click()
+  await which.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete events' }).click()
+  await expect(page.getByText('Events deleted.')).toBeVisible()
+  expect(await storedEvents(page, 'Team meeting')).toHaveLength(0)
 })
 
 test('an event over a clock change keeps its days and hours', async ({ page }) => {
