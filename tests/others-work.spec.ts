@@ -31,6 +31,23 @@ const newEvent = (owner: SupabaseClient, title: string, more: object = {}) =>
 
 const onCalendar = (page: Page, title: string) => page.locator('#views').getByText(title).first()
 
+test('the jobs of a day stand in the same order before and after a load', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'owner')
+  await hears
+  await page.getByRole('button', { name: 'Payments', exact: true }).first().click()
+  const numbers = () => page.locator('#payments-list .jc-number').allInnerTexts()
+  const far = { service_date: addDays(today(), 300) }
+  const made = [await newJob(owner, 'Una Berg', far), await newJob(owner, 'Vera Holt', far)]
+  for (const { id } of made) await expect(page.locator(`#payments-list [data-job-id="${id}"]`)).toBeVisible()
+  // Read anew, the jobs of a day come by their ids, which is any order.
+  const before = await numbers()
+  expect(before.slice(0, 2)).toEqual(before.slice(0, 2).sort().reverse())
+  await page.reload()
+  await expect.poll(numbers).toEqual(before)
+  for (const { id } of made) await owner.rpc('job_discard_new', { p_job: id }).throwOnError()
+})
+
 test('jobs, events and customers of others show and are found, and what they delete goes', async ({ page, owner }) => {
   const hears = listening(page, RECORDS)
   await signIn(page, 'manager')

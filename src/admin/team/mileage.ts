@@ -26,7 +26,7 @@ import { type MileageLog, readMileage } from './mileage-log.ts'
 export const mileageView: View = {
   draw: (host) => render(view(), host),
   opened: () => void load('this-month'),
-  follows: { kinds: ['trips'], readAgain: () => read() },
+  follows: { kinds: ['trips', 'customers'], readAgain: () => read() },
 }
 
 let period: MileagePeriod = 'this-month'

@@ -1,6 +1,7 @@
 import type { Row } from '../platform/database.ts'
 import { BUILT_IN_CATALOG } from '../rules/catalog/catalog-index.ts'
 import type { Catalog } from '../rules/catalog/job-duration.ts'
+import { sorted } from '../rules/lists/list-shared.ts'
 import { Records } from './collections.ts'
 import type { BookingRequest } from './records/booking.ts'
 import type { CustomerRecord } from './records/customer.ts'
@@ -100,6 +101,9 @@ export function oncePerChange<T>(workOut: () => T): () => T {
     return known.value
   }
 }
+
+/** The same on every open page: in `JOBS`, what others add stands behind the rest until the next load. */
+export const jobsByNumber = oncePerChange(() => sorted(JOBS, 'desc', ({ jobNumber }) => Number(jobNumber)))
 
 export const findJob = (id: string | null | undefined) => records.jobs.get(id)
 export const findCustomer = (id: string | null | undefined) => records.customers.get(id)
