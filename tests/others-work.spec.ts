@@ -40,9 +40,8 @@ test('the jobs of a day stand in the same order before and after a load', async 
   const far = { service_date: addDays(today(), 300) }
   const made = [await newJob(owner, 'Una Berg', far), await newJob(owner, 'Vera Holt', far)]
   for (const { id } of made) await expect(page.locator(`#payments-list [data-job-id="${id}"]`)).toBeVisible()
-  // Read anew, the jobs of a day come by their ids, which is any order.
   const before = await numbers()
-  expect(before.slice(0, 2)).toEqual(before.slice(0, 2).sort().reverse())
+  expect(before.slice(0, 2)).toEqual(before.slice(0, 2).sort())
   await page.reload()
   await expect.poll(numbers).toEqual(before)
   for (const { id } of made) await owner.rpc('job_discard_new', { p_job: id }).throwOnError()

@@ -5,7 +5,7 @@ import { isPartMissing, missingNotice, onceAllIsThere } from '../../shared/busin
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
-import { findCustomer, JOBS, jobsByNumber, oncePerChange } from '../../shared/business/store.ts'
+import { findCustomer, JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { STATUSES, statusLabel } from '../../shared/rules/jobs/job-status.ts'
 import { countByStatus, customerJobs, jobFinder, sortJobs } from '../../shared/rules/lists/lists.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
@@ -66,10 +66,10 @@ const inOrder = (jobs: readonly JobRecord[], direction: Direction) => ({
 })
 /** Sorted once after a change, not at every keystroke. */
 const allJobs = {
-  desc: oncePerChange(() => inOrder(jobsByNumber(), 'desc')),
-  asc: oncePerChange(() => inOrder(jobsByNumber(), 'asc')),
+  desc: oncePerChange(() => inOrder(JOBS, 'desc')),
+  asc: oncePerChange(() => inOrder(JOBS, 'asc')),
 }
-const jobsOf = (id: string) => customerJobs({ id, email: findCustomer(id)?.email }, jobsByNumber())
+const jobsOf = (id: string) => customerJobs({ id, email: findCustomer(id)?.email }, JOBS)
 
 function customerBanner(): TemplateResult {
   const customer = findCustomer(list.now.customerId)

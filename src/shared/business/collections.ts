@@ -23,7 +23,10 @@ export class Records<T extends { id: string }> {
   private replacedSince: Tick = 0
 
   /** Records that an answer lacks because they are newer stand behind the others, or before them. */
-  constructor(private readonly newest: 'last' | 'first' = 'last') {}
+  constructor(
+    private readonly newest: 'last' | 'first' = 'last',
+    private readonly order?: (a: T, b: T) => number,
+  ) {}
 
   get(id: string | null | undefined): T | undefined {
     return id ? this.byId.get(id) : undefined
@@ -56,7 +59,7 @@ export class Records<T extends { id: string }> {
         else if (content.has(id)) content.set(id, known)
       }
       this.replacedSince = asked
-      replaceAll(this.list, this.newest === 'first' ? [...newer, ...content.values()] : [...content.values(), ...newer])
+      this.show(this.newest === 'first' ? [...newer, ...content.values()] : [...content.values(), ...newer])
       for (const record of newer) content.set(record.id, record)
       this.byId = content
     }
@@ -116,8 +119,12 @@ export class Records<T extends { id: string }> {
     return known ? Object.assign(known, record) : record
   }
 
-  private fill(content: readonly T[]): void {
-    replaceAll(this.list, content)
+  private show(content: T[]): void {
+    replaceAll(this.list, this.order ? content.sort(this.order) : content)
+  }
+
+  private fill(content: T[]): void {
+    this.show(content)
     this.byId.clear()
     for (const record of content) this.byId.set(record.id, record)
   }

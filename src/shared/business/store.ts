@@ -1,7 +1,6 @@
 import type { Row } from '../platform/database.ts'
 import { BUILT_IN_CATALOG } from '../rules/catalog/catalog-index.ts'
 import type { Catalog } from '../rules/catalog/job-duration.ts'
-import { sorted } from '../rules/lists/list-shared.ts'
 import { Records } from './collections.ts'
 import type { BookingRequest } from './records/booking.ts'
 import type { CustomerRecord } from './records/customer.ts'
@@ -26,7 +25,8 @@ export interface UnreadComment {
 }
 
 export const records = {
-  jobs: new Records<JobRecord>(),
+  /** Those of one time stand in the same order on every page, however each came to know of them. */
+  jobs: new Records<JobRecord>('last', (a, b) => Number(a.jobNumber) - Number(b.jobNumber)),
   /** Newest first. */
   bookings: new Records<BookingRequest>('first'),
   proposals: new Records<ProposalRecord>('first'),
@@ -101,9 +101,6 @@ export function oncePerChange<T>(workOut: () => T): () => T {
     return known.value
   }
 }
-
-/** The same on every open page: in `JOBS`, what others add stands behind the rest until the next load. */
-export const jobsByNumber = oncePerChange(() => sorted(JOBS, 'desc', ({ jobNumber }) => Number(jobNumber)))
 
 export const findJob = (id: string | null | undefined) => records.jobs.get(id)
 export const findCustomer = (id: string | null | undefined) => records.customers.get(id)

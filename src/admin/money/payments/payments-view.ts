@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { fmt } from '../../../shared/business/money.ts'
 import { isPartMissing, missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
-import { JOBS, jobsByNumber, oncePerChange } from '../../../shared/business/store.ts'
+import { JOBS, oncePerChange } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import {
   countPayments,
@@ -52,7 +52,7 @@ let openId = ''
 
 const choose = oncePerChange(() => {
   const day = TovrenaTZ.today()
-  return paymentFinder(jobsByNumber().map((job) => paymentRow(job, day)))
+  return paymentFinder(JOBS.map((job) => paymentRow(job, day)))
 })
 const figures = oncePerChange(() => moneyFigures(JOBS, today(), currentPrefs.cal.week_start))
 
