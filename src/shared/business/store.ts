@@ -25,12 +25,12 @@ export interface UnreadComment {
 }
 
 export const records = {
-  /** Those of one time stand in the same order on every page, however each came to know of them. */
+  /** Jobs and events of one time stand in the same order on every page, however each came to know of them. */
   jobs: new Records<JobRecord>('last', (a, b) => Number(a.jobNumber) - Number(b.jobNumber)),
   /** Newest first. */
   bookings: new Records<BookingRequest>('first'),
   proposals: new Records<ProposalRecord>('first'),
-  events: new Records<CalendarEvent>(),
+  events: new Records<CalendarEvent>('last', (a, b) => +a.date - +b.date || (a.id < b.id ? -1 : 1)),
   employees: new Records<EmployeeRecord>(),
   customers: new Records<CustomerRecord>(),
   /** Inactive ones too: old jobs were done there. */
