@@ -50,6 +50,7 @@ class Dropdown {
   /** The value of the highlighted option: others may come or go above it. */
   private highlighted: string | undefined
   private name = ''
+  private label: HTMLLabelElement | undefined
   private typed = { text: '', at: 0 }
   private close = () => {}
 
@@ -128,13 +129,27 @@ class Dropdown {
     this.name = select.ariaLabel ?? this.name
     select.removeAttribute('aria-label')
     if (this.name) trigger.ariaLabel = `${this.name}: ${select.selectedOptions[0]?.text ?? ''}`
-    for (const label of select.labels) {
+    if (this.label?.isConnected && this.label.htmlFor === trigger.id) return
+    for (const label of this.findLabels()) {
+      this.label = label
       label.htmlFor = trigger.id
       label.addEventListener('click', (event) => {
         event.preventDefault()
         trigger.focus()
       })
     }
+  }
+
+  /** `select.labels` would search the whole page, which takes minutes where a form has a thousand lists. */
+  private findLabels(): Iterable<HTMLLabelElement> {
+    const { select } = this
+    const around = select.closest<HTMLLabelElement>('label:not([for])')
+    if (around || !select.id) return around ? [around] : []
+    for (let box = select.parentElement; box; box = box.parentElement) {
+      const found = box.querySelectorAll<HTMLLabelElement>(`label[for="${CSS.escape(select.id)}"]`)
+      if (found.length) return found
+    }
+    return []
   }
 
   private drawRows(): void {
