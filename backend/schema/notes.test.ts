@@ -21,6 +21,7 @@ it('notes of a page that closes are joined as on any open one', async () => {
     'Dogs',
     'Cat\nDog, Rex',
     'Dog, Max\n\nCat',
+    'Dog, Rex\nCat',
   ]
   const known = [[''], ['Dog'], ['', 'Dog'], ['Dog', 'Dog, Rex'], ['Dog, Rex'], ['Gate 12'], ['Gate 1']]
   const cases = known.flatMap((known) => texts.flatMap((typed) => texts.map((stored) => ({ known, typed, stored }))))

@@ -9,12 +9,22 @@ as $$
   where word <> ''
 $$;
 
+-- Whether only words follow a text.
+create function app.goes_on(p_typed text, p_text text) returns boolean
+language sql immutable
+as $$
+  select starts_with(p_typed, p_text) and right(p_text, 1) || substr(p_typed, length(p_text) + 1) !~ '^[^\s.,;]{2}'
+$$;
+
 -- The same as `joinNotes` in src/shared/rules/values/notes.ts.
 create function app.joined_notes(p_known text[], p_typed text, p_stored text) returns text
 language sql immutable
 as $$
   select case
     when p_stored = any (p_known) then p_typed
+    when own = p_typed then p_stored
+    when not app.goes_on(p_typed, own) then
+      regexp_replace(p_typed || substr(p_stored, length(own) + 1), '^[\s.,;]+', '')
     when position(E'\n' || p_typed || E'\n' in E'\n' || p_stored || E'\n') > 0 then p_stored
     else concat_ws(E'\n', nullif(p_stored, ''), (
       select string_agg(line, E'\n' order by place)
@@ -28,10 +38,17 @@ as $$
     from (
       select coalesce(max(length(text)), 0) as longest
       from unnest(p_known) with ordinality known (text, place)
-      where starts_with(p_typed, text) and right(text, 1) || substr(p_typed, length(text) + 1) !~ '^[^\s.,;]{2}'
+      where app.goes_on(p_typed, text)
         and (position(text in p_stored) > 0 or (place = 1 and app.is_corrected(text, p_stored)))
     ) common
   ) typed
+  left join (
+    select text as own
+    from unnest(p_typed || p_known[2:]) text
+    where text <> '' and starts_with(p_stored, text) and substr(p_stored, length(text) + 1) ~ '^[\s.,;]'
+    order by length(text) desc
+    limit 1
+  ) begun on true
 $$;
 
 -- Row rules decide who may.

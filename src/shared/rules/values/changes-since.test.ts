@@ -46,6 +46,16 @@ describe('an edit', () => {
     expect(changes.form).toMatchObject({ name: 'Family', people: ['victor'] })
   })
 
+  it.each([{}, { inParts: true }])('leaves alone what others stored before its answer came, %o', (parts) => {
+    const changes = new Changes({ name: '', note: '', people: ['nora'] }, { ...parts, lists: ['people'] })
+    changes.form.name = 'Friends'
+    changes.columns()
+    changes.take({ name: 'Friends', note: 'theirs', people: ['nora', 'sam'] })
+    changes.stored()
+    expect([changes.isDirty, changes.columns()]).toEqual([false, {}])
+    expect(changes.list('people')).toEqual({ added: [], removed: [] })
+  })
+
   it('follows the parts of a field, where two people may each change some', () => {
     const found = { days: ['Mon', 'Tue'], hours: { from: 7, to: 18 } }
     const changes = new Changes(structuredClone(found), { inParts: true })
@@ -77,10 +87,10 @@ describe('a list', () => {
     expect([changes.list('people'), changes.columns()]).toEqual([{ added: ['grace'], removed: ['nora'] }, {}])
   })
 
-  it('still adds whom somebody else added meanwhile, because a change may reach more than this record', () => {
-    const changes = new ListChanges(['nora'])
+  it('still changes what somebody else changed meanwhile, because a change may reach more than this record', () => {
+    const changes = new ListChanges(['nora', 'victor'])
     const shown = changes.take(['nora', 'grace'], ['nora', 'grace'])
-    expect(changes.of(shown)).toEqual({ added: ['grace'], removed: [] })
+    expect(changes.of(shown)).toEqual({ added: ['grace'], removed: ['victor'] })
   })
 
   it('puts right what a failed save may have added or removed', () => {
@@ -162,4 +172,13 @@ it('notes of two people both stay', () => {
   changes.form.notes = 'Two dogs. Call first.'
   changes.take({ notes: 'Two dogs. Call first.\nGate 4.' })
   expect(changes.columns()).toEqual({ notes: 'Two dogs. Call first.' })
+})
+
+it('notes whose answer got lost follow what others correct in them afterwards', () => {
+  const changes = new Changes({ notes: '' }, { notes: ['notes'] })
+  changes.form.notes = 'Gate 1234. Dog'
+  changes.columns()
+  changes.take({ notes: 'Gate 1234. Dog' })
+  changes.take({ notes: 'Gate 1243. Dog' })
+  expect(changes.columns()).toEqual({ notes: 'Gate 1243. Dog' })
 })

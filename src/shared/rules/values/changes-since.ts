@@ -40,7 +40,9 @@ export interface ChangesOptions<Form, Columns> {
 
 /** Follows a field of which two people may each change a part. */
 interface Parts {
-  /** What the form shows once others have changed the record, too. */
+  /** What a version of the field becomes once others have changed the record, too. */
+  follow(version: unknown, stored: unknown, isTyping: boolean): unknown
+  /** The same for what the form shows; from then on this is what is known to be stored. */
   take(now: unknown, stored: unknown, isTyping: boolean): unknown
   /** What is written now counts as changed from then on. */
   write?(now: unknown): void
@@ -50,7 +52,7 @@ export class Changes<Form extends object, Columns extends object = Form> {
   /** What the person found, and then what was last known to be stored. */
   protected before: Form
   private readonly written = new Set<string>()
-  /** What the form held when it was last saved. */
+  /** What the form held when it was last saved, with what others have stored since. */
   private sent: Form | undefined
   private parts: ReadonlyMap<string, Parts>
 
@@ -79,6 +81,11 @@ export class Changes<Form extends object, Columns extends object = Form> {
     for (const key of Object.keys(stored) as (keyof Form & string)[]) {
       const parts = this.parts.get(key)
       if (!parts && touched.has(key)) continue
+      // A save whose answer is still to come has stored this no more than the form has.
+      if (this.sent) {
+        const sent = parts ? parts.follow(this.sent[key], stored[key], isTyping) : stored[key]
+        this.sent[key] = structuredClone(sent) as Form[typeof key]
+      }
       const value = parts ? parts.take(this.form[key], stored[key], isTyping) : stored[key]
       this.before[key] = structuredClone(stored[key])
       if (isSame(this.form[key], value)) continue

@@ -30,13 +30,21 @@ export class PartChanges<T> {
     this.tries.push(structuredClone(mine))
   }
 
+  follow(version: T, stored: T): T {
+    return this.over(stored, version)(version)
+  }
+
   /** What to show once others have stored something else. */
   take(mine: T, stored: T): T {
-    const versions = { found: this.found, now: structuredClone(stored), made: [mine, ...this.tries] }
-    const follow = (version: T) => merged(version, versions, this.knownBy, this.name)
+    const follow = this.over(stored, mine)
     this.tries = this.tries.map(follow)
     this.found = follow(this.found)
     return follow(mine)
+  }
+
+  private over(stored: T, mine: T): (version: T) => T {
+    const versions = { found: this.found, now: structuredClone(stored), made: [mine, ...this.tries] }
+    return (version) => merged(version, versions, this.knownBy, this.name)
   }
 }
 
@@ -73,17 +81,22 @@ export class ListChanges {
     this.of(now)
   }
 
-  /** What the list shows once others have changed it, too. */
-  take<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
+  follow<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
     const [shown, known] = [new Set(now.map(idOf)), new Set(stored.map(idOf))]
-    // Others did the same to this record, but perhaps not to all that the person means.
-    for (const id of new Set([...shown, ...known])) {
-      if (this.isTouched(id, shown) && shown.has(id) === known.has(id)) this.written.add(id)
-    }
-    const merged = [
+    return [
       ...stored.filter((entry) => shown.has(idOf(entry)) || !this.isTouched(idOf(entry), shown)),
       ...now.filter((entry) => !known.has(idOf(entry)) && this.isTouched(idOf(entry), shown)),
     ]
+  }
+
+  /** What the list shows once others have changed it, too. */
+  take<E extends Entry>(now: readonly E[], stored: readonly E[]): E[] {
+    const merged = this.follow(now, stored)
+    const [shown, known] = [new Set(now.map(idOf)), new Set(stored.map(idOf))]
+    // Others did the same to this record, but perhaps not to all that the person means.
+    for (const id of [...this.before, ...shown]) {
+      if (this.isTouched(id, shown) && shown.has(id) === known.has(id)) this.written.add(id)
+    }
     this.before = known
     return merged
   }
@@ -133,9 +146,9 @@ export class LineChanges {
     }
   }
 
-  take(now: readonly Line[], stored: readonly Line[]): Line[] {
-    const [shown, known] = [byId(now), byId(structuredClone(stored))]
-    const merged = [
+  follow(now: readonly Line[], stored: readonly Line[]): Line[] {
+    const [shown, known] = [byId(now), byId(stored)]
+    return [
       ...stored.flatMap((line) => {
         const own = shown.get(line.id)
         const touched = this.touched(line.id, own)
@@ -145,7 +158,11 @@ export class LineChanges {
       // One that somebody else removed comes back only if it was changed here.
       ...now.filter((line) => !known.has(line.id) && this.touched(line.id, line).size),
     ]
-    this.before = known
+  }
+
+  take(now: readonly Line[], stored: readonly Line[]): Line[] {
+    const merged = this.follow(now, stored)
+    this.before = byId(structuredClone(stored))
     return merged
   }
 
@@ -166,22 +183,36 @@ export class NoteChanges {
   /** What may be stored without anybody else having written. */
   private known: string[]
   private isWritten = false
+  /** Whether the record was read since these notes were last sent with a change. */
+  private isRead = false
 
   constructor(private before: string) {
     this.known = [before]
   }
 
   write(now: string): void {
-    this.isWritten ||= now !== this.before
+    if (now !== this.before) [this.isWritten, this.isRead] = [true, false]
     this.known.push(now)
   }
 
+  follow(now: string, stored: string, isTyping: boolean): string {
+    // Nothing was typed since these were read: what others made of them counts.
+    const isLeft = this.isRead && now === this.before && !this.known.includes(stored)
+    if (isLeft || !this.isTouched(now)) return stored
+    return isTyping ? now : joinNotes(this.known, now, stored)
+  }
+
   take(now: string, stored: string, isTyping: boolean): string {
-    const isTouched = this.isWritten || now !== this.before
-    if (isTouched && isTyping) return now
+    const isTouched = this.isTouched(now)
+    const text = this.follow(now, stored, isTyping)
+    if (isTouched && isTyping && text !== stored) return text
     this.before = stored
-    const text = isTouched ? joinNotes(this.known, now, stored) : stored
+    this.isRead = true
     this.known = isTouched ? [...this.known, stored] : [stored]
     return text
+  }
+
+  private isTouched(now: string): boolean {
+    return this.isWritten || now !== this.before
   }
 }

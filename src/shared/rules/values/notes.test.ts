@@ -15,6 +15,8 @@ it.each<[string, string[], string, string, string]>([
   ['others wrote within a word', ['Gate 12'], 'Gate 1234', 'Gate 12\nDog', 'Gate 12\nDog\nGate 1234'],
   ['another line was changed here', ['Gate\nDog'], 'Gate 12\nDog', 'Gate\nDog\nKey', 'Gate\nDog\nKey\nGate 12'],
   ['others added after a lost answer', ['Gate'], 'Gate. Dog', 'Gate. Dog\nKey', 'Gate. Dog\nKey'],
+  ['others added to what is corrected here', ['', 'Gate 1234'], 'Gate 1243', 'Gate 1234\nKey', 'Gate 1243\nKey'],
+  ['others added to what is taken back here', ['Dog', 'Dog, Rex'], 'Dog', 'Dog, Rex. Key', 'Dog. Key'],
   ['others emptied them', ['Dog'], 'Dog, Rex', '', 'Dog, Rex'],
 ])('when %s', (_, known, typed, stored, joined) => {
   expect(joinNotes(known, typed, stored)).toBe(joined)

@@ -1,11 +1,15 @@
 /**
  * What to store when somebody typed notes over `known` texts, the first of them what was found, and `stored` is what stands
- * there now. When others wrote meanwhile, theirs stays whole and only what is new here follows it. Joining the same notes
- * again, after a lost answer, changes nothing.
+ * there now. When others wrote meanwhile, theirs stays whole and only what is new here follows it; what came from here is
+ * corrected where it stands. Joining the same notes again, after a lost answer, changes nothing.
  * Decided in the database, too: `app.joined_notes` in backend/schema/procedures/notes.sql.
  */
 export function joinNotes(known: readonly string[], typed: string, stored: string): string {
   if (known.includes(stored)) return typed
+  const isBegin = (text: string) => text && stored.startsWith(text) && /^[\s.,;]/.test(stored.slice(text.length))
+  const [own] = [typed, ...known.slice(1)].filter(isBegin).sort((a, b) => b.length - a.length)
+  if (own === typed) return stored
+  if (own && !goesOn(typed, own)) return (typed + stored.slice(own.length)).replace(/^[\s.,;]+/, '')
   const lines = stored.split('\n')
   if (`\n${stored}\n`.includes(`\n${typed}\n`)) return stored
   const common = known.filter(
