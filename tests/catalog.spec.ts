@@ -373,3 +373,26 @@ test('vehicle types that two Owners rename keep their places and prices', async 
   await expect(card(other, 'Member Wash').getByLabel('Price', { exact: true })).toHaveValue('57.00')
   await expect(bar(other)).toBeVisible()
 })
+
+test('a long category is drawn bit by bit; what is searched for or just added is there', async ({ page, owner }) => {
+  const rows = Array.from({ length: 30 }, (_, n) => ({
+    category: 'full',
+    category_id: CATEGORY.full,
+    package: `Polish ${n}`,
+    vehicle_type: 'Trucks',
+    price: 100,
+    sort_order: 5000 + 100 * n,
+  }))
+  await owner.from('business_services').insert(rows).throwOnError()
+  await openCatalog(page)
+  const category = card(page, 'Category Full Detail')
+  await expect(category.getByText(' of 32 packages')).toBeVisible()
+  await expect(card(page, 'Polish 29')).toHaveCount(0)
+
+  await category.getByRole('button', { name: 'Add package' }).click()
+  await page.keyboard.type('Quick Wash')
+  await expect(card(page, 'Quick Wash').getByLabel('Package name')).toBeFocused()
+  await page.getByLabel('Search products and services').fill('polish 29')
+  await expect(card(page, 'Polish 29').getByLabel('Price Trucks')).toHaveValue('100.00')
+  await expect(card(page, 'Quick Wash')).toHaveCount(0)
+})

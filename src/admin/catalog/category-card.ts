@@ -6,6 +6,7 @@ import type { DraftCategory, DraftPackage, Visibility } from '../../shared/rules
 import { bookingUrl } from '../../shared/rules/settings/prefs-booking-page.ts'
 import { counted } from '../../shared/rules/values/text.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
+import { showMore } from '../../shared/ui/lists/show-more.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { copyLink } from '../../shared/ui/sheet/copy-link.ts'
 import { deleteMenu, edit, focusOn, nameField } from './controls.ts'
@@ -19,6 +20,9 @@ const VISIBILITIES: Record<Visibility, { label: string; help: string }> = {
   hidden: { label: 'Hidden', help: 'Not online — only you and your team can use it.' },
 }
 
+/** So many are drawn at first, and whenever somebody comes to their end. */
+const PACKAGES = 4
+
 export function categoryCard(category: DraftCategory, packages: readonly DraftPackage[]): TemplateResult {
   const id = `cat-${category.id}`
   const name = category.name || 'New category'
@@ -29,8 +33,11 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
   })
   const add = edit(() => {
     const pack = addPackage(category, VEHICLE_TYPES)
+    editor.added.add(pack.key)
     requestAnimationFrame(() => focusOn(`pkg-${pack.key}-name`))
   })
+  const length = editor.drawn.get(category.id) ?? PACKAGES
+  const drawn = packages.filter(({ key }, at) => at < length || editor.added.has(key))
   return html`<section class="card stack-4 cat-card" aria-label="Category ${name}">
     <header class="cat-name cat-head">
       ${nameField(`${id}-name`, 'Category name', category, 60)}
@@ -57,11 +64,23 @@ export function categoryCard(category: DraftCategory, packages: readonly DraftPa
     </div>
     <div class="stack-4 if-any cat-packages">
       ${repeat(
-        packages,
+        drawn,
         (pack) => pack.key,
         (pack) => packageCard(category, pack),
       )}
     </div>
+    ${
+      packages.length > PACKAGES
+        ? showMore({
+            shown: drawn.length,
+            total: packages.length,
+            things: 'packages',
+            // What comes in between would push away the package that is being typed.
+            byScrolling: !drawn.some(({ key }) => editor.added.has(key)),
+            onMore: edit(() => editor.drawn.set(category.id, length + PACKAGES)),
+          })
+        : nothing
+    }
     ${canEdit() ? html`<button type="button" class="btn" id="${id}-add" @click=${add}>${icon('plus')}Add package</button>` : nothing}
   </section>`
 }

@@ -39,6 +39,10 @@ export const editor = {
   saving: false,
   error: '',
   query: '',
+  /** How many packages of each category are drawn: a package has dozens of fields. */
+  drawn: new Map<string, number>(),
+  /** Packages that were added on this page stay in sight, however long their category is. */
+  added: new Set<string>(),
   edit: new CatalogEdit(storedCatalog()),
 }
 

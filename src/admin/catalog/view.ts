@@ -2,13 +2,14 @@ import './catalog.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { DraftCategory } from '../../shared/rules/catalog/catalog.ts'
+import { debounce } from '../../shared/ui/fields/debounce.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
 import { saveBar } from '../../shared/ui/sheet/save-bar.ts'
-import type { View } from '../core/views.ts'
+import { redraw, type View } from '../core/views.ts'
 import { addonCard } from './addon-card.ts'
 import { categoryCard } from './category-card.ts'
 import { edit, focusOn } from './controls.ts'
@@ -33,9 +34,12 @@ export const productsView: View = {
   },
 }
 
-const search = edit((query: string) => {
+const redrawSoon = debounce(redraw, 120)
+
+function search(query: string): void {
   editor.query = query
-})
+  redrawSoon()
+}
 
 function view(): TemplateResult {
   const { state, saving, error } = editor

@@ -35,7 +35,7 @@ export const giftCardsView: View = {
   follows: { kinds: ['gift_cards'], readAgain: cards.readAgain },
 }
 
-const list = new ListChoice(30, { query: '' })
+const list = new ListChoice(12, { query: '' })
 const filter = new ListFilter(list, { label: 'Status', values: STATUSES })
 
 function view(): TemplateResult {
@@ -92,8 +92,10 @@ function cardRow(card: GiftCard): TemplateResult {
     formatListDate(new Date(created_at)),
     source === 'online' && 'Sold online',
   ]
+  // Too small to read a name on it, and browsers draw equal pictures once.
+  const picture = giftPicture({ ...pictureOf(card), name: '' })
   return row({
-    lead: html`<span class="gc-thumb" aria-hidden="true">${giftPicture(pictureOf(card))}</span>`,
+    lead: html`<span class="gc-thumb" aria-hidden="true">${picture}</span>`,
     title: html`<span class="sr-only">Open </span><span class="gc-name">${name}</span> ${badge(status, TONES[status])}`,
     sub: html`${about.filter(Boolean).join(' · ')}<br /><code>${formatCode(code)}</code><span class="gc-uses"> · ${counted(uses, 'use')}</span>`,
     end: html`${fmt(balance)}<small>of ${fmt(initial_amount)}</small>`,
