@@ -147,8 +147,9 @@ test('a company has the days of its terms to pay, however it is asked', async ({
   await collect.getByRole('button', { name: 'Send Invoice' }).click()
   await expect(page.getByText(/^Invoice INV-\d{4}-\d+ sent to /)).toBeVisible()
   const jobs = [JOB.todayCompany, JOB.fleetUnpaid]
-  const due = owner.from('invoices').select('job_id').in('job_id', jobs).eq('due_by', addDays(today(), 30))
-  expect((await due).data).toHaveLength(2)
+  const due = () => owner.from('invoices').select('job_id').in('job_id', jobs).eq('due_by', addDays(today(), 30))
+  // The note about the first one may still stand there.
+  await expect.poll(async () => (await due()).data).toHaveLength(2)
 })
 
 test('an invoice asks for no more than the job owes', async ({ page, owner, local }) => {

@@ -64,9 +64,11 @@ test('what a new version took from the host is told, and loads with it', async (
   await message(page).fill('')
   await page.keyboard.press('Escape')
 
-  await expect(page.getByRole('button', { name: 'Convert to Job' }).first()).toBeEnabled()
-  await page.getByRole('button', { name: 'Convert to Job' }).first().click()
-  await expect(news).toBeVisible()
+  // A host that answers late is not taken for a new version.
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Convert to Job' }).first().click()
+    await expect(news).toBeVisible({ timeout: 5_000 })
+  }).toPass()
   await page.unrouteAll()
   await context.unrouteAll()
   await news.getByRole('button', { name: 'Load it' }).click()

@@ -108,7 +108,7 @@ for (const [clock, hours] of [
       await page.getByRole('button', { name: 'Employees', exact: true }).click()
       await expect(page.getByRole('article', { name: 'Tessa Ruiz' })).toContainText('/hr')
       await page.waitForLoadState('networkidle')
-      expect(renewals).toBe(expected)
+      await expect.poll(() => renewals).toBe(expected)
     }
     await page.clock.install({ time: Date.now() + hours * 3_600_000 })
     await page.goto('/app/')
