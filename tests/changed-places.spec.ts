@@ -1,5 +1,6 @@
-import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
+import { today } from './days.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 import { jobCard, jobPage, openTeamApp, openTeamAppAtHarbor, PHONE } from './team.ts'
@@ -106,6 +107,8 @@ test('who went on without what waits for one business still sends what waits for
     await atHarbor.from('employees').update({ role }).eq('id', EMPLOYEE.bothAtHarbor).throwOnError()
   }
   await become('Technician')
+  // Both businesses stand in one phone's day, also when their own days differ.
+  await atHarbor.from('jobs').update({ service_date: today() }).eq('id', HARBOR_JOB.done).throwOnError()
   const mine = { assigned_employee_ids: [EMPLOYEE.both] }
   await owner.from('jobs').update(mine).eq('id', JOB.todayInProgress).throwOnError()
   await page.route(NO_SIGNAL, (route) => (route.request().method() === 'GET' ? route.continue() : route.abort()))
@@ -138,35 +141,39 @@ test('who may not enter any more hears that the phone still holds their work', a
   }
 })
 
-test('who leaves a business with unsent work is asked, also when they log out at another one', async ({ page }) => {
-  await openTeamAppAtHarbor(page)
-  await page.route(/\/rest\/v1\/jobs\b/, (route) =>
-    route.request().method() === 'PATCH' ? route.abort() : route.continue(),
-  )
-  await jobCard(page, 'Ada Lindgren').click()
-  const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
-  await notes.fill('Gate code 12')
-  await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
-  await jobPage(page).getByRole('button', { name: 'Back' }).click()
+test.describe('at the second business', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
 
-  const toDemo = async () => {
+  test('who leaves a business with unsent work is asked, also when they log out at another one', async ({ page }) => {
+    await openTeamAppAtHarbor(page)
+    await page.route(/\/rest\/v1\/jobs\b/, (route) =>
+      route.request().method() === 'PATCH' ? route.abort() : route.continue(),
+    )
+    await jobCard(page, 'Ada Lindgren').click()
+    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+    await notes.fill('Gate code 12')
+    await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
+    await jobPage(page).getByRole('button', { name: 'Back' }).click()
+
+    const toDemo = async () => {
+      await page.getByRole('button', { name: 'Open menu' }).click()
+      await page.getByRole('button', { name: /^Switch business/ }).click()
+      await page.getByRole('button', { name: /^Demo Detailing/ }).click()
+    }
+    await toDemo()
+    await question(page).getByRole('button', { name: 'Stay here' }).click()
+    await expect(page).toHaveURL('/technician/?b=harbor')
+    await page.getByRole('button', { name: 'Close' }).click()
+    await toDemo()
+    await question(page).getByRole('button', { name: 'Switch' }).click()
+    await page.waitForURL('/admin/?b=demo')
+
     await page.getByRole('button', { name: 'Open menu' }).click()
-    await page.getByRole('button', { name: /^Switch business/ }).click()
-    await page.getByRole('button', { name: /^Demo Detailing/ }).click()
-  }
-  await toDemo()
-  await question(page).getByRole('button', { name: 'Stay here' }).click()
-  await expect(page).toHaveURL('/technician/?b=harbor')
-  await page.getByRole('button', { name: 'Close' }).click()
-  await toDemo()
-  await question(page).getByRole('button', { name: 'Switch' }).click()
-  await page.waitForURL('/admin/?b=demo')
-
-  await page.getByRole('button', { name: 'Open menu' }).click()
-  await page.getByRole('button', { name: 'Log out' }).click()
-  await expect(question(page)).toContainText('Some of your work for Harbor Auto Spa has not reached the office yet.')
-  await question(page).getByRole('button', { name: 'Stay signed in' }).click()
-  await expect(page).toHaveURL('/admin/?b=demo')
+    await page.getByRole('button', { name: 'Log out' }).click()
+    await expect(question(page)).toContainText('Some of your work for Harbor Auto Spa has not reached the office yet.')
+    await question(page).getByRole('button', { name: 'Stay signed in' }).click()
+    await expect(page).toHaveURL('/admin/?b=demo')
+  })
 })
 
 test('the switch asks before it drops a message and changes in Preferences', async ({ page, owner }) => {

@@ -100,6 +100,8 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
 
 test('customers are told the price that holds now, whoever changed it', async ({ page, owner, local }) => {
   const job = await newJob(owner, CUSTOMER.priya)
+  // Its connection is away, so that the page learns of changes only by asking.
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
   await signIn(page, 'owner')
   await openJob(page, job)
   await expect(totals(page)).toContainText('Amount due $280.00')

@@ -76,20 +76,24 @@ test('what waits stays on the phone over a restart, and logging out asks first',
   await expect(page.getByText('kept on this phone')).toBeHidden()
 })
 
-test('notes typed without a signal follow what the office corrected meanwhile', async ({ page, context, server }) => {
-  const office = await clientOf(server.url, 'harbor.owner', 'harbor')
-  const job = () => office.from('jobs')
-  await job().update({ notes: 'Gate 1234' }).eq('id', HARBOR_JOB.next).throwOnError()
-  await openTeamAppAtHarbor(page)
-  await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
-  const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
-  await expect(notes).toHaveValue('Gate 1234')
-  await context.setOffline(true)
-  await notes.fill('Gate 1234. Dog bites')
-  await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
-  await job().update({ notes: 'Gate 1243' }).eq('id', HARBOR_JOB.next).throwOnError()
-  await context.setOffline(false)
-  await expect(notes).toHaveValue('Gate 1243\nDog bites')
+test.describe('at the second business', () => {
+  test.use({ timezoneId: 'America/Los_Angeles' })
+
+  test('notes typed without a signal follow what the office corrected meanwhile', async ({ page, context, server }) => {
+    const office = await clientOf(server.url, 'harbor.owner', 'harbor')
+    const job = () => office.from('jobs')
+    await job().update({ notes: 'Gate 1234' }).eq('id', HARBOR_JOB.next).throwOnError()
+    await openTeamAppAtHarbor(page)
+    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+    await expect(notes).toHaveValue('Gate 1234')
+    await context.setOffline(true)
+    await notes.fill('Gate 1234. Dog bites')
+    await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
+    await job().update({ notes: 'Gate 1243' }).eq('id', HARBOR_JOB.next).throwOnError()
+    await context.setOffline(false)
+    await expect(notes).toHaveValue('Gate 1243\nDog bites')
+  })
 })
 
 test('what a weak signal held up goes out by itself', async ({ page, local, owner }) => {
