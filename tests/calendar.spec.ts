@@ -133,6 +133,7 @@ async function clockAt(page: Page, day: Day, minutes: number): Promise<void> {
 test('a console that stays open over night goes on to the new day, with the quotes that wait for theirs', async ({
   page,
 }) => {
+  await page.clock.install()
   await openCalendar(page)
   await openCalendarView(page, 'Day')
   await expect(card(page, 'Priya Raman')).toContainText('Not scheduled yet')
@@ -143,6 +144,7 @@ test('a console that stays open over night goes on to the new day, with the quot
 })
 
 test('an earlier day opens from the week strip, also after it was folded away by hand', async ({ page }) => {
+  await page.clock.install()
   await openCalendar(page)
   await clockAt(page, addDays(weekStartOf(today(), 'mon'), 6), 12 * 60)
   const busy = page.locator('#cal-week-strip button').filter({ has: page.locator('[data-busy]') })
@@ -159,6 +161,7 @@ test('an earlier day opens from the week strip, also after it was folded away by
 test('late in the day the week opens at the present hour, and quotes without a day leave the hours free', async ({
   page,
 }) => {
+  await page.clock.install()
   await openCalendar(page)
   await page.clock.setFixedTime(instantOf(today(), 18 * 60 + 10, ZONE)!)
   await openCalendarView(page, 'Week')

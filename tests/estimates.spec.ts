@@ -264,6 +264,7 @@ test('an estimate converted in the evening has its lines and vehicle, and nobody
     .from('proposals')
     .insert({ ...whose, ...vehicle, title: 'Evening offer', items: [offer], price: 90 })
     .throwOnError()
+  await page.clock.install()
   await signIn(page, 'owner')
   await page.clock.setFixedTime(instantOf(today(), 18 * 60, ZONE)!)
   await openProposals(page)

@@ -48,6 +48,7 @@ test('one person can be looked at alone', async ({ page }) => {
 })
 
 test('a console that was left on any view shows the present week and plans on the present day', async ({ page }) => {
+  await page.clock.install()
   let weeks = 0
   const aWeekLater = () => page.clock.setFixedTime(instantOf(addDays(today(), 7 * ++weeks), 8 * 60, ZONE)!)
   await signIn(page, 'owner')

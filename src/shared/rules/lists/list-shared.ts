@@ -1,3 +1,4 @@
+import { grouped } from '../values/groups.ts'
 import { phoneDigits } from '../values/phone.ts'
 import { digits, fold } from '../values/text.ts'
 
@@ -81,11 +82,13 @@ export function timeOf(date: DateLike): number {
   return date ? date.getTime() : OLDEST
 }
 
-/** A sorted copy, newest first unless asked for "asc"; equal records keep their order. Keys are worked out once. */
+/**
+ * A sorted copy, newest first unless asked for "asc"; equal records keep their order. Many jobs share a time, and numbers
+ * alone are sorted at a fraction of comparing records.
+ */
 export function sorted<T>(records: readonly T[], direction: Text, keyOf: (record: T) => number): T[] {
-  const sign = direction === 'asc' ? 1 : -1
-  return records
-    .map((record) => ({ record, key: sign * keyOf(record) }))
-    .sort((a, b) => a.key - b.key)
-    .map(({ record }) => record)
+  const groups = grouped(records, keyOf)
+  const keys = Float64Array.from(groups.keys()).sort()
+  if (direction !== 'asc') keys.reverse()
+  return [...keys].flatMap((key) => groups.get(key) ?? [])
 }

@@ -1,9 +1,12 @@
 /** Records without a key stand in no group. */
-export function grouped<T>(records: readonly T[], keyOf: (record: T) => string | null | undefined): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
+export function grouped<T, K extends string | number = string>(
+  records: readonly T[],
+  keyOf: (record: T) => K | null | undefined,
+): Map<K, T[]> {
+  const groups = new Map<K, T[]>()
   for (const record of records) {
     const key = keyOf(record)
-    if (!key) continue
+    if (key === null || key === undefined || key === '') continue
     const group = groups.get(key)
     if (group) group.push(record)
     else groups.set(key, [record])
