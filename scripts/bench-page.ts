@@ -6,6 +6,8 @@ import { installedChromium } from './chromium.ts'
 /** A job of today, so that its customer stands on the first screen of the calendar. */
 const ON_CALENDAR = 'Nora Whitfield'
 const QUIET_MS = 2000
+/** What a page at rest works in a second. */
+const IDLE_MS = 50
 
 export interface Device {
   phone?: boolean
@@ -32,7 +34,7 @@ export interface Entered {
   cdp: CDPSession
   /** From the first request to the drawn calendar. */
   drawnMs: number
-  /** Settles when everything has arrived: the page asks for the rest after its first screen, with pauses. */
+  /** Settles when everything has arrived and been drawn: the page asks for the rest after its first screen, with pauses. */
   rested: () => Promise<void>
 }
 
@@ -94,6 +96,8 @@ export class Owner {
         })
       const rested = async () => {
         while (Date.now() - heard < QUIET_MS) await wait(100)
+        // The last answers may still be worked through.
+        while ((await workOf({ page, cdp }, () => undefined, 1000)).wholeMs > IDLE_MS);
       }
       await page.addInitScript(watch, ON_CALENDAR)
       await page.goto('/admin/?b=demo', { waitUntil: 'commit' })
@@ -134,7 +138,11 @@ async function workSoFar(cdp: CDPSession): Promise<Work> {
 }
 
 /** The main thread's work that something sets off, until the page rests again. */
-export async function workOf({ page, cdp }: Entered, act: () => unknown, restMs = 250): Promise<Work> {
+export async function workOf(
+  { page, cdp }: Pick<Entered, 'page' | 'cdp'>,
+  act: () => unknown,
+  restMs = 250,
+): Promise<Work> {
   const before = await workSoFar(cdp)
   await act()
   await page.waitForTimeout(restMs)

@@ -37,6 +37,18 @@ export function provideReload(again: () => unknown): void {
 
 export const isPartMissing = () => dataState.now === 'ready' && dataState.all !== 'ready'
 
+/** For work that every further part would undo. */
+export const whenAllIsThere = () =>
+  new Promise<void>((resolve) => {
+    const look = () => {
+      if (dataState.all !== 'ready') return
+      stop()
+      resolve()
+    }
+    const stop = onChange(look)
+    look()
+  })
+
 /** One line about `things`, such as "jobs"; nothing when they are all there or will be in a moment. */
 export function missingNotice(things: string): TemplateResult | typeof nothing {
   const notice = isPartMissing() && noticeAbout(things)

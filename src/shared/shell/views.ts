@@ -1,6 +1,6 @@
 import { render } from 'lit-html'
 import { type Follows, follow } from '../business/followed-records.ts'
-import { isPartMissing, waitForAll } from '../business/part-missing.ts'
+import { isPartMissing, waitForAll, whenAllIsThere } from '../business/part-missing.ts'
 import { beginDay, dataState, onChange } from '../business/store.ts'
 import { whenDayBegins } from '../business/today.ts'
 import { pause } from '../platform/pause.ts'
@@ -55,7 +55,7 @@ export class Views<Name extends string> {
         const view = await loaders[name]()
         this.loaded.set(name, view)
         this.follow(name, view)
-        await this.drawAhead(name, view)
+        void this.drawAhead(name, view)
         return view
       }
       this.loaders.set(name, onDemand(keep))
@@ -112,6 +112,7 @@ export class Views<Name extends string> {
 
   private async drawAhead(name: Name, view: View): Promise<void> {
     if (!view.drawsAhead || !this.options.isOpenable(name)) return
+    await whenAllIsThere()
     await pause()
     if (name === this.current || dataState.now !== 'ready') return
     const section = this.sectionOf(name)
