@@ -9,7 +9,7 @@ import { type Job, jobToPay } from './lib/jobs.ts'
 import { stillUndecided } from './lib/once.ts'
 import type { Person } from './lib/people.ts'
 import { rowOf } from './lib/rows.ts'
-import { chargeCard, moveCardMoney, requireSquare } from './lib/square.ts'
+import { chargeCard, chargeOf, checkAlone, moveCardMoney, requireSquare } from './lib/square.ts'
 
 interface ChargeAnswer {
   paymentId: string
@@ -50,7 +50,7 @@ async function charge(call: Call): Promise<object> {
   const wanted = { person, job, cents, due, added, id: attempt, receipt: receiptOf(call.body.receipt) }
   const outcome = call.switches.take('charge')
   if (outcome === 'busy') throw stillUndecided()
-  const answer = await moveCardMoney(call.db, attempt, `charge ${cents} on ${job.id}`, () =>
+  const answer = await moveCardMoney(call.db, attempt, chargeOf(job.id, cents), () =>
     chargeAndRecord(call, wanted, outcome).catch(declined),
   )
   if (outcome === 'lost') throw new ConnectionLost()
@@ -82,17 +82,6 @@ function receiptOf(given: unknown): Receipt | null {
   }
 }
 
-/** Of two phones that charge for one job, the later one waits: what is due will be another amount. */
-async function checkAlone({ db }: Call, { job, id }: Charge): Promise<void> {
-  const { rows } = await db.query(
-    `select from app.requests own join app.requests earlier
-        on earlier.asked like 'charge % on ' || $2 and (earlier.created_at, earlier.key) < (own.created_at, own.key)
-      where own.key = $1 and earlier.answer is null and earlier.created_at > now() - interval '45 seconds'`,
-    [`payment ${id}`, job.id],
-  )
-  if (rows.length) throw new Refusal(400, 'Another card is being charged for this job. Wait, then check what is due.')
-}
-
 /** Others may have paid while this request was on its way. */
 async function checkDue({ db }: Call, { job, cents, due, added }: Charge): Promise<void> {
   const { balance_due } = await rowOf<Job>(db, 'jobs', job.id)
@@ -108,7 +97,7 @@ async function checkDue({ db }: Call, { job, cents, due, added }: Charge): Promi
 /** Once the card is charged the answer is a success, whatever becomes of the record: nobody may charge again. */
 async function chargeAndRecord(call: Call, wanted: Charge, outcome: string | undefined): Promise<ChargeAnswer> {
   const { job, cents, person } = wanted
-  await checkAlone(call, wanted)
+  await checkAlone(call.db, wanted.id, job.id)
   await checkDue(call, wanted)
   const paymentId = await chargeCard(text(call.body.sourceId), outcome)
   try {

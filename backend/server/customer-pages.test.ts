@@ -17,7 +17,10 @@ async function fill(path: string, fields: Record<string, string>, headers = {}):
 
 it('a newcomer pays an invoice by its link as the customer would', async () => {
   const path = `/pay/?token=${TOKEN.invoicePastDue}`
-  expect(await open(path)).toContain('Amount due: $283.99')
+  const page = await open(path)
+  expect(page).toContain('Amount due: $283.99')
+  // What the customer saw is what is charged.
+  expect(page).toContain('name="amount" value="283.99"')
   const pay = { call: 'pay', token: TOKEN.invoicePastDue, step: 'pay' }
   expect(await fill(path, pay, { 'Sec-Fetch-Site': 'cross-site' })).toContain('Open this page itself.')
   expect(await fill(path, { ...pay, step: 'fail' })).toContain('The card was declined.')

@@ -94,7 +94,10 @@ it('nobody pays for a cancelled job', async () => {
   const [before] = await desk.rows<{ status: string }>('select status from jobs where id = $1', [job])
   await desk.rows(`update jobs set status = 'Cancelled' where id = $1`, [job])
   expect(await step()).toBe('400 This job was cancelled, so nothing is due on it.')
-  expect(await invoiceDue(desk.staff.db, TOKEN.invoiceOpened)).toContain('This job was cancelled')
+  expect(await invoiceDue(desk.staff.db, TOKEN.invoiceOpened)).toMatchObject({
+    amount: 0,
+    text: expect.stringContaining('This job was cancelled'),
+  })
   await expect(desk.rows(`select app.pay_invoice($1, 10, 'sqp_late')`, [TOKEN.invoiceOpened])).rejects.toThrow(
     'This job was cancelled',
   )
@@ -131,18 +134,45 @@ it('the pay page tells what happened and closes the invoice once all is paid', a
 
 it('an open invoice asks again for what went back and is still owed; once paid, nobody is sent it', async () => {
   const token = TOKEN.invoiceJustPastDue
-  const due = () => invoiceDue(desk.staff.db, token)
+  const due = async () => (await invoiceDue(desk.staff.db, token))?.amount
   await customer('pay', { token, step: 'pay', amount: 100 })
   const [payment] = await desk.rows<{ id: string }>('select id from invoice_payments where invoice_id = $1', [
     INVOICE.justPastDue,
   ])
   const body = { payment_id: payment?.id, amount_to_refund: 40, reason: 'Wrong card', mode: 'owed_again' }
   expect(await desk.ask(refund, 'owner', body)).toMatchObject({ recorded: true })
-  expect(await due()).toBe('$99.99')
+  expect(await due()).toBe(99.99)
   await customer('pay', { token, step: 'pay' })
-  expect(await due()).toBe('$0.00')
+  expect(await due()).toBe(0)
   const call = { action: 'invoice_link', businessId: 'demo', data: { invoiceId: INVOICE.justPastDue } }
   expect(await desk.ask(sendSms, 'owner', call)).toBe('400 Nothing is due on this invoice.')
+})
+
+it('a page that is open twice charges once; nobody approves an estimate that they have not seen', async () => {
+  const { rows } = desk
+  const [invoice] = await rows<{ token: string }>(
+    `insert into invoices (business_id, job_id, status, final_amount, public_token)
+      select 'demo', id, 'Sent', total, gen_random_uuid() from jobs where id = $1 returning public_token as token`,
+    [JOB.todayUnassigned],
+  )
+  desk.switches.set({ charge: 'slow' })
+  const pay = () => customer('pay', { token: invoice?.token, step: 'pay' })
+  const answers = await Promise.all([pay(), pay()])
+  expect(answers.filter((answer) => typeof answer === 'object')).toHaveLength(1)
+  expect(answers.filter((answer) => typeof answer === 'string')).toEqual([
+    '400 Another card is being charged for this job. Wait, then check what is due.',
+  ])
+  expect(await pay()).toBe('400 Nothing is due on this invoice.')
+
+  const token = TOKEN.estimateExpired
+  const seen = await rows<{ version: number }>(
+    `update proposals set valid_until = null, converted_to_job_id = null, accepted_at = null, status = 'Sent'
+      where public_token = $1 returning version`,
+    [token],
+  )
+  await rows('update proposals set price = price + 100 where public_token = $1', [token])
+  const answer = { token, decision: 'accept', version: seen[0]?.version }
+  expect(await customer('estimate', answer)).toBe('400 This estimate has changed since you opened it. Reload the page.')
 })
 
 it('takes no booking while the Virtual Shop is closed', async () => {
@@ -257,6 +287,9 @@ it('a gift card bought online can be used at once', async () => {
   expect(await customer('gift-order', { ...order, amount: 10 })).toBe('400 Minimum is $25.00')
   const { giftCardId } = (await customer('gift-order', { ...order, amount: 75 })) as { giftCardId: string }
   const [job] = await desk.rows<{ job_number: number }>('select job_number from jobs where id = $1', [JOB.dayOne])
+  await customer('gift-order', { productId: GIFT_PRODUCT.egift, amount: 50, purchaserEmail: 'sam@example.com' })
+  const mails = await desk.rows(`select body ~ 'Code: ' as code from app.outbox where to_address = 'sam@example.com'`)
+  expect(mails).toEqual([{ code: true }])
   const redeem = { action: 'redeem_job', businessId: 'demo', jobNumber: job?.job_number, amount: 75, giftCardId }
   expect(await desk.ask(giftCards, 'manager', redeem)).toEqual({ applied: 75 })
 })

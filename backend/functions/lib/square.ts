@@ -60,6 +60,20 @@ export async function moveCardMoney<Answer extends object>(
   return once(db, { key: `payment ${payment}`, asked, work })
 }
 
+/** What `moveCardMoney` is asked for when it charges a card for a job. */
+export const chargeOf = (job: string, cents: number) => `charge ${cents} on ${job}`
+
+/** Of two that charge for one job, the later one waits: what is due will be another amount. */
+export async function checkAlone(db: PGlite, payment: string | null, job: string): Promise<void> {
+  const { rows } = await db.query(
+    `select from app.requests own join app.requests earlier
+        on earlier.asked like 'charge % on ' || $2 and (earlier.created_at, earlier.key) < (own.created_at, own.key)
+      where own.key = $1 and earlier.answer is null and earlier.created_at > now() - interval '45 seconds'`,
+    [`payment ${payment}`, job],
+  )
+  if (rows.length) throw new Refusal(400, 'Another card is being charged for this job. Wait, then check what is due.')
+}
+
 /** Gives money back to the card and answers the refund's id. The processor makes one refund for each `key`. */
 export function refundCard(outcome: string | undefined, key?: string): string {
   if (outcome === 'fail') throw new Refusal(502, 'The card processor refused the refund.')

@@ -10,12 +10,14 @@ import {
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
 import { lastName } from '../../../src/shared/rules/jobs/job.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
+import { num } from '../../../src/shared/rules/values/cents.ts'
 import { listOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { businessOf } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
-import { type Database, find } from '../../functions/lib/rows.ts'
+import type { Job } from '../../functions/lib/jobs.ts'
+import { type Database, find, rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
 
 /** What a customer answers on the page that an estimate's link opens. */
@@ -27,17 +29,23 @@ interface Estimate extends EstimateRow {
   customer_name: string
   customer_phone: string | null
   customer_email: string | null
+  version: number
 }
 
 const OPEN_ESTIMATE = `public_token = $1 and status not in ('Accepted', 'Declined') and accepted_at is null
   and converted_to_job_id is null and (valid_until is null or valid_until >= app.today(business_id))`
 
+const ANSWERED = 'This estimate can no longer be answered.'
+
 /** What the page asks the customer to approve. */
-export async function estimateTotal(db: Database, token: string): Promise<string | undefined> {
-  const [row] = await find<Estimate>(db, 'proposals', 'public_token = $1', [token])
-  if (!row) return undefined
+export async function estimateToAnswer(db: Database, token: string): Promise<Estimate & { total: string }> {
+  const [row] = await find<Estimate>(db, 'proposals', OPEN_ESTIMATE, [token])
+  if (!row) {
+    const [known] = await find(db, 'proposals', 'public_token = $1', [token])
+    throw known ? new Refusal(400, ANSWERED) : new Refusal(404, 'There is no such estimate.')
+  }
   const { tax_prefs } = await businessOf(db, row.business_id)
-  return `${usd(includedTotal(row))}${taxOnTop(row, mergeTax(tax_prefs))}`
+  return { ...row, total: `${usd(includedTotal(row))}${taxOnTop(row, mergeTax(tax_prefs))}` }
 }
 
 export async function estimatePage(call: Call) {
@@ -48,7 +56,11 @@ export async function estimatePage(call: Call) {
   if (signature && !isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
   return call.db.transaction(async (tx) => {
     const [row] = await find<Estimate>(tx, 'proposals', `${OPEN_ESTIMATE} for update`, [token])
-    if (!row) throw new Refusal(400, 'This estimate can no longer be answered.')
+    if (!row) throw new Refusal(400, ANSWERED)
+    // Nobody approves prices that they have not seen.
+    if (call.body.version !== undefined && num(call.body.version) !== row.version) {
+      throw new Refusal(400, 'This estimate has changed since you opened it. Reload the page.')
+    }
     if (decision === 'decline') {
       await tx.query(
         `update proposals set status = 'Declined', declined_at = now(), decline_reason = $2 where id = $1`,
@@ -91,6 +103,8 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
 
 async function payDeposit(call: Call, tx: Transaction, { id, business_id }: Estimate, deposit: number): Promise<void> {
   if (deposit <= 0) return
+  const { total } = await rowOf<Job>(tx, 'jobs', id)
+  if (deposit > total) throw new Refusal(400, `The deposit can't be more than the total of ${usd(total)}.`)
   await tx.query('update proposals set deposit_amount = $2 where id = $1', [id, deposit])
   await tx.query('update jobs set deposit = $2 where id = $1', [id, deposit])
   const paymentId = await payByCard(call, await businessOf(tx, business_id))

@@ -29,6 +29,7 @@ export async function giftOrder(call: Call) {
   const business = await businessOf(call.db, product.business_id)
   const recipient = text(body.recipientName) || null
   const to = body.recipientEmail ? mailAddress(body.recipientEmail) : null
+  const buyer = body.purchaserEmail ? mailAddress(body.purchaserEmail) : null
   const paymentId = await payByCard(call, business)
 
   const { rows } = await call.db.query<{ card: MailedGiftCard & { id: string } }>(
@@ -49,7 +50,7 @@ export async function giftOrder(call: Call) {
       recipient,
       to,
       text(body.purchaserName) || null,
-      text(body.purchaserEmail) || null,
+      buyer,
       text(body.message) || null,
       paymentId,
     ],
@@ -57,6 +58,10 @@ export async function giftOrder(call: Call) {
   const card = rows[0]?.card
   if (to && card) {
     await sendMail(call, business, { to, ...giftCard(business, card, call.origin) })
+  } else if (buyer && card) {
+    // Whoever names no address for the card hands it over in person.
+    const own = { ...card, recipient_name: card.purchaser_name, purchaser_name: null }
+    await sendMail(call, business, { to: buyer, ...giftCard(business, own, call.origin) })
   }
   return { giftCardId: card?.id }
 }

@@ -1,22 +1,33 @@
+import { randomUUID } from 'node:crypto'
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
 import { textChoices } from '../../../src/shared/rules/messages/automatic.ts'
+import { toCents } from '../../../src/shared/rules/values/cents.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
+import type { Business } from '../../functions/lib/business.ts'
 import { dollars, text } from '../../functions/lib/fields.ts'
 import { askedBy, type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
-import { type Database, find } from '../../functions/lib/rows.ts'
-import { payByCard, refundCard } from '../../functions/lib/square.ts'
+import { type Database, find, rowOf } from '../../functions/lib/rows.ts'
+import { chargeOf, checkAlone, moveCardMoney, payByCard, refundCard } from '../../functions/lib/square.ts'
 import { sendText, type TextMessage } from '../../functions/lib/texts.ts'
 
 const CANCELLED = 'This job was cancelled, so nothing is due on it.'
 
+interface Due {
+  amount: number
+  /** What the page says about it. */
+  text: string
+}
+
 /** What the page asks for, or why it asks for nothing. */
-export async function invoiceDue(db: Database, token: string): Promise<string | undefined> {
+export async function invoiceDue(db: Database, token: string): Promise<Due | undefined> {
   const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
   if (!invoice) return undefined
   const { job } = await jobToTellOf(db, invoice.job_id)
-  return job.status === 'Cancelled' ? CANCELLED : usd(await askedBy(db, invoice, job))
+  if (job.status === 'Cancelled') return { amount: 0, text: CANCELLED }
+  const amount = await askedBy(db, invoice, job)
+  return { amount, text: `Amount due: ${usd(amount)}` }
 }
 
 /** What a customer does on the page that an invoice's link opens. */
@@ -55,25 +66,7 @@ export async function payPage(call: Call) {
       return {}
     }
     case 'pay': {
-      if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
-      if (amount <= 0 || due <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
-      // Somebody may have paid since the page was opened.
-      if (amount > due) throw new Refusal(400, `Only ${usd(due)} is due by now. Reload the page.`)
-      let paymentId: string
-      try {
-        paymentId = await payByCard(call, business)
-      } catch (error) {
-        const reason = error instanceof Error ? error.message : ''
-        await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, reason])
-        throw error
-      }
-      try {
-        await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
-      } catch (error) {
-        // The job was cancelled while the card was charged: what can't be taken goes back at once.
-        refundCard(undefined)
-        throw error
-      }
+      const paymentId = await payOnce(call, invoice, amount)
       if (textChoices(business.sms_toggles).payment_receipt) {
         const body = `${business.name}: we received ${usd(amount)} for ${invoiceNumber(business, invoice)}. Thank you!`
         const message: TextMessage = {
@@ -89,4 +82,41 @@ export async function payPage(call: Call) {
     default:
       throw new Refusal(400, '"step" is one of open, sign, pay, fail, comment.')
   }
+}
+
+/** The page may be open twice, and the office may take money meanwhile: the job's due is looked at when nobody else charges. */
+async function payOnce(call: Call, invoice: Invoice, amount: number): Promise<string> {
+  const { db } = call
+  const attempt = randomUUID()
+  const asked = chargeOf(invoice.job_id, toCents(amount))
+  const { paymentId } = await moveCardMoney(db, attempt, asked, async () => {
+    await checkAlone(db, attempt, invoice.job_id)
+    const { job, business } = await jobToTellOf(db, invoice.job_id)
+    const due = await askedBy(db, await rowOf<Invoice>(db, 'invoices', invoice.id), job)
+    if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
+    if (amount <= 0 || due <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')
+    if (amount > due) throw new Refusal(400, `Only ${usd(due)} is due by now. Reload the page.`)
+    return { paymentId: await charge(call, business, invoice, amount) }
+  })
+  return paymentId
+}
+
+async function charge(call: Call, business: Business, invoice: Invoice, amount: number): Promise<string> {
+  const token = invoice.public_token
+  let paymentId: string
+  try {
+    paymentId = await payByCard(call, business)
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : ''
+    await call.db.query('select app.fail_invoice_payment($1, $2, $3)', [token, amount, reason])
+    throw error
+  }
+  try {
+    await call.db.query(`select app.pay_invoice($1, $2, $3, 'VISA', '1111')`, [token, amount, paymentId])
+  } catch (error) {
+    // The job was cancelled while the card was charged: what can't be taken goes back at once.
+    refundCard(undefined)
+    throw error
+  }
+  return paymentId
 }

@@ -6,7 +6,7 @@ import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { Refusal } from '../../functions/call.ts'
 import { businessOf, todayOf } from '../../functions/lib/business.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
-import { estimateTotal } from '../customers/estimate-page.ts'
+import { estimateToAnswer } from '../customers/estimate-page.ts'
 import { invoiceDue } from '../customers/pay-page.ts'
 
 /** What a form may do, by its name in `customerSide`. */
@@ -107,13 +107,12 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<Marku
 
 async function estimateForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   const token = asked.get('token') ?? ''
-  const [row] = await find<{ items: unknown }>(db, 'proposals', 'public_token = $1', [token])
-  if (!row) throw new Refusal(404, 'There is no such estimate.')
+  const row = await estimateToAnswer(db, token)
   const extras = items(row).filter(({ optional }) => optional)
   return form(
     'estimate',
-    { token },
-    markup`<p>Total: ${await estimateTotal(db, token)}</p>
+    { token, version: String(row.version) },
+    markup`<p>Total: ${row.total}</p>
     ${extras.map((line) => tick('options', `${line.name} ${money(line.qty * line.price)}`, line.id))}
     ${field('deposit', 'Deposit to pay now', markup`inputmode="decimal"`)}
     ${button('Approve', 'decision', 'accept')}
@@ -128,10 +127,14 @@ async function payForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   if (!due) throw new Refusal(404, 'There is no such invoice.')
   return form(
     'pay',
-    { token },
-    markup`<p>Amount due: ${due}</p>
-    ${button('Pay with a card that works', 'step', 'pay')}
-    ${button('Pay with a card that is declined', 'step', 'fail')}
+    // Whoever pays agreed to this amount, whatever the office changes meanwhile.
+    { token, amount: String(due.amount) },
+    markup`<p>${due.text}</p>
+    ${
+      due.amount > 0 &&
+      markup`${button('Pay with a card that works', 'step', 'pay')}
+    ${button('Pay with a card that is declined', 'step', 'fail')}`
+    }
     ${field('body', 'Comment')}
     ${button('Send the comment', 'step', 'comment')}`,
   )

@@ -28,7 +28,8 @@ export async function publicPage(backend: Backend, req: IncomingMessage, _path: 
     return plainPage({ title, content })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    const content = markup`<p role="alert">${error.message}</p><p>Go back to change what you entered.</p>`
+    const back = req.method === 'POST' && markup`<p>Go back to change what you entered.</p>`
+    const content = markup`<p role="alert">${error.message}</p>${back}`
     return plainPage({ title, content, status: error.status })
   }
 }
