@@ -1,24 +1,53 @@
+import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
+import { codeStatus } from '../../src/shared/rules/money/discount.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
-import { businessOf, dayText } from './lib/business.ts'
+import { type Business, businessOf, dayText, todayOf } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import type { Customer } from './lib/jobs.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerWith } from './lib/people.ts'
-import { rowOf } from './lib/rows.ts'
+import { find, rowOf } from './lib/rows.ts'
 
 interface Code {
+  id: string
   business_id: string
   code: string
   discount_id: string
   scope: 'group' | 'individual'
   customer_id: string | null
+  is_active: boolean
+  max_uses: number | null
 }
 
 interface Discount {
   kind: 'percent' | 'fixed'
   value: number
+  applies_to: 'all' | 'services'
+  service_ids: string[]
+  is_active: boolean
+  valid_from: string | null
   valid_until: string | null
+}
+
+/** Its customer would be refused. */
+async function requireUsable(call: Call, business: Business, code: Code, discount: Discount): Promise<void> {
+  const uses = await find(call.db, 'discount_code_uses', 'code_id = $1 and released_at is null', [code.id])
+  const status = codeStatus(code, discount, uses.length, todayOf(business))
+  if (status === 'Active' || status === 'Scheduled') return
+  const why = { Inactive: 'is switched off', Expired: 'has expired', 'Used up': 'is used up' }[status]
+  throw new Refusal(400, `The code ${code.code} ${why}. Change it before you send it.`)
+}
+
+async function coveredServices(call: Call, { applies_to, service_ids }: Discount): Promise<string> {
+  if (applies_to === 'all') return ''
+  const services = await find<{ package: string | null; category: string }>(
+    call.db,
+    'business_services',
+    'id = any ($1) order by sort_order',
+    [service_ids],
+  )
+  return [...new Set(services.map((service) => packageLabel(service.package || service.category)))].join(', ')
 }
 
 async function sendCode(call: Call) {
@@ -30,6 +59,8 @@ async function sendCode(call: Call) {
   const customer = individual ? await rowOf<Customer>(call.db, 'customers', code.customer_id) : null
   if (customer && !customer.email) throw new Refusal(400, `${customer.full_name} has no email address yet.`)
   const to = mailAddress(customer ? customer.email : call.body.email)
+  await requireUsable(call, business, code, discount)
+  const services = await coveredServices(call, discount)
   const value = discount.kind === 'percent' ? `${discount.value}%` : usd(discount.value)
   await sendMailOnce(call, business, {
     to,
@@ -37,6 +68,10 @@ async function sendCode(call: Call) {
     body: [
       `Here is your discount code: ${code.code}`,
       `It takes ${value} off your next booking.`,
+      services && `It holds for ${services}.`,
+      discount.valid_from &&
+        discount.valid_from > todayOf(business) &&
+        `Valid from ${dayText(business, discount.valid_from)}.`,
       discount.valid_until && `Valid until ${dayText(business, discount.valid_until)}.`,
     ],
   })

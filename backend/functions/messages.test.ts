@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, GIFT_CARD, INVOICE, JOB, TOKEN } from '../seed/ids.ts'
+import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, GIFT_CARD, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
 import type { ServerFunction } from './call.ts'
 import discounts from './discounts.ts'
 import giftCards from './gift-cards.ts'
@@ -380,6 +380,23 @@ describe('mails', () => {
     expect(await desk.ask(discounts, 'tech', body(CODE.spring))).toBe('403 You may not do this.')
     await desk.rows('update customers set email = null where id = $1', [CUSTOMER.ruth])
     expect(await desk.ask(discounts, 'manager', body(CODE.thanks))).toBe('400 Ruth Calloway has no email address yet.')
+  })
+
+  it('with a code tell what it is good for, and are not sent once it is good for nothing', async () => {
+    const { rows } = desk
+    const send = (codeId: string) =>
+      desk.ask(discounts, 'manager', { action: 'send_code', codeId, email: 'group@example.com' })
+    expect(await send(CODE.launch)).toBe('400 The code LAUNCH5 is used up. Change it before you send it.')
+    const set = (columns: string) =>
+      rows(`update discounts set ${columns} where id = (select discount_id from discount_codes where id = $1)`, [
+        CODE.spring,
+      ])
+    await set(`applies_to = 'services', service_ids = array['${SERVICE.ceramic}'::uuid], valid_from = '2040-03-01'`)
+    expect(await send(CODE.spring)).toEqual({ to: 'group@example.com' })
+    expect((await outbox()).at(-1)).toMatchObject({
+      body: expect.stringContaining('It holds for Ceramic Coating.\n\nValid from Mar 1, 2040.'),
+    })
+    await set(`applies_to = 'all', service_ids = '{}', valid_from = null`)
   })
 
   it('that are no letters of their own go out once for each id, too', async () => {

@@ -1,3 +1,4 @@
+import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
 import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
@@ -62,7 +63,9 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<Marku
   )
   const priceOf = (service: Service) => usd(inEffect(service, todayOf(business)).price)
   const nameOf = (service: Service) =>
-    [service.package || service.category, service.vehicle_type, priceOf(service)].filter(Boolean).join(' · ')
+    [packageLabel(service.package || service.category), service.vehicle_type, priceOf(service)]
+      .filter(Boolean)
+      .join(' · ')
   const slots = offeredSlots(business.available_time_slots)
   const book = form(
     'booking',

@@ -11,7 +11,7 @@ import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal } from '../../shared/platform/refusals.ts'
 import { changedRows, exactly, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
-import { formatMoney } from '../../shared/rules/values/locale.ts'
+import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { checkPending, readDeposit } from './booking-status.ts'
 import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
@@ -73,7 +73,7 @@ async function createJob(request: BookingRequest, deposit: BookingDeposit): Prom
   const job = await loadJob(request.id)
   if (isFirst) {
     logJobActivity(job, 'Job created from online booking')
-    const asked = [formatShortDate(request.serviceDate), request.serviceTime].filter(Boolean).join(' ')
+    const asked = [formatShortDate(request.serviceDate), formatTime(request.serviceTime)].filter(Boolean).join(' ')
     logJobActivity(
       job,
       `Original booking preserved — ${request.fullName}, ${formatMoney(request.total)}, requested ${asked}`,
