@@ -72,3 +72,20 @@ test('a reload asks before it drops a filled form, and logging out asks once', a
   await expect(page).toHaveURL(/\/app\/$/)
   expect(asked).toBe(1)
 })
+
+test('a call asks nothing, though a message is half written', async ({ page }) => {
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Message Center' }).click()
+  const messages = page.getByRole('dialog', { name: 'Message Center' })
+  await messages.locator('.mc-entry').getByRole('button').first().click()
+  await messages.getByRole('textbox', { name: 'Message' }).fill('We are')
+  let asked = 0
+  page.on('dialog', (question) => {
+    asked++
+    void question.dismiss()
+  })
+  await messages.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Call' }).click()
+  await expect(messages.getByRole('textbox', { name: 'Message' })).toHaveValue('We are')
+  expect(asked).toBe(0)
+})

@@ -25,6 +25,22 @@ export function giveUpTyped(): void {
   isGivenUp = true
 }
 
+let isHandedOver = false
+
+/** A call, a text or a mail opens beside the page. Chromium asks all the same, before anything else can run. */
+window.addEventListener(
+  'click',
+  ({ target }) => {
+    const link = target instanceof Element && target.closest('a')
+    if (!link || !['tel:', 'sms:', 'mailto:'].includes(link.protocol)) return
+    isHandedOver = true
+    setTimeout(() => {
+      isHandedOver = false
+    })
+  },
+  true,
+)
+
 window.addEventListener('beforeunload', (event) => {
-  if (!isGivenUp && questions.some((isNeeded) => isNeeded())) event.preventDefault()
+  if (!isGivenUp && !isHandedOver && questions.some((isNeeded) => isNeeded())) event.preventDefault()
 })
