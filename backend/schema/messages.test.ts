@@ -93,6 +93,7 @@ describe('conversations with customers', () => {
     for (const words of ['Cancel 3:00?', 'Cancel?', 'End: 5 pm', 'Yes', 'start'])
       expect(await receive(STRANGER, words), words).toMatchObject({ keyword: null })
     expect(await optedOut()).toBe(false)
+    expect(await receive(STRANGER, 'Opt out')).toMatchObject({ keyword: 'stop' })
     expect(await staff.value(null, `select count(*)::int from sms_messages where provider_id = 'SM1'`)).toBe(1)
     await expect(staff.value(staff.who('owner'), `select app.receive_text('demo', '1', '')`)).rejects.toThrow('denied')
   })

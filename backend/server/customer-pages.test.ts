@@ -34,7 +34,13 @@ it('bookings ask for what the business offers', async () => {
   expect(await open(path)).toContain('<option value="9:00 AM">')
   const booking = { call: 'booking', businessId: 'demo', full_name: 'Ada <b>', service_date: '2031-01-06' }
   expect(await fill(path, { ...booking, service_time: '3:15 AM' })).toContain('This time is not offered.')
-  expect(await fill(path, { ...booking, service_time: '9:00 AM' })).toContain('Thank you.')
+  const pressed = { ...booking, service_time: '9:00 AM', form: /name="form" value="(.+?)"/.exec(await open(path))![1]! }
+  for (const answer of await Promise.all([fill(path, pressed), fill(path, pressed)])) {
+    expect(answer).toContain('Thank you.')
+  }
+  const owner = await server.signIn('owner')
+  const { data } = await owner.from('bookings').select('id').eq('full_name', booking.full_name)
+  expect(data).toHaveLength(1)
 })
 
 it('a page carries out no other call than its forms have', async () => {

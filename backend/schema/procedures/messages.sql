@@ -124,7 +124,8 @@ declare
   number constant text := coalesce(app.e164(p_from), p_from);
   word constant text := upper(regexp_replace(coalesce(p_body, ''), '^[\s.!"'']+|[\s.!"'']+$', '', 'g'));
   keyword constant text := case
-    when word in ('STOP', 'STOPALL', 'STOP ALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT') then 'stop'
+    when word in ('STOP', 'STOPALL', 'STOP ALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT', 'REVOKE', 'OPTOUT', 'OPT OUT')
+      then 'stop'
     when word in ('START', 'UNSTOP', 'YES') and exists (select from sms_opt_outs
       where business_id = p_business and phone = number and opted_out_at is not null) then 'start'
     when word in ('HELP', 'INFO') then 'help'

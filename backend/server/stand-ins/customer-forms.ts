@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
@@ -21,7 +22,7 @@ export const FORMS: Record<string, (db: Database, asked: URLSearchParams) => Pro
 }
 
 const form = (call: string, fixed: Record<string, string>, content: Markup) => markup`<form method="post">
-  ${Object.entries({ call, ...fixed }).map(([name, value]) => markup`<input type="hidden" name="${name}" value="${value}">`)}
+  ${Object.entries({ call, form: randomUUID(), ...fixed }).map(([name, value]) => markup`<input type="hidden" name="${name}" value="${value}">`)}
   ${content}
 </form>`
 

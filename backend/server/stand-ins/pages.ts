@@ -1,7 +1,9 @@
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { Refusal } from '../../functions/call.ts'
+import { once } from '../../functions/lib/once.ts'
 import { SERVICE } from '../../identity.ts'
 import { customerSide } from '../customer-side.ts'
 import { type Answer, Failure, readBody } from '../http.ts'
@@ -62,7 +64,11 @@ async function carryOut({ data, switches, origin }: Backend, req: IncomingMessag
   const call = sent.get('call') ?? ''
   const run = CALLS.includes(call) && customerSide[call]
   if (!run) throw new Refusal(404, 'There is no such form.')
-  await run({ db: await data.open, body, caller: SERVICE, switches, origin: origin() })
+  const db = await data.open
+  const work = () => run({ db, body, caller: SERVICE, switches, origin: origin() })
+  // People press twice, and load the page again when its answer gets lost.
+  const key = `form ${createHash('sha256').update(String(sent)).digest('hex')}`
+  await (sent.has('form') ? once(db, { key, work }) : work())
   if (sent.get('step') === 'fail') throw new Refusal(400, 'The card was declined. Nothing was charged.')
   return markup`<p role="status">Thank you. The office has it now.</p>`
 }
