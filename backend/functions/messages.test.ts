@@ -314,6 +314,7 @@ describe('mails', () => {
     await desk.ask(sendEmail, 'manager', await receiptOf(-20, 'Credit'))
     const [paid, refunded, moved] = await outbox()
     expect(paid?.body).toContain('We received $74.00 for Premium Detail')
+    expect(paid?.body).toMatch(/^Invoice: INV-/m)
     expect(refunded?.body).toContain('We refunded $30.00')
     expect(moved).toMatchObject({
       subject: expect.stringMatching(/^Store credit/),

@@ -97,7 +97,7 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   if (!payment) throw notFound()
   return {
     ...people,
-    invoiceNumber: invoices[0] ? invoiceNumber(business, invoices[0]) : `Job ${jobNumberText(told.job)}`,
+    document: invoices[0] ? `Invoice: ${invoiceNumber(business, invoices[0])}` : `Job ${jobNumberText(told.job)}`,
     service: serviceOf(told.job),
     amountPaid: payment.amount,
     isTip: payment.method === 'Tip',

@@ -67,7 +67,7 @@ export function receipt(business: Business, data: Data, origin: string): Letter 
       greeting(data),
       message,
       [
-        text(data.invoiceNumber) && `Invoice: ${text(data.invoiceNumber)}`,
+        text(data.document),
         data.paidAt ? `${dated}: ${dayText(business, data.paidAt)}` : '',
         reference && `Reference: ${reference}`,
       ]

@@ -8,6 +8,7 @@ import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { round2 } from '../../../src/shared/rules/values/cents.ts'
+import { formatPhoneUS } from '../../../src/shared/rules/values/phone.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
@@ -149,7 +150,7 @@ async function confirm(call: Call, business: Business, booked: (string | false)[
   }
   const inbox = business.notification_email || business.email
   if (inbox && mails.internal_notification) {
-    const body = [lines([text(full_name), text(phone), when]), lines(booked)]
+    const body = [lines([text(full_name), formatPhoneUS(phone), when]), lines(booked)]
     await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
   if (call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
