@@ -13,6 +13,7 @@ it('notes of a page that closes are joined as on any open one', async () => {
     '',
     'Dog',
     'Dog, Rex',
+    'Dog, Rex ',
     'Cat',
     'Dog. Gate 12',
     'Gate 12 ',

@@ -25,7 +25,7 @@ as $$
     when own = p_typed then p_stored
     when not app.goes_on(p_typed, own) then
       regexp_replace(p_typed || substr(p_stored, length(own) + 1), '^[\s.,;]+', '')
-    when position(E'\n' || p_typed || E'\n' in E'\n' || p_stored || E'\n') > 0 then p_stored
+    when position(E'\n' || rtrim(p_typed, E' \t\r\n') || E'\n' in E'\n' || p_stored || E'\n') > 0 then p_stored
     else concat_ws(E'\n', nullif(p_stored, ''), (
       select string_agg(line, E'\n' order by place)
       from string_to_table(rtrim(added, E' \t\r\n'), E'\n') with ordinality lines (line, place)

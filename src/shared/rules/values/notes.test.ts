@@ -8,6 +8,7 @@ it.each<[string, string[], string, string, string]>([
   ['others wrote first', [''], 'Door sticks', 'Gate 12', 'Gate 12\nDoor sticks'],
   ['others added to the same text', ['Dog.'], 'Dog. Door sticks', 'Dog. Gate 12', 'Dog. Gate 12\nDoor sticks'],
   ['others rewrote them', ['Dog'], 'Dog, Rex', 'Cat', 'Cat\nDog, Rex'],
+  ['others rewrote them and a space was typed last', ['Dog'], 'Dog, Rex ', 'Cat', 'Cat\nDog, Rex'],
   ['others wrote and they were emptied here', ['Dog'], '', 'Dog. Gate 12', 'Dog. Gate 12'],
   ['others wrote what ends the same', [''], '34', 'Gate code 1234', 'Gate code 1234\n34'],
   ['others corrected a word', ['Key under mat'], 'Key under mat. Dog', 'Key under the mat', 'Key under the mat\nDog'],

@@ -11,7 +11,7 @@ export function joinNotes(known: readonly string[], typed: string, stored: strin
   if (own === typed) return stored
   if (own && !goesOn(typed, own)) return (typed + stored.slice(own.length)).replace(/^[\s.,;]+/, '')
   const lines = stored.split('\n')
-  if (`\n${stored}\n`.includes(`\n${typed}\n`)) return stored
+  if (`\n${stored}\n`.includes(`\n${typed.trimEnd()}\n`)) return stored
   const common = known.filter(
     (text, at) => goesOn(typed, text) && (stored.includes(text) || (at === 0 && isCorrected(text, stored))),
   )
