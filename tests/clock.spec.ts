@@ -1,6 +1,6 @@
 import type { Route } from '@playwright/test'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 
 const state = (page: Page) => page.locator('#side-clock-state')
 const press = (page: Page, name: string) => page.locator('#side-clock').getByRole('button', { name }).click()
@@ -99,6 +99,19 @@ test('a press never does the opposite of what its button says', async ({ page, o
   await expect(state(page)).toHaveText('Clocked out')
   const open = owner.from('time_entries').select('id').eq('employee_id', EMPLOYEE.owner).is('clock_out', null)
   expect((await open).data).toEqual([])
+})
+
+test('a reading that never gets an answer holds up no press', async ({ page, owner }) => {
+  const hears = listening(page, 'tovrena-records')
+  await signIn(page, 'owner')
+  await hears
+  const read = page.waitForRequest('**/rest/v1/time_entries*')
+  await page.route('**/rest/v1/time_entries*', () => undefined, { times: 1 })
+  const shift = { business_id: 'demo', employee_id: EMPLOYEE.owner, clock_in: hoursAgo(50), clock_out: hoursAgo(49) }
+  expect((await owner.from('time_entries').insert(shift)).error).toBeNull()
+  await read
+  await press(page, 'Clock-in')
+  await expect(state(page)).toContainText('Clocked in')
 })
 
 test('a business that does not track hours has no clock', async ({ page, owner }) => {

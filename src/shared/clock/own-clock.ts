@@ -1,6 +1,6 @@
 import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
-import { oneAtATime } from '../platform/one-at-a-time.ts'
+import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
@@ -46,6 +46,8 @@ export class OwnClock {
   busy = false
   lunchBusy = false
   private shiftId: string | null = null
+  private readonly question = latest()
+  private newest = Promise.resolve()
   private readonly options: OwnClockOptions
 
   constructor(options: OwnClockOptions) {
@@ -54,18 +56,25 @@ export class OwnClock {
 
   /**
    * Never fails: without an answer the last known state stays. Others' changes have it read at any moment, also between a
-   * press and its outcome.
+   * press and its outcome: who is overtaken by a later reading waits for that, and nobody for an earlier one.
    */
-  readonly load = oneAtATime(async () => {
+  load(): Promise<void> {
+    this.newest = this.loadNewest()
+    return this.newest
+  }
+
+  private async loadNewest(): Promise<void> {
+    const isCurrent = this.question()
     try {
-      await this.read()
+      await this.read(isCurrent)
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
     }
+    if (!isCurrent()) return this.newest
     this.options.draw()
-  })
+  }
 
-  private async read(): Promise<void> {
+  private async read(isCurrent: () => boolean): Promise<void> {
     const { db, employeeId } = this.options
     const id = employeeId()
     if (!id) return
@@ -73,6 +82,7 @@ export class OwnClock {
     const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
     const shifts = rowsOf(await entries.order('clock_in')).map(shiftFromRow)
+    if (!isCurrent()) return
     const shift = shifts.findLast(({ clockOut }) => !clockOut)
     this.shifts = shifts
     this.since = shift?.clockIn ?? null
@@ -83,7 +93,7 @@ export class OwnClock {
     }
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
     const [lunch] = rowsOf(await lunches.limit(1))
-    this.lunchSince = lunch ? new Date(lunch.start_at) : null
+    if (isCurrent()) this.lunchSince = lunch ? new Date(lunch.start_at) : null
   }
 
   /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
