@@ -12,6 +12,7 @@ it.each([
   ['no network', { code: '' }, false, false],
   ['a request that was given up', new DOMException('', 'AbortError'), false, false],
   ['an outage', { status: 503, error: { code: 'PGRST000' } }, false, false],
+  ['a database that takes nothing for now', { status: 405, error: { code: '25006' } }, false, true],
   ['a refusal in a successful answer', { status: 200 }, true, true],
   ['a busy storage', { status: 400, statusCode: '429' }, false, true],
   ['a file locked by another request', { status: 400, statusCode: '423' }, false, true],

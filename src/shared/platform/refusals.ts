@@ -6,8 +6,8 @@ interface Failure {
   statusCode?: string | undefined
 }
 
-/** The session has to be renewed, the answer took too long, or too much is going on. */
-const LATER = [401, 408, 423, 429]
+/** The session has to be renewed, the database can only be read, the answer took too long, or too much is going on. */
+const LATER = [401, 405, 408, 423, 429]
 /** The same, and faults of the server, as the database and the service before it name them. */
 const LATER_CODE = /^(PGRST30|25|40|5[3578]|XX)/
 /** There is no connection to the database, or it broke. */
