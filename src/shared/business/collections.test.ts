@@ -77,3 +77,10 @@ it('what the newest full answer lacks is gone for older ones too, and nothing is
   events.take([record('b'), record('b')])
   expect(shown(events)).toEqual(['b old', 'a old'])
 })
+
+it('what others change has the place among the rest that a new page gives it', () => {
+  const events = new Records<{ id: string; status: string }>('last', (a, b) => a.status.localeCompare(b.status))
+  events.take([record('moved', '1'), record('other', '2')])
+  events.take([record('moved', '3')])
+  expect(shown(events)).toEqual(['other 2', 'moved 3'])
+})

@@ -76,6 +76,8 @@ export class Records<T extends { id: string }> {
     for (const id of distinct.keys()) if (!this.isNewer(id, asked)) this.knownSince.set(id, asked)
     const added = current.filter(({ id }) => !this.byId.has(id))
     if (added.length) this.fill(this.newest === 'first' ? [...added, ...this.list] : [...this.list, ...added])
+    // One that was moved to another day has another place.
+    else if (this.order) this.show([...this.list])
     return current
   }
 

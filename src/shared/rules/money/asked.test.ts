@@ -30,6 +30,7 @@ it.each([
   [125, named('Sent', 'Sent'), 5],
   [120, named('Refunded', 'Draft'), 20],
   [90, named('Paid'), 0],
+  [80, [{ status: 'Paid', adjustments: [{ description: 'Courtesy', amount: -20 }] }], 0],
 ])('of %d paid on $100 with the invoices %j, %d was paid for nothing', (paid, invoiceHistory, amount) =>
   expect(overpaid({ ...job(paid), invoiceHistory })).toBe(amount),
 )

@@ -2,7 +2,7 @@ import { amountDue, type InvoiceAmounts } from '../invoices/invoice-state.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatMoney } from '../values/locale.ts'
 import { listOf, objectOf, textOf } from '../values/stored.ts'
-import { amountOwed, type PaidJob, surplus } from './job-balance.ts'
+import { amountOwed, type PaidJob, totalPaid } from './job-balance.ts'
 
 /**
  * What a customer may be asked for: in both apps, on the invoice, in its mail and text message and on its pay page.
@@ -49,5 +49,6 @@ export function overpaid(job: ChargedJob): number {
   const { invoiceHistory = [] } = job
   const sent = invoiceHistory.find(({ status }) => status === 'Sent')
   const counted = invoiceHistory.filter((invoice) => invoice.status === 'Paid' || invoice === sent)
-  return Math.max(0, round2(surplus(job) - sumOf(counted.flatMap(({ adjustments }) => adjustments))))
+  const agreed = num(job.total) + sumOf(counted.flatMap(({ adjustments }) => adjustments))
+  return Math.max(0, round2(totalPaid(job) - agreed))
 }
