@@ -152,7 +152,7 @@ it('a page that is open twice charges once; nobody approves an estimate that the
   const { rows } = desk
   const [invoice] = await rows<{ token: string }>(
     `insert into invoices (business_id, job_id, status, final_amount, public_token)
-      select 'demo', id, 'Sent', total, gen_random_uuid() from jobs where id = $1 returning public_token as token`,
+      select 'demo', id, 'Sent', total + 100, gen_random_uuid() from jobs where id = $1 returning public_token as token`,
     [JOB.todayUnassigned],
   )
   desk.switches.set({ charge: 'slow' })
@@ -163,6 +163,10 @@ it('a page that is open twice charges once; nobody approves an estimate that the
     '400 Another card is being charged for this job. Wait, then check what is due.',
   ])
   expect(await pay()).toBe('400 Nothing is due on this invoice.')
+  // It was sent before the price came down.
+  expect(await rows('select status from invoices where public_token = $1', [invoice?.token])).toEqual([
+    { status: 'Paid' },
+  ])
 
   const token = TOKEN.estimateExpired
   const seen = await rows<{ version: number }>(

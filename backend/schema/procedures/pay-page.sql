@@ -61,7 +61,9 @@ begin
   paid := invoice.amount_paid + amount;
   update invoices set
     amount_paid = paid,
-    status = case when paid >= coalesce(final_amount, 0) - 0.005 then 'Paid' else status end
+    -- The price may have come down since the invoice was sent. Charges from the site are beyond the job's own price.
+    status = case when paid >= coalesce(final_amount, 0) - 0.005 or invoice.adjustments = '[]' and exists (
+      select from jobs where id = invoice.job_id and balance_due <= 0) then 'Paid' else status end
   where id = invoice.id;
   perform app.log_payment_event(invoice, 'payment_started', jsonb_build_object('amount', amount));
   perform app.log_payment_event(invoice, 'payment_completed',
