@@ -176,6 +176,9 @@ test('a payment that begins without a job is collected for the one that is picke
   const picker = page.getByRole('dialog', { name: 'Record Payment' })
   await picker.getByRole('searchbox', { name: 'Select Job' }).fill('nobody at all')
   await expect(picker.getByRole('button', { name: 'Continue' })).toBeDisabled()
+  // Nothing is on its way any more.
+  await expect(picker.getByText('No jobs match.')).toBeVisible()
+  await expect(picker.locator('.loading')).toHaveCount(0)
   const number = await numberOf(owner, JOB.pastDue)
   await picker.getByRole('searchbox', { name: 'Select Job' }).fill('ruth')
   await picker.getByRole('button', { name: `#${number} — Ruth` }).click()

@@ -1,6 +1,5 @@
 import './payment-picker.css'
 import { html, type TemplateResult } from 'lit-html'
-import { ref } from 'lit-html/directives/ref.js'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { jobTitle } from '../../../shared/business/job-view.ts'
 import { isPartMissing, missingNotice } from '../../../shared/business/part-missing.ts'
@@ -12,7 +11,7 @@ import { jobFinder } from '../../../shared/rules/lists/lists.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { searchField } from '../../../shared/ui/fields/search-field.ts'
-import { announceNothingFound } from '../../../shared/ui/layers/announce.ts'
+import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { byUrgency } from './payment-rows.ts'
@@ -69,7 +68,8 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
   if (!found.length) {
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
-    return html`<p class="loading" ${ref(announceNothingFound)}>${JOBS.length ? 'No jobs match.' : 'No jobs available yet'}</p>`
+    const isNarrowed = JOBS.length > 0
+    return emptyState({ icon: 'jobs', title: isNarrowed ? 'No jobs match.' : 'No jobs available yet', isNarrowed })
   }
   return rows(
     found.map((job) =>
