@@ -292,9 +292,9 @@ class Center {
     return html`<div class="mc-entry ${isUnread ? 'mc-unread' : ''}" data-key=${key}>
       ${row({
         lead: face(channel, conversation),
-        title: html`<span class="mc-name"><span class="cut">${channel.nameOf(conversation)}</span></span>
+        title: html`<span class="mc-name"><span class="cut" dir="auto">${channel.nameOf(conversation)}</span></span>
           <time>${last ? messageTime(last.at) : nothing}</time>`,
-        sub: html`${unknownMark(channel, conversation)}<span class="cut">${last?.text ?? 'New conversation'}</span>${
+        sub: html`${unknownMark(channel, conversation)}<span class="cut" dir="auto">${last?.text ?? 'New conversation'}</span>${
           isUnread ? html`<i class="mc-dot" role="img" aria-label="Unread"></i>` : nothing
         }`,
         current: key === this.key,

@@ -70,7 +70,7 @@ function entry(message: ThreadMessage, options: PhotoOptions): TemplateResult {
       <p class="th-about">
         <strong>${name}</strong> <time>${time}</time>${problem ? html` <span class="th-why">${problem}</span>` : nothing}
       </p>
-      ${text ? html`<p class="th-text">${text}</p>` : nothing}
+      ${text ? html`<p class="th-text" dir="auto">${text}</p>` : nothing}
       ${photos?.map((photo, at) => picture(photo, at, photos, options))}
     </div>
   </li>`

@@ -6,6 +6,7 @@ import { formatDuration } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../../shared/rules/jobs/job-items.ts'
 import { round2 } from '../../shared/rules/values/cents.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
+import { joined } from '../../shared/rules/values/text.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { formatCurrency } from '../format.ts'
@@ -57,13 +58,17 @@ function byLines(job: JobRecord): Work {
     sizes: [...new Set(groups.flatMap(({ vehicle }) => vehicle?.type || []))].join(', '),
     included: CATALOG_SERVICES.filter(({ id }) => ids.has(id)).flatMap((service) => listOf(service.included_items)),
     duration: formatDuration(jobMinutes(job)),
-    lines: groups.map(
-      ({ vehicle, items }) =>
-        html`<h3 class="line dj-vehicle">${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}</span></h3>
-          <ul class="plain-list dj-lines">
-            ${items.map(line)}
-          </ul>`,
-    ),
+    lines: groups.map(({ vehicle, items }) => {
+      const row = known.find(({ id }) => id === vehicle?.id)
+      // Fleets have several of one model, and the work differs.
+      const about = joined([row?.color, row?.license_plate])
+      return html`<h3 class="line dj-vehicle">
+          ${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}${about ? html` <small>${about}</small>` : nothing}</span>
+        </h3>
+        <ul class="plain-list dj-lines">
+          ${items.map(line)}
+        </ul>`
+    }),
   }
 }
 

@@ -21,6 +21,8 @@ interface CardOptions {
 export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions): TemplateResult {
   const { job, status, pastDue, last, hasPayments, methods } = row
   const due = balanceDue(job)
+  const { name } = job.customer
+  const vehicle = job.vehicle === '—' ? '' : job.vehicle
   const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
   return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
     <div class="jc-line">
@@ -32,9 +34,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
       </span>
     </div>
     <div class="jc-line">
-      <span class="jc-customer">
-        ${[job.customer.name, job.vehicle === '—' ? '' : job.vehicle].filter(Boolean).join(' · ')}
-      </span>
+      <span class="jc-customer"><bdi>${name}</bdi>${name && vehicle && ' · '}${vehicle}</span>
     </div>
     <dl class="figures pay-money">
       ${amount('Total', job.total)} ${amount('Paid', totalPaid(job))} ${job.status === 'Cancelled' ? CANCELLED : amount('Balance', due, due > 0)}

@@ -85,6 +85,7 @@ it.each([
 it.each([
   ['  mary ann smith ', 'mary', 'MS'],
   ['cher', 'cher', 'C'],
+  ['欧阳美丽 (Meili)', '欧阳美丽', '欧M'],
   ['', '', '?'],
   [null, '', '?'],
 ])('names %o', (name, first, initials) => {

@@ -21,13 +21,13 @@ const MAIL = /^[^\s@<>"',;]+@[^\s@<>"',;]+\.[^\s@<>"',;]+$/
 
 export const isMailAddress = (text: string) => MAIL.test(text.trim())
 
-/** The first letters of the first words, in capitals. */
+/** The first letters of the first words, in capitals. A bracket before a word is none. */
 export function firstLetters(name: unknown, words = 2): string {
   return String(name ?? '')
     .trim()
     .split(/\s+/)
     .slice(0, words)
-    .map((word) => [...word][0] ?? '')
+    .map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0] ?? [...word][0] ?? '')
     .join('')
     .toUpperCase()
 }
