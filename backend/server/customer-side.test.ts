@@ -284,6 +284,7 @@ it('a booking takes its deposit from the gift card first', async () => {
     by_card: true,
   })
   expect(await balance()).toEqual({ balance: 0 })
+  expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
 it('a gift card bought online can be used at once', async () => {

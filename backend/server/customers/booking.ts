@@ -74,6 +74,8 @@ async function split(call: Call, business: Business, deposit: number) {
     normalizeCode(call.body.giftCode),
   ])
   if (!card) throw new Refusal(404, 'There is no gift card with this code.')
+  // The bank card would pay for all of it without a word.
+  if (!card.balance) throw new Refusal(400, 'Nothing is left on this gift card.')
   return { giftCardId: card.id, ...splitDeposit(Math.round(deposit * 100), Math.round(card.balance * 100)) }
 }
 
@@ -115,10 +117,11 @@ export async function booking(call: Call) {
     )
     return rows[0]?.id
   })
+  const byGift = row.gift_card_amount ? `, ${usd(row.gift_card_amount)} of it by gift card` : ''
   await confirm(call, business, [
     packageLabel(text(row.package) || text(row.category)),
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
-    deposit > 0 && `Deposit paid: ${usd(deposit)}`,
+    deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
   ])
   return { bookingId, deposit }
 }

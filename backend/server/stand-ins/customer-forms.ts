@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
+import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
 import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
@@ -117,7 +118,7 @@ async function estimateForm(db: Database, asked: URLSearchParams): Promise<Marku
     'estimate',
     { token, version: String(row.version) },
     markup`<p>Total: ${row.total}</p>
-    ${extras.map((line) => tick('options', `${line.name} ${money(line.qty * line.price)}`, line.id))}
+    ${extras.map((line) => tick('options', `${countedName(line)} ${money(line.qty * line.price)}`, line.id))}
     ${field('deposit', 'Deposit to pay now', markup`inputmode="decimal"`)}
     ${button('Approve', 'decision', 'accept')}
     ${field('reason', 'Or why not')}

@@ -8,6 +8,7 @@ import { copyText } from '../../shared/platform/clipboard.ts'
 import * as TovrenaEstimates from '../../shared/rules/invoices/estimates.ts'
 import { isSignature } from '../../shared/rules/invoices/signature.ts'
 import { num } from '../../shared/rules/values/cents.ts'
+import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -37,7 +38,7 @@ export function details(estimate: ProposalRecord): TemplateResult {
       { title: 'Customer', level: 3 },
       rows([
         row({ label: 'Name', title: customer.name || '—' }),
-        row({ label: 'Phone', ...reached(customer.phone, 'tel') }),
+        row({ label: 'Phone', ...reached(customer.phone, 'tel'), title: formatPhoneUS(customer.phone) || '—' }),
         row({ label: 'Email', ...reached(customer.email, 'mailto') }),
         row({ label: 'Vehicle', title: estimate.vehicle || '—' }),
       ]),
