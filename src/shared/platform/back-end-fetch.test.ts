@@ -19,3 +19,8 @@ it.each([
   const { status, error } = await db.from('jobs').update({ status: 'Completed' })
   expect({ status, code: error?.code }).toEqual({ status: 0, code: '' })
 })
+
+it('server functions need not name the type of their answer', async () => {
+  globalThis.fetch = async () => new Response('{"charged":true}')
+  expect(await (await backEndFetch('http://localhost/functions/v1/pay')).json()).toEqual({ charged: true })
+})

@@ -7,15 +7,24 @@ export const noAnswer = () => new TypeError('Failed to fetch')
  */
 export const backEndFetch: typeof fetch = async (input, init) => {
   const answer = await fetch(input, init)
-  if (!isOfBackEnd(answer)) throw noAnswer()
+  if (!(await isOfBackEnd(answer))) throw noAnswer()
   return answer
 }
 
 /** The back end speaks JSON, also when it refuses, or sends a file. It says nothing only of what it has stored. */
-function isOfBackEnd({ headers, ok, status }: Response): boolean {
+async function isOfBackEnd(answer: Response): Promise<boolean> {
+  const { headers, ok, status } = answer
   const type = headers.get('Content-Type')
   if (!type) return STORED.includes(status)
+  // A server function that doesn't name the type sends its JSON as this.
+  if (/^text\/plain/i.test(type)) return holdsObject(answer.clone())
   return /json/i.test(type) || (ok && !/^text|html/i.test(type))
 }
+
+const holdsObject = (answer: Response) =>
+  answer.json().then(
+    (value) => typeof value === 'object' && value !== null,
+    () => false,
+  )
 
 const STORED = [201, 204]
