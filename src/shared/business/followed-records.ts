@@ -1,6 +1,7 @@
 import type { Row } from '../platform/database.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
+import { within } from '../platform/within.ts'
 import { db } from './backend.ts'
 import { onRows } from './feeds.ts'
 import { KINDS, type Kind } from './followed-kinds.ts'
@@ -24,6 +25,8 @@ export interface Follows {
 
 const PAUSE_MS = 300
 const TRY_AGAIN_MS = 10_000
+/** With a weak signal an answer may take minutes. What changes meanwhile doesn't wait for it. */
+const LIMIT_MS = 20_000
 /** A change counts from the moment in which its transaction began, and nobody sees it until that has ended. */
 const LONGEST_WRITE_S = 15
 
@@ -75,7 +78,7 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
       ids.clear()
     }
     for (const tell of followers) tell(changed)
-    await Promise.all([...changed].map(([kind, ids]) => readKind(kind, ids)))
+    await within(LIMIT_MS, () => Promise.all([...changed].map(([kind, ids]) => readKind(kind, ids))))
   })
   const hear = ({ kind, id, changed_at }: Change) => {
     // A customer may have the id of the request that they came with.
@@ -89,16 +92,14 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
 
   const catchUp = oneAtATime(async () => {
     const since = caughtUp ? { p_since: caughtUp } : {}
-    const { data, error } = await db.rpc('changed_since', {
-      ...since,
-      p_seconds: LONGEST_WRITE_S + (caughtUp ? 0 : secondsOpen()),
-    })
-    if (error) {
-      console.warn('[follow] not known what changed meanwhile:', error.message)
+    const p_seconds = LONGEST_WRITE_S + (caughtUp ? 0 : secondsOpen())
+    const answer = await within(LIMIT_MS, async () => db.rpc('changed_since', { ...since, p_seconds }))
+    if (!answer || answer.error) {
+      console.warn('[follow] not known what changed meanwhile:', answer?.error?.message)
       setTimeout(catchUp, TRY_AGAIN_MS)
       return
     }
-    const { at, records } = data as { at: string; records: Change[] }
+    const { at, records } = answer.data as { at: string; records: Change[] }
     caughtUp = at
     for (const change of records) hear(change)
   })
