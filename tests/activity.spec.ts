@@ -1,6 +1,6 @@
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { today } from './days.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 
 const rows = (page: Page) => page.locator('#act-list > li')
 const loadMore = (page: Page) => page.getByRole('button', { name: 'Load more' })
@@ -20,7 +20,7 @@ test('a second page that fails keeps its button, and comes without repeating a l
 }) => {
   const { count } = await owner.from('activity_log').select('id', { count: 'exact', head: true })
   // Some networks let no live changes through, which would show it at once.
-  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  await hearsNothing(page)
   await openActivity(page)
   await local('switches', { 'rest:activity_log': '500!' })
   await loadMore(page).click()

@@ -1,6 +1,6 @@
 import type { Route } from '@playwright/test'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, hearsNothing, listening, type Page, signIn, test } from './fixtures.ts'
 
 const state = (page: Page) => page.locator('#side-clock-state')
 const press = (page: Page, name: string) => page.locator('#side-clock').getByRole('button', { name }).click()
@@ -85,7 +85,7 @@ test('the trip back to the main shop is noted at clock-out, and nothing waits fo
 
 test('a press never does the opposite of what its button says', async ({ page, owner }) => {
   // Some networks let no live changes through; a page there shows what it read last.
-  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await page.route('**/rpc/clock_toggle', loseAnswer, { times: 2 })
   await press(page, 'Clock-in')

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 
 const GOOD_CARD = '4111 1111 1111 1111'
 
@@ -90,6 +90,7 @@ test('two tabs that collect the same money charge the card once', async ({ page,
 })
 
 test('what another device collected meanwhile is not asked for again', async ({ page, owner }) => {
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await collect(page, JOB.todayUnassigned)
   await method(page, 'Zelle').click()
@@ -102,6 +103,7 @@ test('what another device collected meanwhile is not asked for again', async ({ 
 })
 
 test('whoever collects hears first that the job was cancelled meanwhile', async ({ page, owner }) => {
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await collect(page, JOB.nextWeek)
   const before = await paymentsOf(owner, JOB.nextWeek)

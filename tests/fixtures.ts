@@ -104,6 +104,9 @@ export async function fillSignIn(page: Page, person: string, password = PASSWORD
   await page.getByRole('button', { name: /^Sign in$/i }).click()
 }
 
+/** Some networks let no live changes through: a page there learns of others' work only by asking. Say it before it opens. */
+export const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
+
 /** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */
 export function listening(page: Page, channel: string): Promise<void> {
   return new Promise((resolve) => {

@@ -3,7 +3,7 @@ import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
 import { today } from './days.ts'
 import { FakePhone } from './fake-phone.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, hearsNothing, listening, type Page, signIn, test } from './fixtures.ts'
 
 type Sent = { to_address: string; subject: string; body: string }
 
@@ -98,6 +98,7 @@ test('an invoice goes out as a text, or as a link to hand on', async ({ page, co
 })
 
 test('nobody gets a bill for what they paid meanwhile', async ({ page, local, owner }) => {
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await openSendInvoice(page, JOB.todayUnassigned)
   const send = sheet(page, 'Send Invoice')

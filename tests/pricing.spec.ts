@@ -2,7 +2,7 @@ import type { Locator } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { ADDON, CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { openJob, openPane } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 
 /** A taxable detail of $240 and $40 of untaxed pet hair; only jobs that staff make get their discounts by themselves. */
 async function newJob(owner: SupabaseClient, customer_id: string): Promise<string> {
@@ -100,8 +100,7 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
 
 test('customers are told the price that holds now, whoever changed it', async ({ page, owner, local }) => {
   const job = await newJob(owner, CUSTOMER.priya)
-  // Its connection is away, so that the page learns of changes only by asking.
-  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await openJob(page, job)
   await expect(totals(page)).toContainText('Amount due $280.00')
@@ -195,7 +194,10 @@ test('a Manager without pricing sees no amount, and changes only what they may',
     await signIn(page, 'manager')
     await openJob(page, JOB.travelAndTax)
     await expect(totals(page)).toContainText('Travel fee')
-    await expect(page.getByRole('dialog')).not.toContainText(/\$\d/)
+    // What the crew earns is theirs to settle.
+    const cards = page.getByRole('dialog').locator('section:not(#jd-pay, #jd-pay *)')
+    await expect(cards).not.toHaveCount(0)
+    await expect(cards.filter({ hasText: /\$\d/ })).toHaveCount(0)
     await expect(totals(page).getByRole('button')).toHaveCount(0)
     await page.getByRole('button', { name: 'Apply adjustment' }).click()
     await expect(page.getByRole('menuitem')).toHaveText(['Discount', 'Coupon'])

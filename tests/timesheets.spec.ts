@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { EMPLOYEE, JOB, SHIFT } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
-import { choose, expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, hearsNothing, type Page, signIn, test } from './fixtures.ts'
 import { goToOwn, openTeamApp } from './team.ts'
 
 const card = (page: Page, name: string) => page.locator('.ts-card').filter({ hasText: `Shifts and jobs: ${name}` })
@@ -177,8 +177,6 @@ test('what is reported is the pay of now, and never what an older page showed', 
     const { data } = await owner.from('pay_reports').select('data').eq('employee_id', EMPLOYEE.tech).order('week_start')
     return data!.at(-1)!.data.total
   }
-  // Some networks let no live changes through; a page there shows what it read last.
-  const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
   await hearsNothing(page)
   await endsAfter(9)
   await openLastWeek(page)
@@ -229,6 +227,7 @@ test('a shift that a colleague deleted leaves the screen with the refusal, and a
   page,
   owner,
 }) => {
+  await hearsNothing(page)
   const id = crypto.randomUUID()
   const { data } = await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected).single()
   const hoursLater = (hours: number) => new Date(Date.parse(data!.clock_in) + hours * 3_600_000).toISOString()
