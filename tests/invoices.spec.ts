@@ -47,6 +47,7 @@ test('an invoice is sent once, then opened, commented and paid while the console
   expect(data![1]).toMatchObject({ title: 'After the storm' })
   const mails = (await local('outbox?kind=email', undefined, 'GET')) as Sent[]
   expect(mails).toMatchObject([{ to_address: 'ruth@home.example.com', body: expect.stringContaining(token) }])
+  expect(mails[0]!.body).toContain('After the storm')
 
   const activity = invoices(page)
   await expect(activity).toContainText('Link not opened yet')

@@ -51,6 +51,7 @@ async function toPeopleOfJob(call: Call, business: Business, { job, recipients }
 }
 
 interface InvoiceToMail extends Invoice {
+  title: string | null
   comment: string | null
 }
 
@@ -63,6 +64,7 @@ export async function invoiceData(call: Call, business: Business): Promise<Data>
     service: serviceOf(told.job),
     total: await sumToAskFor(call.db, invoice, told.job),
     dueBy: invoice.due_by,
+    title: invoice.title,
     comment: invoice.comment,
     publicToken: invoice.public_token,
   }

@@ -41,6 +41,7 @@ export function invoice(business: Business, data: Data, origin: string): Letter 
     subject: `Invoice ${text(data.invoiceNumber)} from ${business.name}`,
     body: [
       greeting(data),
+      text(data.title),
       `Your invoice for ${text(data.service) || 'our service'} is ready: ${usd(data.total)}.`,
       due && `Due by ${due}.`,
       text(data.comment),
