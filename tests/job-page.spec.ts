@@ -262,6 +262,30 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   expect((await job.single()).data).toEqual({ service_date: day, ...plan })
 })
 
+test('who types on during a save says nothing twice beside what a colleague wrote', async ({ page, owner }) => {
+  await signIn(page, 'manager')
+  await openJob(page, JOB.quote)
+  const notes = page.getByLabel('Internal notes')
+  await notes.fill('Gate 12')
+  const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
+  await expect.poll(stored).toBe('Gate 12')
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/rest/v1/jobs?*', async (route) => {
+    if (route.request().method() === 'PATCH') await held
+    await route.continue()
+  })
+  await notes.pressSequentially(' dog')
+  await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
+  await page.waitForRequest((request) => request.method() === 'PATCH')
+  await notes.pressSequentially(' bites')
+  answer()
+  await expect.poll(stored).toBe('Gate 12 code 7\ndog\nbites')
+})
+
 test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.daySix)

@@ -98,7 +98,11 @@ export class TypedNotes {
     draft.state = 'saving'
     draft.known.push(draft.text)
     try {
-      await this.writes.run(id, async () => save(id, await this.withOthers(id, draft)))
+      await this.writes.run(id, async () => {
+        await save(id, await this.withOthers(id, draft))
+        // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others.
+        draft.known.unshift(draft.text)
+      })
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)
       if (isShown(id)) this.justSaved.add(id)
