@@ -151,8 +151,9 @@ it('an open invoice asks again for what went back and is still owed; once paid, 
 it('a page that is open twice charges once; nobody approves an estimate that they have not seen', async () => {
   const { rows } = desk
   const [invoice] = await rows<{ token: string }>(
-    `insert into invoices (business_id, job_id, status, final_amount, public_token)
-      select 'demo', id, 'Sent', total + 100, gen_random_uuid() from jobs where id = $1 returning public_token as token`,
+    `insert into invoices (business_id, job_id, status, final_amount, public_token, adjustments)
+      select 'demo', id, 'Sent', total + 100, gen_random_uuid(), '[{"description": "Sand", "amount": 20}]'
+      from jobs where id = $1 returning public_token as token`,
     [JOB.todayUnassigned],
   )
   desk.switches.set({ charge: 'slow' })

@@ -45,6 +45,7 @@ declare
   invoice invoices := app.invoice_of_token(p_token);
   amount numeric := round(p_amount, 2);
   paid numeric;
+  is_settled boolean;
 begin
   if amount is null or amount <= 0 then
     perform app.refuse('Enter an amount.');
@@ -59,11 +60,16 @@ begin
   insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
   values (invoice.business_id, invoice.id, p_card_payment_id, amount);
   paid := invoice.amount_paid + amount;
+  -- The price may have come down since the invoice was sent, or a part have been paid in another way. Charges from the
+  -- site are beyond the job's own price.
+  select total + (
+      select coalesce(sum(charge::numeric), 0)
+      from jsonb_path_query(invoice.adjustments, '$[*].amount ? (@.type() == "number")') charge
+    ) <= app.held(id) into is_settled
+  from jobs where id = invoice.job_id;
   update invoices set
     amount_paid = paid,
-    -- The price may have come down since the invoice was sent. Charges from the site are beyond the job's own price.
-    status = case when paid >= coalesce(final_amount, 0) - 0.005 or invoice.adjustments = '[]' and exists (
-      select from jobs where id = invoice.job_id and balance_due <= 0) then 'Paid' else status end
+    status = case when paid >= coalesce(final_amount, 0) - 0.005 or is_settled then 'Paid' else status end
   where id = invoice.id;
   perform app.log_payment_event(invoice, 'payment_started', jsonb_build_object('amount', amount));
   perform app.log_payment_event(invoice, 'payment_completed',
