@@ -52,8 +52,10 @@ function serviceList(
   { serviceIds }: DiscountForm,
   change: (changes: Pick<DiscountForm, 'serviceIds'>) => void,
 ): TemplateResult {
+  const services = CATALOG_SERVICES.filter((service) => service.is_active)
+  if (!services.length) return html`<p class="fld-help">No services yet. They are made under Products & Services.</p>`
   return html`<div class="dc-services" role="group" aria-label="Services">
-    ${CATALOG_SERVICES.filter((service) => service.is_active).map(({ id, package: name, vehicle_type }) =>
+    ${services.map(({ id, package: name, vehicle_type }) =>
       tickBox({
         label: [packageLabel(name ?? ''), vehicle_type].filter(Boolean).join(' · '),
         checked: serviceIds.includes(id),
