@@ -38,9 +38,10 @@ const watch = (onMore: () => unknown) => (element?: Element) => {
 /** Stands under a long list, and out of sight once everything is shown. */
 export function showMore(options: ShowMoreOptions): TemplateResult {
   const { shown, total, things, id, label = 'Show more', isDone = total !== undefined && shown >= total } = options
+  const allShown = shown > 1 ? `All ${shown} ${things}` : nothing
   return html`<div class="more" ${ref(options.byScrolling && !isDone ? watch(options.onMore) : undefined)}>
     <p tabindex="-1" class=${isDone ? 'sr-only' : nothing}>
-      ${isDone ? `All ${shown} ${things}` : total === undefined ? nothing : `${shown} of ${total} ${things}`}
+      ${isDone ? allShown : total === undefined ? nothing : `${shown} of ${total} ${things}`}
     </p>
     ${
       isDone
