@@ -288,6 +288,12 @@ it('a booking takes its deposit from the gift card first', async () => {
   expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
+it('only a paid booking is confirmed by text, as its switch says', async () => {
+  const asks = { businessId: 'demo', full_name: 'Tim', phone: '732 555 0188', receive_reminders: true }
+  for (const deposit of [0, 20]) await customer('booking', { ...asks, deposit, service_date: '2033-01-11' })
+  expect(await desk.rows(`select kind from app.outbox where to_address = '+17325550188'`)).toEqual([{ kind: 'sms' }])
+})
+
 it('a gift card bought online can be used at once', async () => {
   const order = { productId: GIFT_PRODUCT.egift, recipientEmail: 'june@example.com' }
   expect(await customer('gift-order', { ...order, amount: 10 })).toBe('400 Minimum is $25.00')

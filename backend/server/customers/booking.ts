@@ -118,7 +118,7 @@ export async function booking(call: Call) {
     return rows[0]?.id
   })
   const byGift = row.gift_card_amount ? `, ${usd(row.gift_card_amount)} of it by gift card` : ''
-  await confirm(call, business, [
+  await confirm(call, business, deposit, [
     packageLabel(text(row.package) || text(row.category)),
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
     deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
@@ -143,7 +143,7 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
 
 const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
 
-async function confirm(call: Call, business: Business, booked: (string | false)[]): Promise<void> {
+async function confirm(call: Call, business: Business, deposit: number, booked: (string | false)[]): Promise<void> {
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const mails = mailChoices(business.email_toggles)
@@ -156,7 +156,9 @@ async function confirm(call: Call, business: Business, booked: (string | false)[
     const body = [lines([text(full_name), formatPhoneUS(phone), when]), lines(booked)]
     await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
-  if (call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
+  // Its switch in Preferences says so.
+  const isPaid = deposit > 0
+  if (isPaid && call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
     const body = `${business.name}: we received your request${when && ` for ${when}`}. Reply STOP to opt out.`
     await sendText(call, business, { to: phone, body, action: 'booking_confirmation' })
   }
