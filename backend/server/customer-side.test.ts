@@ -38,13 +38,14 @@ it('an estimate is approved once, with the extras that were ticked', async () =>
   }
   desk.switches.set({ charge: 'decline' })
   expect(await customer('estimate', { ...accept, deposit: 231 })).toBe('400 Card was declined.')
-  const answer = await customer('estimate', { ...accept, deposit: 231 })
+  const answer = await customer('estimate', { ...accept, deposit: 200 })
   expect(answer).toMatchObject({ total: 924 })
   const { jobId } = answer as { jobId: string }
-  expect(await desk.job(jobId)).toMatchObject({ total: 924, due: 693, status: 'Deposit Paid' })
+  expect(await desk.job(jobId)).toMatchObject({ total: 924, due: 724, status: 'Deposit Paid' })
   const [made] = await desk.rows(
     `select j.status, j.vehicle, j.customer_id, j.package, j.category, signature_png, deposit_amount::float,
-        (select json_agg(duration_minutes order by sort) from job_items where job_id = j.id) as minutes
+        (select json_agg(duration_minutes order by sort) from job_items where job_id = j.id) as minutes,
+        (select payment_type from payments where job_id = j.id) as paid
       from jobs j join proposals on converted_to_job_id = j.id where j.id = $1`,
     [jobId],
   )
@@ -56,7 +57,8 @@ it('an estimate is approved once, with the extras that were ticked', async () =>
     category: 'exterior',
     minutes: [480, null],
     signature_png: SIGNATURE,
-    deposit_amount: 231,
+    deposit_amount: 200,
+    paid: 'Deposit',
   })
   expect(await customer('estimate', accept)).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateExpired })).toMatch(/^400 /)

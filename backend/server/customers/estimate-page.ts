@@ -109,6 +109,8 @@ async function payDeposit(call: Call, tx: Transaction, { id, business_id }: Esti
   await tx.query('update jobs set deposit = $2 where id = $1', [id, deposit])
   const paymentId = await payByCard(call, await businessOf(tx, business_id))
   await tx.query('select app.record_card_charge($1, $2, $3)', [id, paymentId, deposit])
+  // Whatever share of the price it is.
+  await tx.query(`update payments set payment_type = 'Deposit' where job_id = $1`, [id])
 }
 
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
