@@ -21,6 +21,9 @@ it('a newcomer pays an invoice by its link as the customer would', async () => {
   expect(page).toContain('Amount due: $283.99')
   // What the customer saw is what is charged.
   expect(page).toContain('name="amount" value="283.99"')
+  // Enter in a field presses the first button of its form, which must not be the one that pays.
+  const comment = page.split('<form').find((form) => form.includes('name="body"'))
+  expect(comment?.match(/<button/g)).toHaveLength(1)
   const pay = { call: 'pay', token: TOKEN.invoicePastDue, step: 'pay' }
   expect(await fill(path, pay, { 'Sec-Fetch-Site': 'cross-site' })).toContain('Open this page itself.')
   expect(await fill(path, { ...pay, step: 'fail' })).toContain('The card was declined.')

@@ -114,33 +114,25 @@ async function estimateForm(db: Database, asked: URLSearchParams): Promise<Marku
   const token = asked.get('token') ?? ''
   const row = await estimateToAnswer(db, token)
   const extras = items(row).filter(({ optional }) => optional)
-  return form(
-    'estimate',
-    { token, version: String(row.version) },
-    markup`<p>Total: ${row.total}</p>
+  const fixed = { token, version: String(row.version) }
+  const approve = markup`<p>Total: ${row.total}</p>
     ${extras.map((line) => tick('options', `${countedName(line)} ${money(line.qty * line.price)}`, line.id))}
     ${field('deposit', 'Deposit to pay now', markup`inputmode="decimal"`)}
-    ${button('Approve', 'decision', 'accept')}
-    ${field('reason', 'Or why not')}
-    ${button('Decline', 'decision', 'decline')}`,
-  )
+    ${button('Approve', 'decision', 'accept')}`
+  // Apart, because Enter in a field presses the first button of its form.
+  const decline = markup`${field('reason', 'Or why not')} ${button('Decline', 'decision', 'decline')}`
+  return markup`${form('estimate', fixed, approve)} ${form('estimate', fixed, decline)}`
 }
 
 async function payForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   const token = asked.get('token') ?? ''
   const due = await invoiceDue(db, token)
   if (!due) throw new Refusal(404, 'There is no such invoice.')
-  return form(
-    'pay',
-    // Whoever pays agreed to this amount, whatever the office changes meanwhile.
-    { token, amount: String(due.amount) },
-    markup`<p>${due.text}</p>
-    ${
-      due.amount > 0 &&
-      markup`${button('Pay with a card that works', 'step', 'pay')}
+  const pay = markup`${button('Pay with a card that works', 'step', 'pay')}
     ${button('Pay with a card that is declined', 'step', 'fail')}`
-    }
-    ${field('body', 'Comment')}
-    ${button('Send the comment', 'step', 'comment')}`,
-  )
+  const comment = markup`${field('body', 'Comment')} ${button('Send the comment', 'step', 'comment')}`
+  // Whoever pays agreed to this amount, whatever the office changes meanwhile.
+  return markup`<p>${due.text}</p>
+    ${due.amount > 0 && form('pay', { token, amount: String(due.amount) }, pay)}
+    ${form('pay', { token }, comment)}`
 }
