@@ -35,6 +35,8 @@ it('a newcomer pays an invoice by its link as the customer would', async () => {
 it('bookings ask for what the business offers', async () => {
   const path = '/booking/?b=demo'
   expect(await open(path)).toContain('<option value="9:00 AM">')
+  // It offers no times.
+  expect(await open('/booking/?b=harbor')).toMatch(/No bookings are taken online right now(?!.*<form)/s)
   const booking = { call: 'booking', businessId: 'demo', full_name: 'Ada <b>', service_date: '2031-01-06' }
   expect(await fill(path, { ...booking, service_time: '3:15 AM' })).toContain('This time is not offered.')
   const pressed = { ...booking, service_time: '9:00 AM', form: /name="form" value="(.+?)"/.exec(await open(path))![1]! }

@@ -3,7 +3,8 @@ import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
-import { offeredSlots } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { offeredSlots, offersTimes } from '../../../src/shared/rules/settings/prefs-booking.ts'
+import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { Refusal } from '../../functions/call.ts'
@@ -107,7 +108,11 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<Marku
     ${field('message', 'Message')}
     ${button('Buy the gift card')}`,
   )
-  return markup`<h2>${business.name}</h2>${book}${cards.length > 0 && markup`<h2>Gift cards</h2>${order}`}`
+  const { shop_prefs, available_days, available_time_slots } = business
+  const isOpen = mergeShop(shop_prefs).open && offersTimes(available_days, available_time_slots) && services.length > 0
+  return markup`<h2>${business.name}</h2>
+    ${isOpen ? book : markup`<p>No bookings are taken online right now.</p>`}
+    ${cards.length > 0 && markup`<h2>Gift cards</h2>${order}`}`
 }
 
 async function estimateForm(db: Database, asked: URLSearchParams): Promise<Markup> {
