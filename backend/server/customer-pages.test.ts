@@ -34,7 +34,12 @@ it('a newcomer pays an invoice by its link as the customer would', async () => {
 
 it('bookings ask for what the business offers', async () => {
   const path = '/booking/?b=demo'
-  expect(await open(path)).toContain('<option value="9:00 AM">')
+  const page = await open(path)
+  expect(page).toContain('<option value="9:00 AM">')
+  expect(page).not.toContain('Member Wash')
+  const members = await open(`${path}&cat=members`)
+  expect(members).toContain('Member Wash')
+  expect(members).not.toContain('Ceramic Coating')
   // It offers no times.
   expect(await open('/booking/?b=harbor')).toMatch(/No bookings are taken online right now(?!.*<form)/s)
   const booking = { call: 'booking', businessId: 'demo', full_name: 'Ada <b>', service_date: '2031-01-06' }

@@ -55,8 +55,13 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<Marku
   const services = await find<Service>(
     db,
     'business_services',
-    'business_id = $1 and is_active and not app.in_hidden_category(r) order by category, sort_order',
-    [businessId],
+    // A private category opens with its own link alone.
+    `business_id = $1 and is_active and not exists (
+      select from service_categories c where c.business_id = r.business_id
+        and case when r.category_id is null then c.slug = r.category else c.id = r.category_id end
+        and case $2 when '' then c.visibility <> 'public' else c.slug <> $2 or c.visibility = 'hidden' end
+    ) order by category, sort_order`,
+    [businessId, asked.get('cat') ?? ''],
   )
   const cards = await find<{ id: string; name: string }>(
     db,
