@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
@@ -269,7 +270,6 @@ test('who types on during a save says nothing twice beside what a colleague wrot
   await notes.fill('Gate 12')
   const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
   await expect.poll(stored).toBe('Gate 12')
-  await page.routeWebSocket(/\/realtime\//, () => undefined)
   let answer = () => {}
   const held = new Promise<void>((resolve) => {
     answer = resolve
@@ -278,10 +278,15 @@ test('who types on during a save says nothing twice beside what a colleague wrot
     if (route.request().method() === 'PATCH') await held
     await route.continue()
   })
-  await notes.pressSequentially(' dog')
-  await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
-  await page.waitForRequest((request) => request.method() === 'PATCH')
-  await notes.pressSequentially(' bites')
+  const meanwhile = async (route: Route) => {
+    await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
+    await route.continue()
+  }
+  await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
+  const sent = page.waitForRequest((request) => request.method() === 'PATCH')
+  await notes.fill('Gate 12 dog')
+  await sent
+  await notes.fill('Gate 12 dog bites')
   answer()
   await expect.poll(stored).toBe('Gate 12 code 7\ndog\nbites')
 })

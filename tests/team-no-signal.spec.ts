@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { expect, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
@@ -93,6 +94,37 @@ test.describe('at the second business', () => {
     await job().update({ notes: 'Gate 1243' }).eq('id', HARBOR_JOB.next).throwOnError()
     await context.setOffline(false)
     await expect(notes).toHaveValue('Gate 1243\nDog bites')
+  })
+
+  test('notes typed on while a weak signal holds the first say nothing twice', async ({ page, server }) => {
+    const office = await clientOf(server.url, 'harbor.owner', 'harbor')
+    const write = (notes: string) => office.from('jobs').update({ notes }).eq('id', HARBOR_JOB.next).throwOnError()
+    await write('Gate 12')
+    await page.routeWebSocket(/\/realtime\//, () => undefined)
+    await openTeamAppAtHarbor(page)
+    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+    await expect(notes).toHaveValue('Gate 12')
+    const meanwhile = async (route: Route) => {
+      await write('Gate 12 code 7')
+      await route.continue()
+    }
+    let answer = () => {}
+    const held = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    await page.route('**/rest/v1/jobs?*', async (route) => {
+      if (route.request().method() === 'PATCH') await held
+      await route.continue()
+    })
+    await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
+    const sent = page.waitForRequest((request) => request.method() === 'PATCH')
+    await notes.fill('Gate 12 dog')
+    await sent
+    await notes.fill('Gate 12 dog bites')
+    await notes.blur()
+    answer()
+    await expect(notes).toHaveValue('Gate 12 code 7\ndog\nbites')
   })
 })
 

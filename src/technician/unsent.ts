@@ -110,11 +110,22 @@ export const outcomeOf = (id: string): Outcome => outcomes.get(id) ?? 'kept'
 
 /** Of notes only the last ones go out. Those before them may have arrived all the same. */
 function replaceNotes(write: NotesChange): NotesChange {
-  const isBefore = (entry: Write): entry is NotesChange & Kept => entry.kind === 'notes' && entry.jobId === write.jobId
+  const isBefore = isNotesOf(write.jobId)
   const before = unsent.entries.filter(isBefore).flatMap(({ known = [], notes }) => [...known, notes])
   unsent.keepOnly((entry) => !isBefore(entry))
   return { ...write, known: [...before, ...(write.known ?? [])] }
 }
+
+/** What was typed on meanwhile goes on from notes that are stored, wherever they stand among those of others. */
+function goOnFrom({ jobId, notes }: NotesChange): void {
+  const next = unsent.entries.find(isNotesOf(jobId))
+  if (next) unsent.add({ ...next, known: [notes, ...(next.known ?? [])] })
+}
+
+const isNotesOf =
+  (jobId: string) =>
+  (entry: Write): entry is NotesChange & Kept =>
+    entry.kind === 'notes' && entry.jobId === jobId
 
 /** Sends what waits, in its order; what belongs to one job never overtakes. Never fails. */
 export const sendUnsent = oneAtATime(async () => {
@@ -153,6 +164,7 @@ async function deliver(write: Kept): Promise<Outcome> {
   }
   stored.push({ write, at: tick() })
   unsent.keepOnly(({ id }) => id !== write.id)
+  if (write.kind === 'notes') goOnFrom(write)
   outcomes.set(write.id, 'stored')
   const about = findJob(write.jobId) ?? write.about
   if (write.log && about) logJobActivity(about, write.log)
