@@ -12,6 +12,13 @@ async function expectRoom(page: Page, place: string): Promise<void> {
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth), place).toBeLessThanOrEqual(0)
 }
 
+/** What scrolls up and down must not hide half of a button beside its edge. */
+const widerThanTheirSheet = (page: Page) =>
+  page.evaluate(() => {
+    const sheets = document.querySelectorAll('[role="dialog"], [role="dialog"] .fp-body')
+    return [...sheets].filter((sheet) => sheet.scrollWidth > sheet.clientWidth).map((sheet) => sheet.textContent)
+  })
+
 const readLarge = (page: Page) =>
   page.addInitScript(() =>
     document.addEventListener('DOMContentLoaded', () => {
@@ -104,8 +111,18 @@ for (const [device, width, height] of [
     await enter(page)
     await page.evaluate(() => history.replaceState({ view: 'jobs' }, ''))
     await page.reload()
+    if (device === 'phone') {
+      await page.getByRole('button', { name: 'Add', exact: true }).click()
+      await expect(page.getByRole('dialog', { name: 'Create' })).toBeVisible()
+      expect(await widerThanTheirSheet(page), 'create').toEqual([])
+      await page.keyboard.press('Escape')
+    }
     await page.locator('#jobs-list').getByRole('article').first().getByRole('button').first().click()
     await expectRoom(page, 'job page')
+    await page.getByRole('button', { name: 'Edit schedule' }).click()
+    await expect(page.getByRole('radio', { name: /^Estimated duration/ })).toBeVisible()
+    expect(await widerThanTheirSheet(page), 'schedule').toEqual([])
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
     await page.getByRole('button', { name: 'Collect Payment' }).click()
     await page.getByRole('radio', { name: 'Gift card' }).click()
     await expectRoom(page, 'collect payment')

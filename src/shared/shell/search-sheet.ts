@@ -71,7 +71,7 @@ export function searchContent(actions: SearchActions): TemplateResult {
           html`<button type="button" class="entry shell-item" @click=${() => actions.leaveFor(result.open)}>
             ${icon(result.kind === 'customer' ? 'users' : 'jobs')}
             <span class="shell-result"
-              ><strong class="cut">${result.title}</strong>${result.subtitle ? html`<small class="cut muted small">${result.subtitle}</small>` : nothing}</span
+              ><strong>${result.title}</strong>${result.subtitle ? html`<small class="muted small">${result.subtitle}</small>` : nothing}</span
             >
           </button>`,
       )}
