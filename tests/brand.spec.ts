@@ -1,4 +1,5 @@
-import { openPane } from './console.ts'
+import { JOB } from '../backend/seed/ids.ts'
+import { openJob, openPane } from './console.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 
 const save = (page: Page, label: string) => page.getByRole('button', { name: label, exact: true }).click()
@@ -77,7 +78,7 @@ test('the business card leads to Business Info, whose edits outlast a refused sa
 
 test('a new logo and new colours show at once, and on the pages of customers', async ({ page, otherDevice }) => {
   const drawing =
-    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 3"><circle cx="2" cy="2" r="1" fill="red"/></svg>'
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 3 9"><circle cx="2" cy="2" r="1" fill="red"/></svg>'
   const accent = (page: Page) =>
     page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand-accent').toLowerCase())
   await signIn(page, 'owner')
@@ -107,4 +108,11 @@ test('a new logo and new colours show at once, and on the pages of customers', a
   await expect.poll(() => accent(customer)).toBe('#12ab34')
   const logo = await customer.request.get(link)
   expect(logo.headers()['content-type']).toBe('image/png')
+
+  // Higher than wide, and still whole on the invoice.
+  await openJob(page, JOB.todayConfirmed)
+  await page.getByRole('button', { name: 'View Invoice' }).click()
+  const onInvoice = page.frameLocator('iframe[title^="Invoice"]').locator('.idoc-logo')
+  await expect(onInvoice.locator('img')).toHaveAttribute('src', link)
+  expect(await onInvoice.locator('img').boundingBox()).toEqual(await onInvoice.boundingBox())
 })
