@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { inEachPane, openConversation, openJob, openLines } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 test.describe.configure({ mode: 'parallel' })
@@ -164,4 +164,27 @@ test('everybody can read what people know of themselves and of customers', async
   expect.soft(await faults(page), 'Customers').toEqual([])
   await page.locator('#customers-list').getByRole('button').first().click()
   expect.soft(await faults(page), 'customer').toEqual([])
+})
+
+test('lists that nothing is left of are read aloud once, not at every change of a colleague', async ({
+  page,
+  owner,
+}) => {
+  const hears = listening(page, 'tovrena-records')
+  await signIn(page, 'owner')
+  await hears
+  await page.getByRole('button', { name: 'Customers', exact: true }).click()
+  await page.getByRole('searchbox', { name: 'Search customers' }).fill('nobody')
+  await page.getByRole('button', { name: 'Create new' }).click()
+  await page.getByRole('menuitem', { name: 'Job' }).click()
+  await page.getByRole('button', { name: 'Select a customer' }).click()
+  await page.getByRole('dialog').last().getByRole('searchbox').fill('nobody')
+  const said = page.getByRole('status').getByText('No customers match. ')
+  await expect(said).toBeAttached()
+  await said.evaluate((region) => region.replaceChildren())
+  const read = page.waitForResponse('**/rest/v1/customers?*')
+  await owner.from('customers').update({ notes: 'Ring twice' }).eq('id', CUSTOMER.nora).throwOnError()
+  await read
+  await page.waitForTimeout(500)
+  await expect(said).not.toBeAttached()
 })

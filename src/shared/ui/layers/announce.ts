@@ -15,12 +15,23 @@ export function announce(text: string): void {
  * miss a status that comes together with its text.
  */
 export function announceNothingFound(note?: Element): void {
-  if (!note) return announce('')
+  // Where two of them are on the page, `ref` calls this for both at every redraw.
+  if (note && told.has(note)) return
+  if (note) told.add(note)
   queueMicrotask(() => {
     // Views that nobody has opened yet are drawn too.
-    if (!note.closest('[hidden]')) announce(note.textContent!.trim())
+    if (note && !note.closest('[hidden]')) {
+      said = note
+      announce(note.textContent!.trim())
+    } else if (said && !said.isConnected) {
+      said = undefined
+      announce('')
+    }
   })
 }
+
+const told = new WeakSet<Element>()
+let said: Element | undefined
 
 function makeRegion(): HTMLElement {
   const element = document.createElement('div')
