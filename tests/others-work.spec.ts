@@ -1,21 +1,24 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { BOOKING, EMPLOYEE, ESTIMATE, JOB, SERVICE } from '../backend/seed/ids.ts'
+import { BOOKING, CUSTOMER, EMPLOYEE, ESTIMATE, JOB, SERVICE } from '../backend/seed/ids.ts'
 import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { KINDS } from '../src/shared/business/followed-kinds.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines } from './console.ts'
 import { today } from './days.ts'
 import { expect, listening, type Page, signIn, test } from './fixtures.ts'
-import { openTeamApp, PHONE } from './team.ts'
+import { goTo, openTeamApp, PHONE } from './team.ts'
 
 /** A page that stays open shows what others do meanwhile. */
 
 const RECORDS = 'tovrena-records'
 
 /** What a colleague makes at another desk. */
-async function newJob(owner: SupabaseClient, name: string, more: object = {}) {
+async function newJob(owner: SupabaseClient, name: string, more: object = {}, about: object = {}) {
   const [customer_id, id] = [crypto.randomUUID(), crypto.randomUUID()]
-  await owner.from('customers').insert({ id: customer_id, full_name: name }).throwOnError()
+  await owner
+    .from('customers')
+    .insert({ id: customer_id, full_name: name, ...about })
+    .throwOnError()
   const row = { id, customer_id, status: 'Confirmed', service_date: today(), service_time: '9:00 AM', ...more }
   await owner.from('jobs').insert(row).throwOnError()
   return { id, customer_id }
@@ -274,4 +277,48 @@ test('every view reads again what others change, whatever it reads', async ({ pa
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
     await expect.poll(() => read.filter((table) => !tables.has(table)), { message: view, timeout: 5000 }).toEqual([])
   }
+})
+
+test('a customer whose job comes later stands in the phone’s book with name and place, and what is deleted stays away', async ({
+  page,
+  owner,
+}) => {
+  const hears = listening(page, RECORDS)
+  const Technician = { customers: { view: true } }
+  await owner.from('business_settings').update({ role_prefs: { Technician } }).eq('business_id', 'demo').throwOnError()
+  await openTeamApp(page, 'tech')
+  await hears
+  await goTo(page, 'Customers')
+  const list = page.locator('#customers-list')
+  await expect(list).toContainText('Nora Whitfield')
+
+  const more = { assigned_employee_ids: [EMPLOYEE.tech], service_address: '4 Elm Street, Salem, NJ' }
+  const { customer_id } = await newJob(owner, 'Gina Lund', more, { email: 'gina@example.com' })
+  await list.getByRole('button', { name: /Gina Lund/ }).click()
+  const home = page.getByRole('dialog', { name: 'Gina Lund', exact: true }).getByRole('button', { name: /^Home/ })
+  await expect(home).toContainText('4 Elm Street')
+  await owner.from('customers').update({ full_name: 'Gina Berg' }).eq('id', customer_id).throwOnError()
+  const profile = page.getByRole('dialog', { name: 'Gina Berg', exact: true })
+  await profile.getByRole('button', { name: /^Home/ }).click()
+  await page.getByRole('button', { name: 'Delete address' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await owner
+    .from('jobs')
+    .insert({ ...more, customer_id, status: 'Confirmed', service_date: today() })
+    .throwOnError()
+  await profile.getByRole('tab', { name: 'Jobs' }).click()
+  await expect(profile.locator('#cust-panel').getByRole('button')).toHaveCount(2)
+  await profile.getByRole('tab', { name: 'Addresses' }).click()
+  await expect(profile).toContainText('No saved addresses.')
+})
+
+test('the gift cards name a customer as they are called now', async ({ page, owner }) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'owner')
+  await hears
+  await page.getByRole('button', { name: 'eGift Cards', exact: true }).click()
+  const cards = page.locator('#gc-list')
+  await expect(cards).toContainText('Nora Whitfield')
+  await owner.from('customers').update({ full_name: 'Nora Ray' }).eq('id', CUSTOMER.nora).throwOnError()
+  await expect(cards).toContainText('Nora Ray')
 })

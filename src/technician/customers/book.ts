@@ -28,10 +28,18 @@ export function getOrCreateCustomerProfile(email: string, name = '', phone = '')
   return profile
 }
 
+/** The places and vehicles that jobs have brought. Each comes once: what somebody deleted stays away. */
+const brought = new WeakMap<CustomerProfile, Set<string>>()
+
 export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
-  for (const job of jobs) {
-    const profile = getOrCreateCustomerProfile(job.customer.email, job.customer.name, job.customer.phone)
-    if (profile) addFromJob(profile, job)
+  for (const { customer, address, vehicle, vehicleType } of jobs) {
+    const profile = getOrCreateCustomerProfile(customer.email, customer.name, customer.phone)
+    if (!profile) continue
+    const known = brought.get(profile) ?? new Set()
+    brought.set(profile, known)
+    const unlessKnown = (text: string) => (known.has(text) ? '' : text)
+    addFromJob(profile, { address: unlessKnown(address), vehicle: unlessKnown(vehicle), vehicleType })
+    known.add(address).add(vehicle)
   }
 }
 

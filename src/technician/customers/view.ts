@@ -14,15 +14,12 @@ import { type CustomerSummary, getAllCustomerSummaries, seedCustomerProfilesFrom
 import { openCustomerProfile } from './profile.ts'
 
 let customerSearchTerm = ''
-let isSeeded = false
 
 /** Whom the person works for these days, and whom they noted down. */
 export const customersView: View = {
   follows: null,
   draw(host) {
-    // Views are drawn once the jobs are there. Later jobs don't bring back what somebody deleted.
-    if (!isSeeded) seedCustomerProfilesFromJobs(JOBS)
-    isSeeded = true
+    seedCustomerProfilesFromJobs(JOBS)
     const found = filterCustomers(getAllCustomerSummaries(JOBS), { query: customerSearchTerm })
     render(
       html`<h1 class="sr-only">Customers</h1>

@@ -32,7 +32,7 @@ export const giftCardsView: View = {
     list.toTop()
     void cards.readFirst()
   },
-  follows: { kinds: ['gift_cards'], readAgain: cards.readAgain },
+  follows: { kinds: ['gift_cards', 'customers'], readAgain: cards.readAgain },
 }
 
 const list = new ListChoice(12, { query: '' })
