@@ -139,6 +139,8 @@ test('a week that could not be read shows no pay, and a late answer never replac
   local,
 }) => {
   await openLastWeek(page)
+  // An answer about the week that was passed may still come, and is as good as one that is asked for now.
+  await page.waitForLoadState('networkidle')
   const label = page.locator('#ts-week-label')
   const lastWeek = await label.innerText()
   const firstDay = lastWeek.replace(/^(\w+), \w+ (\d+).*/, '$1 $2')
