@@ -263,33 +263,41 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   expect((await job.single()).data).toEqual({ service_date: day, ...plan })
 })
 
-test('who types on during a save says nothing twice beside what a colleague wrote', async ({ page, owner }) => {
-  await signIn(page, 'manager')
-  await openJob(page, JOB.quote)
-  const notes = page.getByLabel('Internal notes')
-  await notes.fill('Gate 12')
-  const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
-  await expect.poll(stored).toBe('Gate 12')
-  let answer = () => {}
-  const held = new Promise<void>((resolve) => {
-    answer = resolve
+for (const [typed, added] of [
+  ['Gate 12 dog bites', 'bites'],
+  ['Call first', 'Call first'],
+] as const) {
+  test(`who types “${typed}” during a save keeps what a colleague wrote and says nothing twice`, async ({
+    page,
+    owner,
+  }) => {
+    await signIn(page, 'manager')
+    await openJob(page, JOB.quote)
+    const notes = page.getByLabel('Internal notes')
+    await notes.fill('Gate 12')
+    const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
+    await expect.poll(stored).toBe('Gate 12')
+    let answer = () => {}
+    const held = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    await page.route('**/rest/v1/jobs?*', async (route) => {
+      if (route.request().method() === 'PATCH') await held
+      await route.continue()
+    })
+    const meanwhile = async (route: Route) => {
+      await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
+      await route.continue()
+    }
+    await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
+    const sent = page.waitForRequest((request) => request.method() === 'PATCH')
+    await notes.fill('Gate 12 dog')
+    await sent
+    await notes.fill(typed)
+    answer()
+    await expect.poll(stored).toBe(`Gate 12 code 7\ndog\n${added}`)
   })
-  await page.route('**/rest/v1/jobs?*', async (route) => {
-    if (route.request().method() === 'PATCH') await held
-    await route.continue()
-  })
-  const meanwhile = async (route: Route) => {
-    await owner.from('jobs').update({ notes: 'Gate 12 code 7' }).eq('id', JOB.quote).throwOnError()
-    await route.continue()
-  }
-  await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
-  const sent = page.waitForRequest((request) => request.method() === 'PATCH')
-  await notes.fill('Gate 12 dog')
-  await sent
-  await notes.fill('Gate 12 dog bites')
-  answer()
-  await expect.poll(stored).toBe('Gate 12 code 7\ndog\nbites')
-})
+}
 
 test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
   await signIn(page, 'owner')

@@ -96,35 +96,80 @@ test.describe('at the second business', () => {
     await expect(notes).toHaveValue('Gate 1243\nDog bites')
   })
 
-  test('notes typed on while a weak signal holds the first say nothing twice', async ({ page, server }) => {
+  for (const [typed, added] of [
+    ['Gate 12 dog bites', 'bites'],
+    ['Call first', 'Call first'],
+  ] as const) {
+    test(`notes like “${typed}” while a weak signal holds the first keep the office’s and say nothing twice`, async ({
+      page,
+      server,
+    }) => {
+      const office = await clientOf(server.url, 'harbor.owner', 'harbor')
+      const write = (notes: string) => office.from('jobs').update({ notes }).eq('id', HARBOR_JOB.next).throwOnError()
+      await write('Gate 12')
+      await page.routeWebSocket(/\/realtime\//, () => undefined)
+      await openTeamAppAtHarbor(page)
+      await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+      const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+      await expect(notes).toHaveValue('Gate 12')
+      const meanwhile = async (route: Route) => {
+        await write('Gate 12 code 7')
+        await route.continue()
+      }
+      let answer = () => {}
+      const held = new Promise<void>((resolve) => {
+        answer = resolve
+      })
+      await page.route('**/rest/v1/jobs?*', async (route) => {
+        if (route.request().method() === 'PATCH') await held
+        await route.continue()
+      })
+      await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
+      const sent = page.waitForRequest((request) => request.method() === 'PATCH')
+      await notes.fill('Gate 12 dog')
+      await sent
+      await notes.fill(typed)
+      await notes.blur()
+      answer()
+      await expect(notes).toHaveValue(`Gate 12 code 7\ndog\n${added}`)
+    })
+  }
+
+  test('stored notes show what the office adds, though a step taken after them still hangs', async ({
+    page,
+    server,
+  }) => {
     const office = await clientOf(server.url, 'harbor.owner', 'harbor')
-    const write = (notes: string) => office.from('jobs').update({ notes }).eq('id', HARBOR_JOB.next).throwOnError()
-    await write('Gate 12')
-    await page.routeWebSocket(/\/realtime\//, () => undefined)
+    const job_prefs = { require_inspections: false }
+    await office.from('business_settings').update({ job_prefs }).eq('business_id', 'harbor').throwOnError()
+    const job = () => office.from('jobs')
+    await job().update({ notes: 'Gate 12' }).eq('id', HARBOR_JOB.next).throwOnError()
     await openTeamAppAtHarbor(page)
     await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
     const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
     await expect(notes).toHaveValue('Gate 12')
-    const meanwhile = async (route: Route) => {
-      await write('Gate 12 code 7')
-      await route.continue()
-    }
     let answer = () => {}
     const held = new Promise<void>((resolve) => {
       answer = resolve
     })
     await page.route('**/rest/v1/jobs?*', async (route) => {
-      if (route.request().method() === 'PATCH') await held
+      const change = route.request().postData() ?? ''
+      if (change.includes('status')) return
+      if (change.includes('notes')) await held
       await route.continue()
     })
-    await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
     const sent = page.waitForRequest((request) => request.method() === 'PATCH')
-    await notes.fill('Gate 12 dog')
+    await notes.fill('Gate 12 d')
     await sent
-    await notes.fill('Gate 12 dog bites')
+    await notes.fill('Gate 12 dog')
     await notes.blur()
+    await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
+    await expect(jobPage(page).getByRole('button', { name: 'Complete Job' })).toBeVisible()
     answer()
-    await expect(notes).toHaveValue('Gate 12 code 7\ndog\nbites')
+    const stored = async () => (await job().select('notes').eq('id', HARBOR_JOB.next).single()).data?.notes
+    await expect.poll(stored).toBe('Gate 12 dog')
+    await job().update({ notes: 'Gate 12 dog\nCode 7' }).eq('id', HARBOR_JOB.next).throwOnError()
+    await expect(notes).toHaveValue('Gate 12 dog\nCode 7')
   })
 })
 

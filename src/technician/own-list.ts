@@ -19,6 +19,14 @@ export class OwnList<T extends { id: string }> {
     deviceStore.setJson(this.key(), [...this.entries.filter(({ id }) => id !== entry.id), entry])
   }
 
+  /** An entry that is there still keeps its place. */
+  change(entry: T): void {
+    deviceStore.setJson(
+      this.key(),
+      this.entries.map((known) => (known.id === entry.id ? entry : known)),
+    )
+  }
+
   keepOnly(isKept: (entry: T) => boolean): void {
     deviceStore.setJson(this.key(), this.entries.filter(isKept))
   }

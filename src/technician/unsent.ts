@@ -119,7 +119,7 @@ function replaceNotes(write: NotesChange): NotesChange {
 /** What was typed on meanwhile goes on from notes that are stored, wherever they stand among those of others. */
 function goOnFrom({ jobId, notes }: NotesChange): void {
   const next = unsent.entries.find(isNotesOf(jobId))
-  if (next) unsent.add({ ...next, known: [notes, ...(next.known ?? [])] })
+  if (next) unsent.change({ ...next, known: [notes, ...(next.known ?? []).slice(1)] })
 }
 
 const isNotesOf =

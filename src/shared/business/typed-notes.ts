@@ -101,7 +101,7 @@ export class TypedNotes {
       await this.writes.run(id, async () => {
         await save(id, await this.withOthers(id, draft))
         // Whoever typed on meanwhile goes on from this text, wherever it stands among those of others.
-        draft.known.unshift(draft.text)
+        draft.known[0] = draft.text
       })
       if (this.drafts.get(id) !== draft) return
       this.drafts.delete(id)

@@ -1,6 +1,6 @@
+import { type Tick, tick } from '../business/collections.ts'
 import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
-import { latest } from '../platform/latest.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
@@ -46,8 +46,8 @@ export class OwnClock {
   busy = false
   lunchBusy = false
   private shiftId: string | null = null
-  private readonly question = latest()
-  private newest = Promise.resolve()
+  /** When the reading that counts was asked for, or the last change was made. */
+  private knownSince: Tick = 0
   private readonly options: OwnClockOptions
 
   constructor(options: OwnClockOptions) {
@@ -56,25 +56,18 @@ export class OwnClock {
 
   /**
    * Never fails: without an answer the last known state stays. Others' changes have it read at any moment, also between a
-   * press and its outcome: who is overtaken by a later reading waits for that, and nobody for an earlier one.
+   * press and its outcome: no reading waits for another one, whose answer may never come.
    */
-  load(): Promise<void> {
-    this.newest = this.loadNewest()
-    return this.newest
-  }
-
-  private async loadNewest(): Promise<void> {
-    const isCurrent = this.question()
+  async load(): Promise<void> {
     try {
-      await this.read(isCurrent)
+      await this.read(tick())
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
     }
-    if (!isCurrent()) return this.newest
     this.options.draw()
   }
 
-  private async read(isCurrent: () => boolean): Promise<void> {
+  private async read(asked: Tick): Promise<void> {
     const { db, employeeId } = this.options
     const id = employeeId()
     if (!id) return
@@ -82,7 +75,8 @@ export class OwnClock {
     const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
     const shifts = rowsOf(await entries.order('clock_in')).map(shiftFromRow)
-    if (!isCurrent()) return
+    if (asked < this.knownSince) return
+    this.knownSince = asked
     const shift = shifts.findLast(({ clockOut }) => !clockOut)
     this.shifts = shifts
     this.since = shift?.clockIn ?? null
@@ -93,7 +87,7 @@ export class OwnClock {
     }
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
     const [lunch] = rowsOf(await lunches.limit(1))
-    if (isCurrent()) this.lunchSince = lunch ? new Date(lunch.start_at) : null
+    if (asked === this.knownSince) this.lunchSince = lunch ? new Date(lunch.start_at) : null
   }
 
   /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
@@ -160,6 +154,7 @@ export class OwnClock {
     })
     if (error) throw error
     const { on, stale_closed } = data as { on: boolean; stale_closed: boolean }
+    this.knownSince = tick()
     this.since = on ? new Date() : null
     this.lunchSince = null
     await this.load()
@@ -177,6 +172,7 @@ export class OwnClock {
     const { data, error } = await this.options.db.rpc('lunch_toggle', { p_on: this.lunchSince === null })
     if (error) throw error
     const { on_lunch } = data as { on_lunch: boolean }
+    this.knownSince = tick()
     this.lunchSince = on_lunch ? new Date() : null
     await this.load()
     tellLunch(on_lunch)

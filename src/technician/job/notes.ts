@@ -30,8 +30,8 @@ export const notesCard = (job: JobRecord) =>
 
 function sharedNotes(job: JobRecord): TemplateResult {
   const draft = typed?.jobId === job.id ? typed : null
-  // Once they are stored, others may have added to them.
-  const text = draft && !(draft.state === 'sent' && outcomeOf(draft.id) === 'stored') ? draft.text : job.notes
+  // Once they are stored, others may have added to them, also while what was done after them still waits.
+  const text = draft && outcomeOf(draft.id) !== 'stored' ? draft.text : job.notes
   return box(text, draft ? stateText(draft) : '', (text) =>
     share(job.id, text, typed?.state === 'typing' ? typed.over : job.notes),
   )
