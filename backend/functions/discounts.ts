@@ -18,6 +18,7 @@ interface Code {
   customer_id: string | null
   is_active: boolean
   max_uses: number | null
+  max_uses_per_customer: number
 }
 
 interface Discount {
@@ -32,20 +33,27 @@ interface Discount {
 
 /** Its customer would be refused. */
 async function requireUsable(call: Call, business: Business, code: Code, discount: Discount): Promise<void> {
-  const uses = await find(call.db, 'discount_code_uses', 'code_id = $1 and released_at is null', [code.id])
-  const status = codeStatus(code, discount, uses.length, todayOf(business))
+  const uses = await find<{ customer_id: string | null }>(
+    call.db,
+    'discount_code_uses',
+    'code_id = $1 and released_at is null',
+    [code.id],
+  )
+  const own = uses.filter(({ customer_id }) => customer_id && customer_id === code.customer_id)
+  const isUsed = own.length >= code.max_uses_per_customer
+  const status = isUsed ? 'Used up' : codeStatus(code, discount, uses.length, todayOf(business))
   if (status === 'Active' || status === 'Scheduled') return
   const why = { Inactive: 'is switched off', Expired: 'has expired', 'Used up': 'is used up' }[status]
   throw new Refusal(400, `The code ${code.code} ${why}. Change it before you send it.`)
 }
 
-async function coveredServices(call: Call, { applies_to, service_ids }: Discount): Promise<string> {
+async function coveredServices(call: Call, business: Business, { applies_to, service_ids }: Discount): Promise<string> {
   if (applies_to === 'all') return ''
   const services = await find<{ package: string | null; category: string }>(
     call.db,
     'business_services',
-    'id = any ($1) order by sort_order',
-    [service_ids],
+    'business_id = $1 and id = any ($2) order by sort_order',
+    [business.business_id, service_ids],
   )
   return [...new Set(services.map((service) => packageLabel(service.package || service.category)))].join(', ')
 }
@@ -60,7 +68,7 @@ async function sendCode(call: Call) {
   if (customer && !customer.email) throw new Refusal(400, `${customer.full_name} has no email address yet.`)
   const to = mailAddress(customer ? customer.email : call.body.email)
   await requireUsable(call, business, code, discount)
-  const services = await coveredServices(call, discount)
+  const services = await coveredServices(call, business, discount)
   const value = discount.kind === 'percent' ? `${discount.value}%` : usd(discount.value)
   await sendMailOnce(call, business, {
     to,

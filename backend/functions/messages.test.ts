@@ -388,11 +388,26 @@ describe('mails', () => {
     const send = (codeId: string) =>
       desk.ask(discounts, 'manager', { action: 'send_code', codeId, email: 'group@example.com' })
     expect(await send(CODE.launch)).toBe('400 The code LAUNCH5 is used up. Change it before you send it.')
+    // Each customer may use a code once, unless the office says otherwise.
+    await rows(
+      `with code as (update discount_codes set max_uses = null where id = $1 returning *)
+        insert into discount_code_uses (business_id, code_id, customer_id, job_id)
+        select business_id, id, customer_id, $2 from code`,
+      [CODE.thanks, JOB.dayOne],
+    )
+    await rows(`update customers set email = 'ruth@example.com' where id = $1`, [CUSTOMER.ruth])
+    expect(await send(CODE.thanks)).toBe('400 The code THANKS25 is used up. Change it before you send it.')
     const set = (columns: string) =>
       rows(`update discounts set ${columns} where id = (select discount_id from discount_codes where id = $1)`, [
         CODE.spring,
       ])
-    await set(`applies_to = 'services', service_ids = array['${SERVICE.ceramic}'::uuid], valid_from = '2040-03-01'`)
+    // Nobody reads the catalog of another business by naming its ids.
+    const [other] = await rows<{ id: string }>(
+      `insert into business_services (business_id, category, package, price)
+        values ('harbor', 'members', 'Other', 5) returning id`,
+    )
+    const ids = `array['${SERVICE.ceramic}', '${other?.id}']::uuid[]`
+    await set(`applies_to = 'services', service_ids = ${ids}, valid_from = '2040-03-01'`)
     expect(await send(CODE.spring)).toEqual({ to: 'group@example.com' })
     expect((await outbox()).at(-1)).toMatchObject({
       body: expect.stringContaining('It holds for Ceramic Coating.\n\nValid from Mar 1, 2040.'),

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import giftCards from '../functions/gift-cards.ts'
 import { TestDesk } from '../functions/lib/test-desk.ts'
 import sendSms from '../functions/send-sms.ts'
@@ -36,6 +36,7 @@ it('an estimate is approved once, with the extras that were ticked', async () =>
   for (const signature of ['javascript:alert(1)', `${SIGNATURE}" onload="alert(1)`]) {
     expect(await customer('estimate', { ...accept, signature })).toMatch(/^400 /)
   }
+  expect(await customer('estimate', { ...accept, deposit: '$200' })).toBe('400 Enter an amount.')
   desk.switches.set({ charge: 'decline' })
   expect(await customer('estimate', { ...accept, deposit: 231 })).toBe('400 Card was declined.')
   const answer = await customer('estimate', { ...accept, deposit: 200 })
@@ -294,6 +295,22 @@ it('only a paid booking is confirmed by text, as its switch says', async () => {
   const asks = { businessId: 'demo', full_name: 'Tim', phone: '732 555 0188', receive_reminders: true }
   for (const deposit of [0, 20]) await customer('booking', { ...asks, deposit, service_date: '2033-01-11' })
   expect(await desk.rows(`select kind from app.outbox where to_address = '+17325550188'`)).toEqual([{ kind: 'sms' }])
+})
+
+it('whoever paid is not told that it failed because a mail did not go out, and would pay again', async () => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  const ann = { businessId: 'demo', full_name: 'Ann', service_id: SERVICE.ceramic, email: 'ann@example' }
+  expect(await customer('booking', ann)).toBe('400 Enter a valid email address.')
+  expect(await desk.rows(`select from bookings where email = 'ann@example'`)).toEqual([])
+  desk.switches.set({ email: 'fail!' })
+  expect(await customer('booking', { ...ann, email: 'ann@example.com' })).toHaveProperty('bookingId')
+  const order = { productId: GIFT_PRODUCT.egift, amount: 50, recipientEmail: 'ann@example.com' }
+  expect(await customer('gift-order', order)).toHaveProperty('giftCardId')
+  const sent = () =>
+    desk.rows(`select sent_at is not null as sent from gift_cards where recipient_email = $1`, [order.recipientEmail])
+  expect(await sent()).toEqual([{ sent: false }])
+  desk.switches.clear()
+  logged.mockRestore()
 })
 
 it('a gift card bought online can be used at once', async () => {

@@ -67,3 +67,14 @@ export async function sendMail(call: Call, business: Business, mail: Mail): Prom
   const result = await trySendMail(call, business, mail)
   if ('error' in result) throw new Refusal(502, result.error)
 }
+
+/** Tells of what is paid and stored. Were a failure to reach the customer, they would pay again. */
+export async function tellByMail(call: Call, business: Business, mail: Mail): Promise<boolean> {
+  try {
+    await sendMail(call, business, mail)
+    return true
+  } catch (error) {
+    console.error('A mail about something done did not go out:', error)
+    return false
+  }
+}

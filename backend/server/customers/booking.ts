@@ -14,7 +14,7 @@ import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
 import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
-import { sendMail } from '../../functions/lib/mail.ts'
+import { tellByMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
 import { sendText } from '../../functions/lib/texts.ts'
@@ -84,6 +84,8 @@ export async function booking(call: Call) {
   requireApproved(business)
   if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
   if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
+  // Before anything is charged.
+  if (call.body.email) mailAddress(call.body.email)
   await requireOffered(call, business)
   const price = await priced(call, business)
   const total = round2(price.subtotal + price.addons_total)
@@ -149,12 +151,12 @@ async function confirm(call: Call, business: Business, deposit: number, booked: 
   const mails = mailChoices(business.email_toggles)
   if (email && mails.booking_confirmation) {
     const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, lines(booked)]
-    await sendMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
+    await tellByMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email
   if (inbox && mails.internal_notification) {
     const body = [lines([text(full_name), formatPhoneUS(phone), when]), lines(booked)]
-    await sendMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
+    await tellByMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
   // Its switch in Preferences says so.
   const isPaid = deposit > 0

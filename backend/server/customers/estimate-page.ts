@@ -54,6 +54,9 @@ export async function estimatePage(call: Call) {
   if (decision !== 'accept' && decision !== 'decline') throw new Refusal(400, '"decision" is accept or decline.')
   const signature = text(call.body.signature) || null
   if (signature && !isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
+  // "$50" is no number, and would be an approval without the deposit.
+  const deposit = dollars(call.body.deposit || 0)
+  if (deposit === null) throw new Refusal(400, 'Enter an amount.')
   return call.db.transaction(async (tx) => {
     const [row] = await find<Estimate>(tx, 'proposals', `${OPEN_ESTIMATE} for update`, [token])
     if (!row) throw new Refusal(400, ANSWERED)
@@ -70,7 +73,7 @@ export async function estimatePage(call: Call) {
     }
     const answer = await approve(tx, row, listOf(call.body.options).map(text), signature)
     // Last, so that nothing is charged for an approval that fails; a declined card takes the approval back.
-    await payDeposit(call, tx, row, dollars(call.body.deposit) ?? 0)
+    await payDeposit(call, tx, row, deposit)
     return answer
   })
 }

@@ -4,7 +4,7 @@ import { type Call, Refusal } from '../../functions/call.ts'
 import { businessOf } from '../../functions/lib/business.ts'
 import { mailAddress, text } from '../../functions/lib/fields.ts'
 import { giftCard, type MailedGiftCard } from '../../functions/lib/letters.ts'
-import { sendMail } from '../../functions/lib/mail.ts'
+import { tellByMail } from '../../functions/lib/mail.ts'
 import { rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
 
@@ -35,8 +35,8 @@ export async function giftOrder(call: Call) {
   const { rows } = await call.db.query<{ card: MailedGiftCard & { id: string } }>(
     `with card as (
         insert into gift_cards (business_id, name, initial_amount, balance, source, theme, recipient_name,
-          recipient_email, purchaser_name, purchaser_email, message, sent_at)
-        values ($1, $2, $3, $3, 'online', $4, $5, $6, $7, $8, $9, case when $6::text is not null then now() end)
+          recipient_email, purchaser_name, purchaser_email, message)
+        values ($1, $2, $3, $3, 'online', $4, $5, $6, $7, $8, $9)
         returning *
       ), sale as (
         insert into gift_card_orders (business_id, amount, recipient_name, gift_card_id, square_payment_id)
@@ -57,11 +57,13 @@ export async function giftOrder(call: Call) {
   )
   const card = rows[0]?.card
   if (to && card) {
-    await sendMail(call, business, { to, ...giftCard(business, card, call.origin) })
+    const isSent = await tellByMail(call, business, { to, ...giftCard(business, card, call.origin) })
+    // Else the office sees that it still has to be sent.
+    if (isSent) await call.db.query('update gift_cards set sent_at = now() where id = $1', [card.id])
   } else if (buyer && card) {
     // Whoever names no address for the card hands it over in person.
     const own = { ...card, recipient_name: card.purchaser_name, purchaser_name: null }
-    await sendMail(call, business, { to: buyer, ...giftCard(business, own, call.origin) })
+    await tellByMail(call, business, { to: buyer, ...giftCard(business, own, call.origin) })
   }
   return { giftCardId: card?.id }
 }
