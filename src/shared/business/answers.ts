@@ -1,5 +1,6 @@
 import { APP_CONFIG, type ConfigAddon, type ConfigService, ownSettings } from '../platform/config.ts'
 import type { Row } from '../platform/database.ts'
+import { latest } from '../platform/latest.ts'
 import { pause } from '../platform/pause.ts'
 import { readIn } from '../platform/rows.ts'
 import { activeRows, catalogOf } from '../rules/catalog/catalog-index.ts'
@@ -10,7 +11,7 @@ import { BUSINESS_ID, db } from './backend.ts'
 import { type Records, replaceAll, type Tick, tick } from './collections.ts'
 import { isMine, jobsFromRows, takeTheirCustomers } from './jobs.ts'
 import { canDo, currentRole, isOwnerRole } from './person.ts'
-import { currentPrefs, readPrefsAgain } from './preferences.ts'
+import { currentPrefs, storePrefs } from './preferences.ts'
 import { type Outcome, readCatalog, readEmployees, readEvents, readProposals, readShops } from './reads.ts'
 import { mapBookingRow } from './records/booking.ts'
 import { type CustomerRow, customerFromRow } from './records/customer.ts'
@@ -110,12 +111,26 @@ export function takeProposals(rows: Row<'proposals'>[], asked: Tick): void {
 const listVehicleTypes = () =>
   replaceAll(store.VEHICLE_TYPES, vehicleTypes(APP_CONFIG.settings?.vehicle_types, store.CATALOG_SERVICES))
 
+/** For a list that is replaced as a whole: an answer that comes late must not bring back what a newer one replaced. */
+function newestOf<T>(list: T[]) {
+  let since: Tick = 0
+  return (rows: readonly T[], asked: Tick) => {
+    if (asked < since) return
+    since = asked
+    replaceAll(list, rows)
+  }
+}
+
+const takeServices = newestOf(store.CATALOG_SERVICES)
+const takeAddons = newestOf(store.CATALOG_ADDONS)
+const takeCategories = newestOf(store.CATALOG_CATEGORIES)
+
 /** Takes services, add-ons and categories, and derives everything that follows from them. */
 export async function takeCatalog(reads: ReturnType<typeof readCatalog>): Promise<(string | null)[]> {
   const missed = [
-    await take('services', reads.services, (rows) => replaceAll(store.CATALOG_SERVICES, rows)),
-    await take('add-ons', reads.addons, (rows) => replaceAll(store.CATALOG_ADDONS, rows)),
-    await take('categories', reads.categories, (rows) => replaceAll(store.CATALOG_CATEGORIES, rows)),
+    await take('services', reads.services, takeServices),
+    await take('add-ons', reads.addons, takeAddons),
+    await take('categories', reads.categories, takeCategories),
   ]
   listVehicleTypes()
   store.catalog.index = catalogOf(store.CATALOG_SERVICES, store.CATALOG_CATEGORIES) ?? store.catalog.index
@@ -152,11 +167,17 @@ export async function readEventsAgain(
   store.changed()
 }
 
+const askSettings = latest()
+
 /** What everybody may know of the business, as cards, deposits and vehicle types need it, and its preferences. */
 export async function readSettingsAgain(): Promise<void> {
+  const isCurrent = askSettings()
   const open = db.from('business_settings_public').select('*').eq('business_id', BUSINESS_ID).single()
-  const [{ data }] = await Promise.all([open.throwOnError(), readPrefsAgain()])
+  const prefs = db.rpc('get_business_prefs')
+  const [{ data }, { data: stored }] = await Promise.all([open.throwOnError(), prefs.throwOnError()])
+  if (!isCurrent()) return
   Object.assign(ownSettings() ?? {}, data)
+  storePrefs(stored as Record<string, unknown>)
 }
 
 /**

@@ -30,12 +30,6 @@ export function loadBusinessPrefs(): Promise<void> {
   return reading
 }
 
-/** For after somebody else changed them. */
-export async function readPrefsAgain(): Promise<void> {
-  const { data } = await db.rpc('get_business_prefs').throwOnError()
-  storePrefs(data as Record<string, unknown>)
-}
-
 async function readPrefs(): Promise<void> {
   const { data, error } = await db.rpc('get_business_prefs')
   if (!error && typeof data === 'object' && data !== null && !Array.isArray(data)) {
