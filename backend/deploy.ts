@@ -1,5 +1,6 @@
 import { createInterface } from 'node:readline/promises'
 import { Writable } from 'node:stream'
+import { isZone } from '../src/shared/rules/time/zones.ts'
 import { isMailAddress } from '../src/shared/rules/values/text.ts'
 import { addBusiness, deploy, hasBusiness, Unanswered } from './hosted.ts'
 import { NotApplied } from './schema/apply.ts'
@@ -69,9 +70,12 @@ async function beginBusiness(): Promise<void> {
   if (!process.stdin.isTTY) return console.log('Run this once in a terminal: it asks for the name and the Owner.')
   const name = await ask('Name of the business (empty for later): ')
   if (!name) return
-  const owner = { name: await ask('Name of its Owner: '), email: '' }
+  let timeZone = ''
+  while (!isZone(timeZone)) timeZone = await ask('Its time zone, such as America/Chicago: ')
+  const owner = { name: '', email: '' }
+  while (!owner.name.includes(' ')) owner.name = await ask('First and last name of its Owner: ')
   while (!isMailAddress(owner.email)) owner.email = await ask('E-mail address of its Owner: ')
-  const id = await addBusiness(address, name, owner)
+  const id = await addBusiness(address, { name, timeZone }, owner)
   console.log(`\n${name} stands, as "${id}" in addresses. Its Owner signs in as ${owner.email}.
 The account for that is made in the project: Authentication → Users → Add user.`)
 }

@@ -75,14 +75,19 @@ test.each([
   expect(longestMs).toBeLessThan(5000)
 })
 
-test('the first business opens to its Owner', async () => {
+test('the first business opens to its Owner, on its own clock', async () => {
   expect(await hasBusiness(project.address)).toBe(false)
   const owner = { name: 'Zoë van Dyk', email: 'Zoe@example.com' }
-  expect(await addBusiness(project.address, "Zoë's Shine & Co.", owner)).toBe('zoe-s-shine-and-co')
+  const business = { name: "Zoë's Shine & Co.", timeZone: 'America/Denver' }
+  expect(await addBusiness(project.address, business, owner)).toBe('zoe-s-shine-and-co')
   expect(await hasBusiness(project.address)).toBe(true)
   const person = { role: 'authenticated', userId: randomUUID(), email: 'zoe@example.com' } as const
-  const seen = await as(project.db, person, (tx) => tx.query('select b.*, app.is_owner() from my_businesses() b'))
-  expect(seen.rows).toMatchObject([{ business_id: 'zoe-s-shine-and-co', role: 'Owner', is_owner: true }])
+  const seen = await as(project.db, person, (tx) =>
+    tx.query('select b.*, app.is_owner(), app.tz(business_id) from my_businesses() b'),
+  )
+  expect(seen.rows).toMatchObject([
+    { business_id: 'zoe-s-shine-and-co', role: 'Owner', is_owner: true, tz: 'America/Denver' },
+  ])
 })
 
 test('what others keep next to it stays as they made it', async () => {

@@ -112,15 +112,18 @@ export const hasBusiness = (address: string): Promise<boolean> =>
   })
 
 /** A new business with its Owner, who then adds everything else in the console. Answers its name in addresses. */
-export const addBusiness = (address: string, name: string, owner: { name: string; email: string }): Promise<string> =>
+export const addBusiness = (
+  address: string,
+  { name, timeZone }: { name: string; timeZone: string },
+  owner: { name: string; email: string },
+): Promise<string> =>
   inTransaction(address, async (client) => {
     const id = slugify(name, 'business')
     const [first, ...last] = owner.name.split(/\s+/)
-    await client.query('insert into public.business_settings (business_id, name, email) values ($1, $2, $3)', [
-      id,
-      name,
-      owner.email,
-    ])
+    await client.query(
+      'insert into public.business_settings (business_id, name, email, locale_prefs) values ($1, $2, $3, $4)',
+      [id, name, owner.email, { timezone: timeZone }],
+    )
     await client.query(
       `insert into public.employees (business_id, first_name, last_name, email, role) values ($1, $2, $3, $4, 'Owner')`,
       [id, first, last.join(' '), owner.email],
