@@ -38,6 +38,8 @@ begin
   perform app.lock_customer(p_customer);
   if jsonb_typeof(p_contacts) is distinct from 'array' then
     perform app.refuse('The contacts must be a list.');
+  elsif jsonb_array_length(p_contacts) > 500 then
+    perform app.refuse('A customer can have at most 500 contacts.');
   elsif exists (
     select from jsonb_array_elements(p_contacts) contact where coalesce(btrim(contact ->> 'name'), '') = ''
   ) then

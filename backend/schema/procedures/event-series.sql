@@ -16,6 +16,16 @@ begin
   end if;
 end $$;
 
+-- Each of its dates holds the whole event.
+create function app.check_size(p_event jsonb, p_dates int) returns void
+language plpgsql immutable
+as $$
+begin
+  if length(p_event::text)::bigint * p_dates > 100000000 then
+    perform app.refuse('This event holds too much text to be repeated so often. Shorten its notes.');
+  end if;
+end $$;
+
 -- The dates of a rule in a period.
 create function app.series_dates(p_rule jsonb, p_month_day int, p_from date, p_to date) returns date[]
 language plpgsql immutable
@@ -63,6 +73,7 @@ end $$;
 create function app.add_dates(p_series uuid, p_dates date[]) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
+  select app.check_size(event, cardinality(p_dates)) from app.event_series where id = p_series;
   insert into events
   select row_of_day.*
   from app.event_series s, unnest(p_dates) day, jsonb_populate_record(null::events, s.event || jsonb_build_object(

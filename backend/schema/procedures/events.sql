@@ -117,6 +117,7 @@ $$;
 create function app.change_events(p_events uuid[], p_changes jsonb) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
+  select app.check_size(p_changes, cardinality(p_events));
   update events e set
     (title, event_type, tags, event_time, end_time, all_day, notes, employee_ids, is_private, blocks_booking,
       block_place, customer_id, vehicle_id, end_date) =

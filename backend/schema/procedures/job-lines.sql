@@ -15,6 +15,16 @@ as $$
   order by catalog.id is null, item.sort limit 1
 $$;
 
+-- Each line is compared with all others, so that some thousands would keep everybody waiting for minutes.
+create function app.check_lines(p_lines bigint) returns void
+language plpgsql immutable
+as $$
+begin
+  if p_lines > 500 then
+    perform app.refuse('A job can have at most 500 lines.');
+  end if;
+end $$;
+
 -- Writes lines and takes over the vehicles, name and price of the job from them. With `p_removed` the other lines stay, and
 -- a line that is there already only needs the fields that change; without it, `p_items` are all lines that the job has.
 create function app.write_lines(p_job jobs, p_items jsonb, p_removed uuid[] default null) returns void
@@ -29,6 +39,7 @@ declare
   is_new boolean;
   written uuid[] := '{}';
 begin
+  perform app.check_lines(jsonb_array_length(p_items));
   delete from job_items where job_id = p_job.id and id = any (p_removed);
   for item in select value from jsonb_array_elements(p_items) loop
     if item ->> 'id' is null then
@@ -81,6 +92,7 @@ begin
   if p_removed is null then
     delete from job_items where job_id = p_job.id and id <> all (written);
   end if;
+  perform app.check_lines(count(*)) from job_items where job_id = p_job.id;
 
   perform app.job_vehicles_from_lines(p_job);
   delete from job_addons where job_id = p_job.id;

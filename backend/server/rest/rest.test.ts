@@ -270,3 +270,35 @@ describe('broken requests', () => {
     expect((await owner.rpc('push_enabled')).status).toBe(200)
   })
 })
+
+describe('one request keeps nobody waiting for minutes', () => {
+  const many = <Row>(count: number, row: Row) => Array<Row>(count).fill(row)
+  const event = { title: 'Yoga', event_date: '2026-01-05', repeat_rule: { freq: 'daily', until: '2035-01-05' } }
+  const saveLines = (count: number, name = 'Wash') =>
+    owner.rpc('job_save_items', { p_job: JOB.quote, p_items: many(count, { kind: 'addon', name }), p_removed: [] })
+
+  it.each([
+    [
+      'At most 5000 rows can be written at once.',
+      () => tech.from('activity_log').insert(many(5001, { entity: 'job', action: 'x', message: 'x' })),
+    ],
+    ['A job can have at most 500 lines.', () => saveLines(501)],
+    [
+      'A job can have at most 500 lines.',
+      async () => {
+        expect((await saveLines(300)).error).toBeNull()
+        return saveLines(300, 'Wax')
+      },
+    ],
+    [
+      'A customer can have at most 500 contacts.',
+      () => owner.rpc('customer_contacts_save', { p_customer: CUSTOMER.nora, p_contacts: many(501, { name: 'Bo' }) }),
+    ],
+    [
+      'This event holds too much text to be repeated so often. Shorten its notes.',
+      () => owner.rpc('event_save', { p_event: { ...event, notes: 'x'.repeat(50_000) }, p_scope: 'one' }),
+    ],
+  ])('%s', async (message, ask) => {
+    expect((await ask()).error?.message).toBe(message)
+  })
+})

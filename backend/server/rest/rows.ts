@@ -17,6 +17,8 @@ import { asJson, orderSql, Parameters, returnedPart, selectSql, whereSql } from 
 
 /** More rows than this are never answered at once. */
 export const ROW_LIMIT = 1000
+/** The embedded database answers nobody else meanwhile. A hosted one breaks off what takes too long. */
+const MOST_WRITTEN = 5000
 
 const NOT_FILTERS = new Set(['select', 'order', 'limit', 'offset', 'columns', 'on_conflict'])
 
@@ -168,6 +170,8 @@ export async function answerInsert(tx: Transaction, catalog: Catalog, request: R
   const { table, body, prefer } = request
   const list = Array.isArray(body) ? body : [body]
   if (!list.every(isObject)) throw new Failure(400, 'The request body must be an object or a list of them.', 'PGRST102')
+  if (list.length > MOST_WRITTEN)
+    throw new Failure(413, `At most ${MOST_WRITTEN} rows can be written at once.`, 'PGRST102')
 
   // Rows that leave out different columns go in separately, so that each gets the defaults of what it left out.
   const groups: { columns: string[]; rows: unknown[] }[] = []
