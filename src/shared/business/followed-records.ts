@@ -93,13 +93,15 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
   const catchUp = oneAtATime(async () => {
     const since = caughtUp ? { p_since: caughtUp } : {}
     const p_seconds = LONGEST_WRITE_S + (caughtUp ? 0 : secondsOpen())
-    const answer = await within(LIMIT_MS, async () => db.rpc('changed_since', { ...since, p_seconds }))
-    if (!answer || answer.error) {
-      console.warn('[follow] not known what changed meanwhile:', answer?.error?.message)
+    // Given up for good: browsers keep only a few requests open, and those that pile up would block the page.
+    const limit = AbortSignal.timeout(LIMIT_MS)
+    const { data, error } = await db.rpc('changed_since', { ...since, p_seconds }).abortSignal(limit)
+    if (error) {
+      console.warn('[follow] not known what changed meanwhile:', error.message)
       setTimeout(catchUp, TRY_AGAIN_MS)
       return
     }
-    const { at, records } = answer.data as { at: string; records: Change[] }
+    const { at, records } = data as { at: string; records: Change[] }
     caughtUp = at
     for (const change of records) hear(change)
   })
