@@ -43,6 +43,14 @@ it('lists each customer once, those of jobs first', () => {
   expect(CUSTOMER_PROFILES.size).toBe(3)
 })
 
+it('keeps the name that was typed here until jobs bring another one', () => {
+  const profile = getOrCreateCustomerProfile('a@x.test', 'Ann Lee')!
+  seedCustomerProfilesFromJobs(JOBS)
+  expect(profile.name).toBe('Ann Lee')
+  seedCustomerProfilesFromJobs([job('a@x.test', 'Ann Berg', 5)])
+  expect(profile.name).toBe('Ann Berg')
+})
+
 it('keeps an address on its jobs until the place changes, and one default', () => {
   const profile = getOrCreateCustomerProfile('a@x.test')!
   const [home] = profile.addresses

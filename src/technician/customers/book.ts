@@ -28,18 +28,20 @@ export function getOrCreateCustomerProfile(email: string, name = '', phone = '')
   return profile
 }
 
-/** The places and vehicles that jobs have brought. Each comes once: what somebody deleted stays away. */
+/** What jobs have brought. Each comes once: what somebody deleted stays away, and what they typed since stays. */
 const brought = new WeakMap<CustomerProfile, Set<string>>()
 
 export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
   for (const { customer, address, vehicle, vehicleType } of jobs) {
-    const profile = getOrCreateCustomerProfile(customer.email, customer.name, customer.phone)
+    const { email, name, phone } = customer
+    const profile = getOrCreateCustomerProfile(email)
     if (!profile) continue
     const known = brought.get(profile) ?? new Set()
     brought.set(profile, known)
     const unlessKnown = (text: string) => (known.has(text) ? '' : text)
+    getOrCreateCustomerProfile(email, unlessKnown(name), unlessKnown(phone))
     addFromJob(profile, { address: unlessKnown(address), vehicle: unlessKnown(vehicle), vehicleType })
-    known.add(address).add(vehicle)
+    for (const text of [name, phone, address, vehicle]) known.add(text)
   }
 }
 
