@@ -31,6 +31,9 @@ interface Discount {
   valid_until: string | null
 }
 
+const unusable = ({ code }: Code, why: string) =>
+  new Refusal(400, `The code ${code} ${why}. Change it before you send it.`)
+
 /** Its customer would be refused. */
 async function requireUsable(call: Call, business: Business, code: Code, discount: Discount): Promise<void> {
   const uses = await find<{ customer_id: string | null }>(
@@ -44,17 +47,18 @@ async function requireUsable(call: Call, business: Business, code: Code, discoun
   const status = isUsed ? 'Used up' : codeStatus(code, discount, uses.length, todayOf(business))
   if (status === 'Active' || status === 'Scheduled') return
   const why = { Inactive: 'is switched off', Expired: 'has expired', 'Used up': 'is used up' }[status]
-  throw new Refusal(400, `The code ${code.code} ${why}. Change it before you send it.`)
+  throw unusable(code, why)
 }
 
-async function coveredServices(call: Call, business: Business, { applies_to, service_ids }: Discount): Promise<string> {
+async function coveredServices(call: Call, code: Code, { applies_to, service_ids }: Discount): Promise<string> {
   if (applies_to === 'all') return ''
   const services = await find<{ package: string | null; category: string }>(
     call.db,
     'business_services',
     'business_id = $1 and id = any ($2) order by sort_order',
-    [business.business_id, service_ids],
+    [code.business_id, service_ids],
   )
+  if (!services.length) throw unusable(code, 'covers no service')
   return [...new Set(services.map((service) => packageLabel(service.package || service.category)))].join(', ')
 }
 
@@ -68,7 +72,7 @@ async function sendCode(call: Call) {
   if (customer && !customer.email) throw new Refusal(400, `${customer.full_name} has no email address yet.`)
   const to = mailAddress(customer ? customer.email : call.body.email)
   await requireUsable(call, business, code, discount)
-  const services = await coveredServices(call, business, discount)
+  const services = await coveredServices(call, code, discount)
   const value = discount.kind === 'percent' ? `${discount.value}%` : usd(discount.value)
   await sendMailOnce(call, business, {
     to,

@@ -401,6 +401,8 @@ describe('mails', () => {
       rows(`update discounts set ${columns} where id = (select discount_id from discount_codes where id = $1)`, [
         CODE.spring,
       ])
+    await set(`applies_to = 'services'`)
+    expect(await send(CODE.spring)).toBe('400 The code SPRING10 covers no service. Change it before you send it.')
     // Nobody reads the catalog of another business by naming its ids.
     const [other] = await rows<{ id: string }>(
       `insert into business_services (business_id, category, package, price)
