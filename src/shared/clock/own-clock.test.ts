@@ -1,28 +1,24 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Db } from '../platform/client.ts'
 import { OwnClock } from './own-clock.ts'
 
 const SHIFT = { id: 'shift', clock_in: '2026-03-02T14:00:00Z', clock_out: null }
 
-it.each([
-  ['counts, though a later one hangs', [{ of: 0, shifts: [SHIFT] }], true],
-  [
-    'counts no more after that of a later one',
-    [
-      { of: 1, shifts: [SHIFT] },
-      { of: 0, shifts: [] },
-    ],
-    true,
-  ],
-])('the answer to a reading %s', async (_, answers, isOn) => {
-  const asked: ((answer: object) => void)[] = []
+/** A clock whose readings of shifts are answered by hand. */
+function clockAndAnswers() {
+  const answers: ((answer: object) => void)[] = []
+  const shifts = (limit: AbortSignal) =>
+    new Promise((resolve) => {
+      answers.push(resolve)
+      limit.addEventListener('abort', () => resolve({ data: null, error: { message: 'given up' } }))
+    })
   const request = {
     select: () => request,
     eq: () => request,
     or: () => request,
     is: () => request,
-    order: () => new Promise((resolve) => asked.push(resolve)),
-    limit: async () => ({ data: [], error: null }),
+    order: () => ({ abortSignal: shifts }),
+    limit: () => ({ abortSignal: async () => ({ data: [], error: null }) }),
   }
   const clock = new OwnClock({
     db: { from: () => request } as unknown as Db,
@@ -31,10 +27,37 @@ it.each([
     leftBehindText: '',
     onClockOut: () => undefined,
   })
+  return { clock, answers }
+}
+
+it.each([
+  ['counts, though a later one hangs', [{ of: 0, shifts: [SHIFT] }]],
+  [
+    'counts no more after that of a later one',
+    [
+      { of: 1, shifts: [SHIFT] },
+      { of: 0, shifts: [] },
+    ],
+  ],
+])('the answer to a reading %s', async (_, given) => {
+  const { clock, answers } = clockAndAnswers()
   const readings = [clock.load(), clock.load()]
-  for (const { of, shifts } of answers) {
-    asked[of]!({ data: shifts, error: null })
+  for (const { of, shifts } of given) {
+    answers[of]!({ data: shifts, error: null })
     await readings[of]
   }
-  expect(clock.since !== null).toBe(isOn)
+  expect(clock.since).not.toBeNull()
+})
+
+it('a reading without an answer is given up', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(), ms)
+    return limit.signal
+  })
+  const read = vi.fn()
+  void clockAndAnswers().clock.load().then(read)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(read).toHaveBeenCalled()
 })

@@ -25,6 +25,8 @@ export interface Shift {
 
 /** How far back the person's shifts are known. */
 const KNOWN_DAYS = 8
+/** With a weak signal an answer may take minutes. Nobody's button waits that long for a reading. */
+const LIMIT_MS = 20_000
 
 interface Press {
   running: 'busy' | 'lunchBusy'
@@ -74,7 +76,8 @@ export class OwnClock {
     // A shift that somebody forgot to end stays theirs, however old it is.
     const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
-    const shifts = rowsOf(await entries.order('clock_in')).map(shiftFromRow)
+    const limit = AbortSignal.timeout(LIMIT_MS)
+    const shifts = rowsOf(await entries.order('clock_in').abortSignal(limit)).map(shiftFromRow)
     if (asked < this.knownSince) return
     this.knownSince = asked
     const shift = shifts.findLast(({ clockOut }) => !clockOut)
@@ -86,7 +89,7 @@ export class OwnClock {
       return
     }
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
-    const [lunch] = rowsOf(await lunches.limit(1))
+    const [lunch] = rowsOf(await lunches.limit(1).abortSignal(limit))
     if (asked === this.knownSince) this.lunchSince = lunch ? new Date(lunch.start_at) : null
   }
 
