@@ -489,6 +489,14 @@ describe('receipts', () => {
     for (const sign of 'ŁŻ王小明김यส') expect(signs).toContain(sign)
   })
 
+  it('keep nobody waiting for a name without an end', async () => {
+    await desk.rows(
+      `update customers set full_name = repeat('x', 300000) where id = (select customer_id from jobs where id = $1)`,
+      [JOB.pastDue],
+    )
+    expect(contentOf(await receipt(desk.call('anon', { token: TOKEN.invoicePastDue }))).pages).toBeGreaterThan(0)
+  })
+
   it('hide what invoices hide', async () => {
     const signs = async (hidden: boolean) => {
       const prefs = { hide_business_address: hidden, hide_customer_info: hidden, hide_pricing: hidden }

@@ -71,6 +71,9 @@ function widthOf(page: Page, line: string, look: Look): number {
   return piecesOf(line).reduce((sum, piece) => sum + setFont(page, piece, look).widthOfString(piece, WHOLE), 0)
 }
 
+/** Every letter is measured while nobody else gets an answer, and no name or address is as long. */
+const MOST_LETTERS = 3000
+
 function linesOf(page: Page, text: string, look: Look, width: number): string[] {
   const lines: string[] = []
   const add = (part: string) => {
@@ -79,7 +82,7 @@ function linesOf(page: Page, text: string, look: Look, width: number): string[] 
     else if (widthOf(page, part.trimEnd(), look) <= width) lines.push(part)
     else for (const { segment } of new Intl.Segmenter().segment(part)) add(segment)
   }
-  for (const paragraph of text.replace(PICTURES, '').split('\n')) {
+  for (const paragraph of text.slice(0, MOST_LETTERS).replace(PICTURES, '').split('\n')) {
     lines.push('')
     for (const word of paragraph.split(WORDS)) add(word)
   }
