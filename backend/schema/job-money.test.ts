@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { messageOf } from '../../src/shared/platform/rows.ts'
 import { type Identity, SERVICE } from '../identity.ts'
 import { EMPLOYEE } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
@@ -908,4 +909,9 @@ describe('past-due reminders', () => {
     expect(await staff.value(staff.who('owner'), count, [5])).toBe(1)
     expect(await staff.value(staff.who('owner'), count, [6])).toBe(0)
   })
+})
+
+it('a price with more digits than the database has is refused in words for people', async () => {
+  const fee = call('job_charge_add', [await newJob({ subtotal: 300 }), 'Towing', 'fixed', 9_999_999_999])
+  expect(await fee.catch(messageOf)).toBe('That number is too big.')
 })

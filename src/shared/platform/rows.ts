@@ -169,9 +169,13 @@ const NO_NETWORK = /failed to fetch|load failed|networkerror|timed out/i
 /** What the database says of an id that was cut short in a link. */
 const NO_ID = /invalid input syntax for type uuid/
 
+/** What it says of an amount, or a price that one is part of, with more digits than it has. */
+const TOO_BIG = /^numeric field overflow|out of range for type/
+
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message
   const message = typeof given === 'string' ? given : String(error)
   if (NO_ID.test(message)) return 'This does not exist any more, or you may not see it.'
+  if (TOO_BIG.test(message)) return 'That number is too big.'
   return NO_NETWORK.test(message) ? 'No connection. Try again when you are back online.' : message
 }
