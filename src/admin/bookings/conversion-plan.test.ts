@@ -44,9 +44,10 @@ describe('the deposit', () => {
 
 describe('the job', () => {
   const unpaid = { gift: 0, card: 0, total: 0 }
+  const customer = { id: OTHER }
 
   it('keeps the booked money, day and address', () => {
-    expect(newJob(request(), OTHER, { gift: 30, card: 32.5, total: 62.5 })).toMatchObject({
+    expect(newJob(request(), customer, { gift: 30, card: 32.5, total: 62.5 })).toMatchObject({
       customer_id: OTHER,
       service_date: '2026-03-08',
       service_address: '4 Elm St',
@@ -58,13 +59,18 @@ describe('the job', () => {
     })
   })
 
+  it("follows the customer's own address when that is where they booked", () => {
+    const placeFor = (address: string) => newJob(request(), { id: OTHER, address }, unpaid).service_address
+    expect(['4 Elm St ', '9 Oak Ave'].map(placeFor)).toEqual([null, '4 Elm St'])
+  })
+
   it('is done at the shop only when the booking names one', () => {
-    expect(newJob(request({ location_type: 'shop', shop_id: OTHER }), OTHER, unpaid)).toMatchObject({
+    expect(newJob(request({ location_type: 'shop', shop_id: OTHER }), customer, unpaid)).toMatchObject({
       location_type: 'shop',
       shop_id: OTHER,
       service_address: null,
     })
-    expect(newJob(request({ location_type: 'shop', shop_id: null }), OTHER, unpaid)).toMatchObject({
+    expect(newJob(request({ location_type: 'shop', shop_id: null }), customer, unpaid)).toMatchObject({
       location_type: 'field',
       shop_id: null,
       service_address: '4 Elm St',
@@ -76,7 +82,11 @@ it("finds the customer's vehicle by how it reads, else makes one that old reader
   const camry = { id: OTHER, year: '2021', make: 'Toyota', model: 'Camry' } as never
   expect(knownVehicle(request({ vehicle: ' 2021 toyota camry' }), [camry])).toBe(camry)
   expect(knownVehicle(request({ vehicle: '2021 Toyota' }), [camry])).toBeUndefined()
-  expect(newVehicle(request(), OTHER)).toMatchObject({ display_name: '2021 Toyota Camry', year: '2021' })
+  expect(newVehicle(request(), OTHER, true)).toMatchObject({
+    display_name: '2021 Toyota Camry',
+    year: '2021',
+    is_default: true,
+  })
   expect(newLines(request(), OTHER, {}).map((line) => [line.name, line.unit_price, line.vehicle_id])).toEqual([
     ['premium', 200, OTHER],
     ['Wax', 50, OTHER],

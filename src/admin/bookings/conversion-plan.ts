@@ -1,5 +1,6 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
+import { type BookRow, serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
 import { lastName } from '../../shared/rules/jobs/job.ts'
 import type { Catalog, JobLineItem } from '../../shared/rules/jobs/job-items.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
@@ -20,7 +21,7 @@ import type { BookingDeposit } from './booking-deposit.ts'
 export function newCustomer(
   request: BookingRequest,
   defaults: { default_reminders: boolean; default_offers: boolean },
-): NewRow<'customers'> {
+): NewRow<'customers'> & { id: string } {
   return {
     id: request.id,
     full_name: request.fullName,
@@ -34,11 +35,15 @@ export function newCustomer(
   }
 }
 
-export function newJob(request: BookingRequest, customerId: string, deposit: BookingDeposit): NewRow<'jobs'> {
+export function newJob(
+  request: BookingRequest,
+  customer: BookRow & { id: string },
+  deposit: BookingDeposit,
+): NewRow<'jobs'> {
   const atShop = request.locationType === 'shop' && request.shopId !== null
   return {
     id: request.id,
-    customer_id: customerId,
+    customer_id: customer.id,
     category: request.category,
     package: request.package,
     service_date: dayOfDate(request.serviceDate),
@@ -54,7 +59,7 @@ export function newJob(request: BookingRequest, customerId: string, deposit: Boo
     source: JOB_SOURCE.booking,
     location_type: atShop ? 'shop' : 'field',
     shop_id: atShop ? request.shopId : null,
-    service_address: atShop ? null : request.address || null,
+    service_address: atShop ? null : serviceAddressFor(customer, request.address),
   }
 }
 
@@ -63,13 +68,14 @@ export function knownVehicle<V extends Row<'vehicles'>>(request: BookingRequest,
   return vehicles.find((vehicle) => fold(label(vehicle)) === fold(request.vehicle))
 }
 
-export function newVehicle(request: BookingRequest, customerId: string): NewRow<'vehicles'> {
+export function newVehicle(request: BookingRequest, customerId: string, isFirst: boolean): NewRow<'vehicles'> {
   return {
     id: request.id,
     customer_id: customerId,
     display_name: request.vehicle.trim(),
     ...parseTyped(request.vehicle),
     vehicle_type: request.vehicleType || null,
+    is_default: isFirst,
   }
 }
 

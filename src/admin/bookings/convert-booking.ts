@@ -10,6 +10,7 @@ import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts
 import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal } from '../../shared/platform/refusals.ts'
 import { changedRows, exactly, messageOf, rowsOf } from '../../shared/platform/rows.ts'
+import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
@@ -67,8 +68,8 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
 }
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
-  const customerId = await customerOf(request)
-  await insertOnce(db.from('jobs').insert(newJob(request, customerId, deposit)))
+  const customer = await customerOf(request)
+  await insertOnce(db.from('jobs').insert(newJob(request, customer, deposit)))
   const isFirst = await claim(request)
   const job = await loadJob(request.id)
   if (isFirst) {
@@ -108,18 +109,19 @@ async function claim(request: BookingRequest): Promise<boolean> {
 }
 
 /** A returning customer keeps their record, and with it their discounts. */
-async function customerOf(request: BookingRequest): Promise<string> {
+async function customerOf(request: BookingRequest): Promise<BookRow & { id: string }> {
   const known = await findCustomer(request.email.trim())
   if (!known) {
-    await insertOnce(db.from('customers').insert(newCustomer(request, currentPrefs.customer)))
-    return request.id
+    const customer = newCustomer(request, currentPrefs.customer)
+    await insertOnce(db.from('customers').insert(customer))
+    return customer
   }
   const consent = marketingOptIn(request.receiveOffers, known)
   if (consent) {
     const { error } = await db.from('customers').update(consent).eq('id', known.id)
     if (error) console.error('[sms] marketing consent not saved:', error)
   }
-  return known.id
+  return known
 }
 
 async function findCustomer(email: string): Promise<Row<'customers'> | undefined> {
@@ -141,6 +143,6 @@ async function vehicleOf(request: BookingRequest, customerId: string): Promise<s
   const vehicles = rowsOf(await owned.order('created_at').order('id'))
   const known = knownVehicle(request, vehicles)
   if (known) return known.id
-  await insertOnce(db.from('vehicles').insert(newVehicle(request, customerId)))
+  await insertOnce(db.from('vehicles').insert(newVehicle(request, customerId, !vehicles.length)))
   return request.id
 }
