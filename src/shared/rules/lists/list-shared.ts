@@ -45,6 +45,9 @@ export function phonePart(query: Text, fewest = FEWEST_DIGITS): string {
   return number.length >= fewest ? number : ''
 }
 
+/** Job numbers are shown with their sign, and so people type them. */
+export const foldedQuery = (query: Text) => fold(query).replace(/^#(?=\d)/, '')
+
 /**
  * Says of the same records many times which a text finds, each by its place. Where it may be a phone number, its digits
  * find the record as well. No text finds all.
@@ -57,7 +60,7 @@ export function recordFinder<T>(
   const text = searchTexts(records, textOf)
   const phone = searchTexts(records, (record) => digits(phoneOf(record)))
   return (query, number = phonePart(query)) => {
-    const wanted = fold(query)
+    const wanted = foldedQuery(query)
     return (at) => !wanted || text(at).includes(wanted) || Boolean(number && phone(at).includes(number))
   }
 }

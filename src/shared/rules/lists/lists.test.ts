@@ -86,6 +86,7 @@ describe('jobs', () => {
   it('filter by the status as read and by text', () => {
     expect(numbers(TovrenaLists.filterJobs(jobs, { status: 'Quote' }))).toEqual([1, 4])
     expect(numbers(TovrenaLists.filterJobs(jobs, { query: 'jose' }))).toEqual([1])
+    expect(numbers(TovrenaLists.filterJobs(jobs, { query: '#002' }))).toEqual([2])
     expect(numbers(TovrenaLists.filterJobs(jobs, { status: 'all', query: '00' }))).toEqual([1, 2, 3, 4])
   })
   it('are found by the phone number of their customer, however it is typed', () => {

@@ -24,6 +24,7 @@ it.each([
   ['cole', ['id:1 2']],
   ['555-01', ['id:1 2']],
   ['404', ['id:1 2', '404 2']],
+  ['#004', ['004 2']],
   ['42', []],
 ])('%o finds %o', (query, found) => {
   expect(searchAdmin(query, customers, jobs).map(({ key, score }) => `${key} ${score}`)).toEqual(found)

@@ -1,7 +1,7 @@
 import { statusLabel } from '../jobs/job-status.ts'
 import { MONTHS } from '../time/days.ts'
-import { digits, fold, joined } from '../values/text.ts'
-import { foldedFields, phonePart, searchTexts } from './list-shared.ts'
+import { digits, joined } from '../values/text.ts'
+import { foldedFields, foldedQuery, phonePart, searchTexts } from './list-shared.ts'
 
 /** Finds customers and jobs by what a person types, over everything that the console holds in memory. */
 
@@ -97,7 +97,7 @@ export function adminSearch(customers: readonly SearchCustomer[], jobs: readonly
   const jobText = searchTexts(jobs, ({ jobNumber, service, customer }) => lines(jobNumber, service, customer?.name))
 
   return (query, limit = 20) => {
-    const wanted = fold(query)
+    const wanted = foldedQuery(query)
     if (wanted.length < 2) return []
     const number = phonePart(query)
     const isCalled = (at: number) => number !== '' && phone(at).includes(number)
