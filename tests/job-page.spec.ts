@@ -3,7 +3,7 @@ import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
 import { today } from './days.ts'
-import { choose, expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, hearsNothing, listening, type Page, signIn, test } from './fixtures.ts'
 
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
 
@@ -300,6 +300,7 @@ for (const [typed, added] of [
 }
 
 test('notes save themselves, and unsaved ones win over loaded ones', async ({ page, local, owner }) => {
+  await hearsNothing(page)
   await signIn(page, 'owner')
   await openJob(page, JOB.daySix)
   const notes = page.getByLabel('Internal notes')
