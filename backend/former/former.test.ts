@@ -65,7 +65,7 @@ async function goesOn(db: PGlite, home: Home): Promise<void> {
   expect(await staff.value<number>(manager, 'select events_extend()')).toBeGreaterThan(0)
 }
 
-describe.each(formerVersions())('the data of %s', { timeout: 90_000 }, (commit) => {
+describe.each(formerVersions())('the data of %s', (commit) => {
   let home: string
   beforeAll(() => {
     home = mkdtempSync(join(tmpdir(), 'tovrena-former-'))

@@ -197,4 +197,4 @@ it('any two changes of a job wait for each other, and none of them is refused', 
     }
   }
   await atOnce(8, play)
-}, 60_000)
+})
