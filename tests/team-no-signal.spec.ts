@@ -46,6 +46,25 @@ test('a job started and completed without a signal counts from when it was, once
   await expect.poll(async () => (await log).data).toHaveLength(2)
 })
 
+test('without a signal the phone answers at once also when its session ended, and renews it later', async ({
+  page,
+  context,
+}) => {
+  await page.clock.install()
+  await openTeamApp(page)
+  await jobCard(page, 'Siobhán').click()
+  await jobPage(page).getByRole('button', { name: 'Request Adjustment' }).click()
+  const request = page.getByRole('dialog', { name: 'Request Adjustment' })
+  await request.getByRole('textbox').fill('The van is a large one')
+  await context.setOffline(true)
+  await page.clock.fastForward('02:00:00')
+  await request.getByRole('button', { name: 'Send' }).click()
+  await expect(request.getByText(/^No connection/)).toBeVisible()
+  await context.setOffline(false)
+  await request.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()
+})
+
 test('a step is dropped, and the person told, when the office was faster', async ({ page, context, owner }) => {
   await openTeamApp(page)
   await jobCard(page, 'Bayline Rentals').click()

@@ -1,8 +1,8 @@
 import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supabase-js'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
-import { send } from './page-person.ts'
-import { storedAt } from './session-end.ts'
+import { hasPerson, send } from './page-person.ts'
+import { type StoredSession, storedAt } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 export type Db = SupabaseClient<Database>
@@ -35,7 +35,15 @@ const lockToRenew: typeof navigatorLock = (name, timeout, use) => {
   return isToRenew && globalThis.navigator?.locks ? navigatorLock(name, timeout, use) : use()
 }
 
-const storedSession = () => storedAt(sessionKey())
+/**
+ * Without a network the client would try for half a minute to renew an ended session, before each request. So the session
+ * lasts while there is none, and requests fail at once. `send` renews it where the device is wrong about the network.
+ */
+function storedSession(): StoredSession | null {
+  const session = storedAt(sessionKey())
+  if (!session || navigator.onLine || !hasPerson()) return session
+  return { ...session, expires_at: Math.round(Date.now() / 1000) + 2 * RENEWED_S }
+}
 
 const storage = {
   getItem: (key: string) => (key === sessionKey() ? JSON.stringify(storedSession()) : deviceStore.get(key)),

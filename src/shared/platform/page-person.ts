@@ -42,6 +42,8 @@ export function belongTo(given: PagePerson): void {
   })
 }
 
+export const hasPerson = () => person !== null
+
 /** Runs the work each time the person is back: in this tab after others, or signed in again. */
 export function onReturn(work: () => void): void {
   whenBack.push(work)
