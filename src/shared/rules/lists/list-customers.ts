@@ -20,14 +20,16 @@ export interface ListedCustomer {
   phone?: Text
 }
 
+/** Since the first job. Nobody has spent anything since a day that is still to come. */
 export function spentSince(
   customer: ListedCustomer,
   jobs: readonly SpentJob[],
+  now = new Date(),
 ): { amount: number; since: Date | null } {
   let amount = 0
   let since: Date | null = null
   for (const job of customerJobs(customer, jobs)) {
-    if (job.date && (!since || job.date < since)) since = job.date
+    if (job.date && job.date <= (since ?? now)) since = job.date
     if (normalizeStatus(job.status) === 'Cancelled') continue
     for (const payment of job.payments ?? []) amount += payment.amount ?? 0
   }

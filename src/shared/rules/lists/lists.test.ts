@@ -44,6 +44,8 @@ describe('a customer and their jobs', () => {
     ]
     expect(TovrenaLists.spentSince(customer, own)).toEqual({ amount: 120, since: march(3) })
     expect(TovrenaLists.spentSince({ createdAt: march(1) }, own)).toEqual({ amount: 0, since: march(1) })
+    const booked = { ...customer, createdAt: march(1) }
+    expect(TovrenaLists.spentSince(booked, own, march(2))).toEqual({ amount: 120, since: march(1) })
   })
 })
 
