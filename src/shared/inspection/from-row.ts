@@ -1,12 +1,16 @@
 import type { Row } from '../platform/database.ts'
-import { empty, type InspectionRecord } from '../rules/jobs/inspect.ts'
+import { type DamageMark, empty, type InspectionRecord } from '../rules/jobs/inspect.ts'
+import { listOf, objectOf } from '../rules/values/stored.ts'
 
 export type InspectionRow = Row<'job_inspections'>
 
 export function inspectionFromRow(row: InspectionRow): InspectionRecord {
   return {
     ...empty(row.phase),
-    ...(row as Pick<InspectionRecord, 'marks' | 'checklist' | 'photos'>),
+    ...row,
+    marks: listOf(row.marks).filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null),
+    checklist: objectOf(row.checklist),
+    photos: listOf(row.photos).filter((photo) => typeof photo === 'string'),
     customer_present: row.customer_present !== false,
     signature_png: row.signature_png,
     signed_name: row.signed_name ?? '',
