@@ -38,6 +38,10 @@ test('a new business sets itself up from its checklist and turns its first booki
   const wash = page.getByRole('region', { name: 'Hand Wash', exact: true })
   await wash.getByLabel('Vehicle type').fill('Car')
   await wash.getByLabel('Price Car').fill('80')
+  // What is typed next names the type, and does not end in the price.
+  await wash.getByRole('button', { name: 'Add vehicle price' }).click()
+  await expect(wash.getByLabel('Vehicle type').last()).toBeFocused()
+  await wash.getByRole('button', { name: 'Remove the vehicle price' }).click()
   await page.getByRole('button', { name: 'Save catalog' }).click()
   await expect(page.getByText('Products & Services saved')).toBeVisible()
 

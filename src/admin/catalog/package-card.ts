@@ -63,7 +63,8 @@ function prices(pack: DraftPackage, id: string, name: string): TemplateResult {
   const isSingle = pack.pricing === 'single'
   const add = edit(() => {
     const row = addPrice(pack, VEHICLE_TYPES)
-    requestAnimationFrame(() => focusOn(`price-${row.id}`))
+    const needsName = !row.vehicle_type && !hasTypeList()
+    requestAnimationFrame(() => focusOn(needsName ? `price-${row.id}-type` : `price-${row.id}`))
   })
   return html`${segmented({
     id: `${id}-pricing`,
@@ -139,8 +140,10 @@ function priceRow(pack: DraftPackage, row: DraftRow, packId: string): TemplateRe
 }
 
 /** A business without a list of vehicle types makes one with its first prices. */
+const hasTypeList = () => listOf(APP_CONFIG.settings?.vehicle_types).length > 0
+
 function vehicleField(row: DraftRow, id: string): TemplateResult {
-  const hasList = listOf(APP_CONFIG.settings?.vehicle_types).length > 0
+  const hasList = hasTypeList()
   return TovrenaEditSheet.field({
     id: `${id}-type`,
     label: 'Vehicle type',
