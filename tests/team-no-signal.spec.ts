@@ -65,6 +65,28 @@ test('without a signal the phone answers at once also when its session ended, an
   await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()
 })
 
+test('what waited is sent by every open tab, and stands in the log once', async ({ page, context, local, owner }) => {
+  await openTeamApp(page)
+  const second = await context.newPage()
+  await second.goto(page.url())
+  await expect(jobCard(second, 'Siobhán')).toBeVisible()
+  await jobCard(page, 'Siobhán').click()
+  await context.setOffline(true)
+  await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
+  await page.getByLabel('Customer not present').check()
+  await page.getByRole('button', { name: 'Record Cash Payment' }).click()
+  await expect(page.getByText('Not saved yet.')).toBeVisible()
+  // Neither tab hears of the other's before it has sent its own.
+  await local('switches', { 'rest:payments': 'slow!' })
+  const sent = [page, second].map((tab) => tab.waitForResponse(/\/rest\/v1\/payments/))
+  await context.setOffline(false)
+  await Promise.all(sent)
+  await expect(page.getByText('Not saved yet.')).toBeHidden()
+  await Promise.all([page, second].map((tab) => tab.waitForLoadState('networkidle')))
+  const log = owner.from('activity_log').select('message').eq('entity_id', JOB.todayInProgress)
+  expect((await log.like('message', '%Payment recorded%')).data).toHaveLength(1)
+})
+
 test('a step is dropped, and the person told, when the office was faster', async ({ page, context, owner }) => {
   await openTeamApp(page)
   await jobCard(page, 'Bayline Rentals').click()

@@ -11,6 +11,7 @@ import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
+import { newId } from '../shared/rules/values/new-id.ts'
 import { joinNotes } from '../shared/rules/values/notes.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
 import { OwnList } from './own-list.ts'
@@ -63,7 +64,11 @@ type Table = 'payments' | 'invoices' | 'invoice_payments'
 
 export type Outcome = 'stored' | 'kept' | 'refused'
 
-type Kept = Write & { about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'> }
+type Kept = Write & {
+  about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'>
+  /** Every open tab sends what waits, and each would write the line. */
+  logId?: string
+}
 
 type Paid = Tip['row']
 
@@ -96,6 +101,7 @@ export async function send(write: Write): Promise<Outcome> {
   unsent.add({
     ...(write.kind === 'notes' ? replaceNotes(write) : write),
     about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service },
+    logId: newId(),
   })
   if (job) takeOver(job, tick())
   changed()
@@ -167,7 +173,7 @@ async function deliver(write: Kept): Promise<Outcome> {
   if (write.kind === 'notes') goOnFrom(write)
   outcomes.set(write.id, 'stored')
   const about = findJob(write.jobId) ?? write.about
-  if (write.log && about) logJobActivity(about, write.log)
+  if (write.log && about) logJobActivity(about, write.log, write.logId)
   return 'stored'
 }
 
