@@ -200,6 +200,20 @@ test('a page that a network sends in place of the answer counts as none', async 
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toHaveLength(before.length + 1)
 })
 
+test('a card is charged only when the answer names its payment', async ({ page, owner }) => {
+  const before = await paymentsOf(owner, JOB.todayCompany)
+  await openTeamApp(page)
+  await collect(page, 'Bayline Rentals')
+  await sheet(page).getByLabel('Customer not present').check()
+  await press(page, 'Square')
+  await press(page, 'Square Reader')
+  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await page.route('**/functions/v1/square-payment', (route) => route.fulfill({ json: { status: 'signed out' } }))
+  await press(page, 'Charge with Square')
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  expect(await paymentsOf(owner, JOB.todayCompany)).toEqual(before)
+})
+
 test('signing leads back to the card, and a charge that arrived after all asks nothing any more', async ({
   page,
   local,

@@ -212,6 +212,7 @@ async function sendReport({ id, jobId }: Report): Promise<void> {
   const { sentTo } = await call.catch((error) => {
     throw error instanceof FunctionError ? new Error(`Inspection report not sent: ${error.message}`) : new NoAnswer()
   })
+  if (typeof sentTo !== 'string') throw new NoAnswer()
   showToast(`Inspection report sent to ${sentTo}`, 'success')
 }
 

@@ -55,8 +55,9 @@ export async function chargeCard(
       send: async () => {
         const body = { ...call, attemptId: id, ...(receipt && { receipt }) }
         const answer = await askServer('square-payment', body, { fallback: 'Payment request failed.' })
-        const reference = typeof answer.paymentId === 'string' ? answer.paymentId : ''
-        return { amount: cents / 100, reference, recorded: answer.recorded !== false }
+        const { paymentId: reference, recorded } = answer
+        if (typeof reference !== 'string' || !reference) return undefined
+        return { amount: cents / 100, reference, recorded: recorded !== false }
       },
       find: (job) => chargeOn(job, id),
       log: ({ amount, recorded }) => (recorded ? paymentLine(amount, 'Square') : null),

@@ -173,7 +173,8 @@ export function refundCard(
     send: async () => {
       const options = { fallback: 'Refund failed.', errorInAnswer: true }
       const { recorded, warning } = await askServer('square-refund', call, options)
-      return { mode, recorded: recorded !== false, ...(typeof warning === 'string' && { warning }) }
+      if (typeof recorded !== 'boolean') return undefined
+      return { mode, recorded, ...(typeof warning === 'string' && { warning }) }
     },
     find: (job) => paymentOn(job, id) && { mode, recorded: true },
   })

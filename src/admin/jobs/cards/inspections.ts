@@ -6,6 +6,7 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
 import { recorded } from '../../../shared/inspection/recorded.ts'
+import { noAnswer } from '../../../shared/platform/back-end-fetch.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
@@ -108,6 +109,7 @@ async function send(jobId: string): Promise<void> {
   try {
     const call = { action: 'send', jobId }
     const { sentTo } = await callFunction(db, 'inspection-report', call, { fallback: 'The report could not be sent.' })
+    if (typeof sentTo !== 'string') throw noAnswer()
     showToast(`Inspection report sent to ${sentTo}.`, 'success')
   } catch (error) {
     showToast(messageOf(error), 'error')
