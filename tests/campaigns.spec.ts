@@ -67,6 +67,18 @@ test('everybody who agreed is there, however many they are', async ({ page, owne
   await expect(page.getByRole('button', { name: /Send now to 2,10\d/ })).toBeEnabled()
 })
 
+test('on a phone a long name stands beside its tick', async ({ page, owner }) => {
+  const full_name = 'Christopher Alexander Montgomery-Cholmondeley'
+  await owner.from('customers').update({ full_name }).eq('id', CUSTOMER.dale).throwOnError()
+  await signIn(page, 'owner')
+  await openCampaigns(page)
+  await page.setViewportSize({ width: 390, height: 844 })
+  const tick = await page.getByLabel(full_name).boundingBox()
+  const recipients = page.getByRole('group', { name: 'Recipients' })
+  const name = await recipients.getByText(full_name).boundingBox()
+  expect(name!.x).toBeGreaterThan(tick!.x + tick!.width)
+})
+
 test('the texting account is connected, tested and turned off, on every screen at once', async ({ page, local }) => {
   await signIn(page, 'harbor.owner')
   await openCampaigns(page)

@@ -47,7 +47,9 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
     <div class="if-any cp-list" role="group" aria-label="Recipients">
       ${shown.map((recipient) =>
         tickBox({
-          label: html`<span>${recipient.name}</span> <span class="muted small cp-phone">${formatPhoneUS(recipient.phone)}</span>`,
+          label: html`<span class="cp-who">
+            <span>${recipient.name}</span> <span class="muted small cp-phone">${formatPhoneUS(recipient.phone)}</span>
+          </span>`,
           checked: isTicked(recipient),
           onChange: (on) => tick([recipient], on),
         }),
