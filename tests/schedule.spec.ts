@@ -1,4 +1,4 @@
-import { JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB, seedId, TOKEN } from '../backend/seed/ids.ts'
 import { addDays, weekdayOf, weekStartOf } from '../src/shared/rules/time/days.ts'
 import { instantOf } from '../src/shared/rules/time/zones.ts'
 import { openTeamSchedule } from './console.ts'
@@ -45,6 +45,23 @@ test('one person can be looked at alone', async ({ page }) => {
   await expect(page.getByRole('rowheader')).toHaveText([/Cody Lane/])
   await choose(page.getByLabel('Filter by Employee'), 'All Employees')
   await expect(page.getByRole('rowheader', { name: 'Tessa Ruiz' })).toBeVisible()
+})
+
+test('names as long as most stand whole beside the week', async ({ page, owner }) => {
+  const name = { first_name: 'Christopher', last_name: 'Washington' }
+  await owner.from('employees').update(name).eq('id', EMPLOYEE.tech).throwOnError()
+  await signIn(page, 'owner')
+  await openTeamSchedule(page)
+  const person = page.getByRole('rowheader', { name: 'Christopher Washington' }).getByText('Christopher Washington')
+  for (const width of [1024, 1440]) {
+    await page.setViewportSize({ width, height: 800 })
+    const lines = await person.evaluate((element) => {
+      const name = document.createRange()
+      name.selectNodeContents([...element.childNodes].find((node) => node.textContent?.includes('Christopher'))!)
+      return name.getClientRects().length
+    })
+    expect(lines, `${width} px`).toBe(2)
+  }
 })
 
 test('a console that was left on any view shows the present week and plans on the present day', async ({ page }) => {
