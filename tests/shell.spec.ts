@@ -188,8 +188,11 @@ test('a new identity shows in the drawer, also after a logo that did not load', 
   const tall = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="40" height="90"/>`
   await page.evaluate(`TovrenaShell.setIdentity({ businessLogoUrl: '${tall}' })`)
   await expect.poll(() => card.locator('img').evaluate((logo: HTMLImageElement) => logo.naturalHeight)).toBe(90)
-  const square = await card.locator('.seal').boundingBox()
-  expect(await card.locator('img').boundingBox()).toEqual(square)
+  // In one look, because the drawer may still be moving.
+  const [square, logo] = await card.evaluate((card) =>
+    ['.seal', '.seal img'].map((part) => JSON.stringify(card.querySelector(part)?.getBoundingClientRect())),
+  )
+  expect(logo).toBe(square)
 })
 
 test('the business switch opens over the closed drawer and returns to the menu button', async ({ page }) => {
