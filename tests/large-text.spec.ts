@@ -1,7 +1,7 @@
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { inEachPane, openConversation, openLines } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, fillSignIn, type Page, signIn, test } from './fixtures.ts'
 import { outOfReach, overlappingTexts } from './overlaps.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
@@ -70,6 +70,17 @@ test('at twice the text size nothing overlaps in what people know of themselves 
   await expectRoom(page, 'Customers')
   await page.locator('#customers-list').getByRole('button').first().click()
   await expectRoom(page, 'customer')
+})
+
+test('at twice the text size people read whole names where they choose their business', async ({ page }) => {
+  await readLarge(page)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.goto('/app/')
+  await fillSignIn(page, 'both')
+  const names = page.locator('.bs-name')
+  await expect(names).toHaveText(['Demo Detailing Co', 'Harbor Auto Spa'])
+  const cut = await names.evaluateAll((all) => all.filter((name) => name.scrollWidth > name.clientWidth).length)
+  expect(cut).toBe(0)
 })
 
 test('at twice the text size nothing overlaps in the settings of the business', async ({ page }) => {

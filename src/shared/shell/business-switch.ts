@@ -115,7 +115,7 @@ function rowView(list: Business[], options: MountOptions): TemplateResult {
   }
   return html`<button type="button" class="entry bs-row" aria-haspopup="dialog" aria-label=${label} @click=${open}>
     <span class="bs-stack">${first ? seal(nameOf(first), first.logo_url) : nothing}</span>
-    <span class="bs-text"><span class="cut bs-name">Switch business</span><span class="cut muted small">${more}</span></span>
+    <span class="bs-text"><span class="bs-name">Switch business</span><span class="muted small">${more}</span></span>
     ${icon('chevr')}
   </button>`
 }
@@ -140,7 +140,7 @@ function listView(
       >
         ${seal(nameOf(business), business.logo_url)}
         <span class="bs-text"
-          ><span class="cut bs-name">${nameOf(business)}</span><span class="cut muted small">${business.role}</span></span
+          ><span class="bs-name">${nameOf(business)}</span><span class="muted small">${business.role}</span></span
         >
         ${trailing(current, busy)}
       </button>`
