@@ -14,6 +14,7 @@ import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
 import { card } from '../../shared/ui/lists/card.ts'
+import { mailAddress } from '../../shared/ui/lists/mail-address.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -39,7 +40,11 @@ export function details(estimate: ProposalRecord): TemplateResult {
       rows([
         row({ label: 'Name', title: customer.name || '—' }),
         row({ label: 'Phone', ...reached(customer.phone, 'tel'), title: formatPhoneUS(customer.phone) || '—' }),
-        row({ label: 'Email', ...reached(customer.email, 'mailto') }),
+        row({
+          label: 'Email',
+          ...reached(customer.email, 'mailto'),
+          title: customer.email ? mailAddress(customer.email) : '—',
+        }),
         row({ label: 'Vehicle', title: estimate.vehicle || '—' }),
       ]),
     )}

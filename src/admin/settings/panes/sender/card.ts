@@ -4,6 +4,7 @@ import { MAIL_SENDER } from '../../../../shared/platform/settings.ts'
 import { mailSender } from '../../../../shared/rules/messages/mail-sender.ts'
 import { badge, type Tone } from '../../../../shared/ui/lists/badge.ts'
 import { card } from '../../../../shared/ui/lists/card.ts'
+import { mailAddress } from '../../../../shared/ui/lists/mail-address.ts'
 import type { Settings } from '../../../core/slots/panes.ts'
 import { connectAccount, ownAccount } from './account.ts'
 import { status } from './actions.ts'
@@ -26,7 +27,7 @@ export function senderBadge({ email_mode, email_domain_status }: Settings): Temp
 export function senderPreview(settings: Settings): TemplateResult {
   const { name, address, replyTo } = mailSender(settings, MAIL_SENDER)
   return html`<p id="set-sender-preview" class="sender-preview">
-    Customers see: <strong>${name} &lt;${address}&gt;</strong>.${replyTo ? ` Replies go to ${replyTo}.` : nothing}
+    Customers see: <strong>${name} &lt;${mailAddress(address)}&gt;</strong>.${replyTo ? ` Replies go to ${replyTo}.` : nothing}
   </p>`
 }
 
