@@ -42,7 +42,8 @@ const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetc
 const BROKEN: Answer = { status: 500, error: { code: 'XX000', message: 'broken' } }
 const FORBIDDEN: Answer = { status: 403, error: { code: '42501', message: 'You may not do this.' } }
 const DUPLICATE: Answer = { status: 409, error: { code: '23505', message: 'duplicate key "payments_pkey"' } }
-const DONE: Answer = { status: 200, data: [{ id: 'row' }] }
+const DONE: Answer = { status: 201, data: [{ id: 'row' }] }
+const OF_ANOTHER: Answer = { status: 200, data: [] }
 
 const payment = (id: string, jobId = 'a') =>
   ({ kind: 'insert', table: 'payments', id, jobId, row: { id, job_id: jobId, amount: 5 } }) as Write
@@ -60,6 +61,7 @@ it.each<[string, Answer, string, string[]]>([
   ['is stored', DONE, 'stored', []],
   ['counts as stored when only its first answer was lost', DUPLICATE, 'stored', []],
   ['stays without an answer', OFFLINE, 'kept', ['p1']],
+  ['stays when somebody on the way answers', OF_ANOTHER, 'kept', ['p1']],
   ['stays when the server fails', BROKEN, 'kept', ['p1']],
   ['is not repeated once it was refused', FORBIDDEN, 'refused', []],
 ])('a write %s', async (_, answer, outcome, kept) => {

@@ -222,10 +222,14 @@ async function setTip({ row }: Tip): Promise<void> {
   await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id').abortSignal(inTime()))))
 }
 
+/** Others on the way, such as a hotel's sign-in, may answer with JSON, too. */
+const CREATED = 201
+
 /** Answers whether the row is a new one. */
 async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<boolean> {
   // The table and its row belong together, which the client's types can't follow.
   const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
+  if (!answer.error && answer.status !== CREATED) throw new NoAnswer()
   return insertOnce(Promise.resolve(answered(answer)))
 }
 
