@@ -41,6 +41,10 @@ test('a deposit by card, and the rest in cash', async ({ page, owner }) => {
   await expect(sheet(page).getByRole('radio', { name: 'Remaining balance' })).toBeChecked()
   await method(page, 'Cash').click()
   await sheet(page).getByLabel('Notes').fill('Paid in the driveway')
+  const signInOfHotel = { json: { status: 'signed out' } }
+  await page.route('**/rest/v1/payments*', (route) => route.fulfill(signInOfHotel), { times: 1 })
+  await press(page, 'Record Payment')
+  await expect(sheet(page).getByText('No answer. Try again.')).toBeVisible()
   await press(page, 'Record Payment')
   await expect(page.getByText('Payment of $383.04 synced to database.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Paid in full' })).toBeDisabled()

@@ -107,6 +107,8 @@ export async function ask<Data>(request: Request<Data>): Promise<Data> {
 /** Inserts a row whose id was made here; one that stands already counts as stored. Answers whether it is new. */
 export async function insert(request: Request<null>): Promise<boolean> {
   const answer = await limited(request)
+  // Others on the way, such as a hotel's sign-in, may answer with JSON, too.
+  if (!answer.error && answer.status !== 201) throw noAnswer()
   return insertOnce(Promise.resolve(answer)).catch((error) => {
     throw failure(error, answer.status)
   })
