@@ -41,8 +41,10 @@ const lockToRenew: typeof navigatorLock = (name, timeout, use) => {
  */
 function storedSession(): StoredSession | null {
   const session = storedAt(sessionKey())
-  if (!session || navigator.onLine || !hasPerson()) return session
-  return { ...session, expires_at: Math.round(Date.now() / 1000) + 2 * RENEWED_S }
+  const isOffline = globalThis.navigator?.onLine === false
+  return session && isOffline && hasPerson()
+    ? { ...session, expires_at: Math.round(Date.now() / 1000) + 2 * RENEWED_S }
+    : session
 }
 
 const storage = {
