@@ -2,7 +2,7 @@ import { logJobActivity } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
 import { type Tick, tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
-import { insertOnce } from '../shared/business/new-rows.ts'
+import { insertOnce, isForeign } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
@@ -222,14 +222,11 @@ async function setTip({ row }: Tip): Promise<void> {
   await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id').abortSignal(inTime()))))
 }
 
-/** Others on the way, such as a hotel's sign-in, may answer with JSON, too. */
-const CREATED = 201
-
 /** Answers whether the row is a new one. */
 async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<boolean> {
   // The table and its row belong together, which the client's types can't follow.
   const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
-  if (!answer.error && answer.status !== CREATED) throw new NoAnswer()
+  if (isForeign(answer)) throw new NoAnswer()
   return insertOnce(Promise.resolve(answered(answer)))
 }
 

@@ -7,6 +7,7 @@ import { findJob } from '../../shared/business/store.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import * as TovrenaEstimates from '../../shared/rules/invoices/estimates.ts'
 import { isSignature } from '../../shared/rules/invoices/signature.ts'
+import { telHref } from '../../shared/rules/jobs/job.ts'
 import { num } from '../../shared/rules/values/cents.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
@@ -26,24 +27,21 @@ type Stored = ProposalRecord['row']
 
 /** What an estimate says, and what its customer answered. */
 export function details(estimate: ProposalRecord): TemplateResult {
-  const { row: stored, customer, notes } = estimate
+  const { row: stored, notes } = estimate
+  const { name, phone, email } = estimate.customer
   const { label, slug } = STATES[state(stored, new Date())]
-  const reached = (title: string, by: 'tel' | 'mailto') => ({
-    title: title || '—',
-    href: title ? `${by}:${title}` : undefined,
-  })
   return html`
     <p class="est-state">${badge(label, toneOf(slug))}</p>
     ${outcome(stored)}
     ${card(
       { title: 'Customer', level: 3 },
       rows([
-        row({ label: 'Name', title: customer.name || '—' }),
-        row({ label: 'Phone', ...reached(customer.phone, 'tel'), title: formatPhoneUS(customer.phone) || '—' }),
+        row({ label: 'Name', title: name || '—' }),
+        row({ label: 'Phone', title: formatPhoneUS(phone) || '—', href: telHref(phone) ?? undefined }),
         row({
           label: 'Email',
-          ...reached(customer.email, 'mailto'),
-          title: customer.email ? mailAddress(customer.email) : '—',
+          title: email ? mailAddress(email) : '—',
+          href: email ? `mailto:${email}` : undefined,
         }),
         row({ label: 'Vehicle', title: estimate.vehicle || '—' }),
       ]),

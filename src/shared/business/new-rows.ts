@@ -3,6 +3,10 @@ import { readIn } from '../platform/rows.ts'
 import { db } from './backend.ts'
 
 const DUPLICATE = '23505'
+const CREATED = 201
+
+/** Others on the way, such as a hotel's sign-in, may answer an insert with JSON, too. */
+export const isForeign = ({ error, status }: { error: unknown; status: number }) => !error && status !== CREATED
 
 /**
  * For the insert of a row whose id was made here: when only the first answer was lost, the repeated request finds the row

@@ -4,11 +4,14 @@ import { listOf, objectOf } from '../rules/values/stored.ts'
 
 export type InspectionRow = Row<'job_inspections'>
 
+export const marksOf = (stored: unknown) =>
+  listOf(stored).filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null)
+
 export function inspectionFromRow(row: InspectionRow): InspectionRecord {
   return {
     ...empty(row.phase),
     ...row,
-    marks: listOf(row.marks).filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null),
+    marks: marksOf(row.marks),
     checklist: objectOf(row.checklist),
     photos: listOf(row.photos).filter((photo) => typeof photo === 'string'),
     customer_present: row.customer_present !== false,

@@ -2,7 +2,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import { logJobActivity } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
 import { loadJob, writeJob } from '../business/jobs.ts'
-import { insertOnce } from '../business/new-rows.ts'
+import { insertOnce, isForeign } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { isUndone } from '../platform/refusals.ts'
@@ -107,8 +107,7 @@ export async function ask<Data>(request: Request<Data>): Promise<Data> {
 /** Inserts a row whose id was made here; one that stands already counts as stored. Answers whether it is new. */
 export async function insert(request: Request<null>): Promise<boolean> {
   const answer = await limited(request)
-  // Others on the way, such as a hotel's sign-in, may answer with JSON, too.
-  if (!answer.error && answer.status !== 201) throw noAnswer()
+  if (isForeign(answer)) throw noAnswer()
   return insertOnce(Promise.resolve(answer)).catch((error) => {
     throw failure(error, answer.status)
   })

@@ -3,10 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
 import { JobIsGone } from '../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
+import { marksOf } from '../../shared/inspection/from-row.ts'
 import { recorded } from '../../shared/inspection/recorded.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { type DamageMark, gaps, type Phase } from '../../shared/rules/jobs/inspect.ts'
-import { listOf } from '../../shared/rules/values/stored.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { card } from '../../shared/ui/lists/card.ts'
@@ -128,7 +128,7 @@ class Sheet {
 
   private prevMarks(): DamageMark[] {
     const before = findJob(this.jobId)?.inspections?.find(({ phase }) => phase === 'before')
-    return this.phase === 'after' && before ? (listOf(before.marks) as DamageMark[]) : []
+    return this.phase === 'after' ? marksOf(before?.marks) : []
   }
 
   /** Answers why it is not saved, or with empty text. */
