@@ -1,6 +1,6 @@
 import { ADDON, CATEGORY, SERVICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, gate, listening, type Page, signIn, test } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
@@ -142,13 +142,6 @@ test('who comes back while the catalog is read cannot type into what is about to
   await hears
   await page.waitForTimeout(600)
   await page.waitForLoadState('networkidle')
-  const gate = () => {
-    let open = () => {}
-    const opened = new Promise<void>((resolve) => {
-      open = resolve
-    })
-    return { open, opened }
-  }
   const answers = [gate(), gate()]
   const asked = [gate(), gate()]
   let reads = 0
@@ -319,12 +312,9 @@ test('after a lost answer, Discard shows what is stored, and it can be corrected
 
 test('a photo that is still on its way waits for whoever leaves the view', async ({ page }) => {
   await openCatalog(page)
-  let arrive = () => {}
-  const arrived = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
+  const photo = gate()
   await page.route('**/storage/v1/object/**', async (route) => {
-    await arrived
+    await photo.opened
     await route.continue()
   })
   const wash = card(page, 'Winter Wash')
@@ -333,7 +323,7 @@ test('a photo that is still on its way waits for whoever leaves the view', async
   await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
   await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
-  arrive()
+  photo.open()
   await expect(wash.getByRole('img', { name: 'Photo of Winter Wash' })).toBeVisible()
   await expect(bar(page)).toBeVisible()
 })

@@ -1,6 +1,6 @@
 import { JOB, PASSWORD, TOKEN } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, gate, listening, type Page, signIn, test } from './fixtures.ts'
 
 async function fillForm(page: Page, email: string, password = PASSWORD): Promise<void> {
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
@@ -156,12 +156,9 @@ test('events that could not be read with the first days follow by themselves', a
 
 test('what needs all jobs waits for them, says when they did not come, and tries again', async ({ page }) => {
   let answer: 'late' | 'broken' | 'right' = 'late'
-  let arrive = () => {}
-  const late = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
+  const jobs = gate()
   await page.route(/\/rest\/v1\/jobs\?(?!.*&or=)/, async (route) => {
-    if (answer === 'late') await late
+    if (answer === 'late') await jobs.opened
     return answer === 'broken' ? route.fulfill({ status: 500, json: {} }) : route.continue()
   })
   await signIn(page, 'owner')
@@ -173,7 +170,7 @@ test('what needs all jobs waits for them, says when they did not come, and tries
   await expect(page.getByText('Loading all jobs and customers…')).toBeVisible()
 
   answer = 'broken'
-  arrive()
+  jobs.open()
   await expect(page.getByText('Not all jobs and customers could be loaded.')).toBeVisible()
   await expect(page.locator('#an-kpis')).toBeHidden()
   answer = 'right'

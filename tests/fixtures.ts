@@ -107,6 +107,15 @@ export async function fillSignIn(page: Page, person: string, password = PASSWORD
 /** Some networks let no live changes through: a page there learns of others' work only by asking. Say it before it opens. */
 export const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
 
+/** Holds up whoever waits for `opened`, such as an answer, until it is opened. */
+export function gate(): { open: () => void; opened: Promise<void> } {
+  let open = () => {}
+  const opened = new Promise<void>((resolve) => {
+    open = resolve
+  })
+  return { open, opened }
+}
+
 /** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */
 export function listening(page: Page, channel: string): Promise<void> {
   return new Promise((resolve) => {

@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, gate, type Page, signIn, test } from './fixtures.ts'
 import { jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** How a technician records the vehicle before and after the work, and what the office sees of it. */
@@ -271,12 +271,9 @@ test('photos that another device never sent have to be taken again', async ({ pa
 test('a photo that arrives late goes into its own record, also when the sheet was closed', async ({ page, owner }) => {
   await openTeamApp(page)
   const sheet = await startNorasJob(page)
-  let letThrough = () => {}
-  const held = new Promise<void>((resolve) => {
-    letThrough = resolve
-  })
+  const upload = gate()
   await page.route('**/storage/v1/object/inspection-photos/**', async (route) => {
-    await held
+    await upload.opened
     await route.continue()
   })
   await sheet.locator('#insp-photos').setInputFiles([photo(), photo()])
@@ -286,7 +283,7 @@ test('a photo that arrives late goes into its own record, also when the sheet wa
   await expect(sheet).toBeHidden()
   const photos = async () => (await storedRow(owner))?.photos
   expect(await photos()).toEqual([expect.stringMatching(/^pending:/)])
-  letThrough()
+  upload.open()
   await expect.poll(photos).toEqual([expect.stringMatching(/\.jpg$/)])
 })
 

@@ -3,7 +3,7 @@ import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
 import { today } from './days.ts'
-import { choose, expect, hearsNothing, listening, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, gate, hearsNothing, listening, type Page, signIn, test } from './fixtures.ts'
 
 const jobPage = (page: Page, name: RegExp | string) => page.getByRole('dialog', { name })
 
@@ -277,12 +277,9 @@ for (const [typed, added] of [
     await notes.fill('Gate 12')
     const stored = async () => (await owner.from('jobs').select('notes').eq('id', JOB.quote).single()).data?.notes
     await expect.poll(stored).toBe('Gate 12')
-    let answer = () => {}
-    const held = new Promise<void>((resolve) => {
-      answer = resolve
-    })
+    const answer = gate()
     await page.route('**/rest/v1/jobs?*', async (route) => {
-      if (route.request().method() === 'PATCH') await held
+      if (route.request().method() === 'PATCH') await answer.opened
       await route.continue()
     })
     const meanwhile = async (route: Route) => {
@@ -294,7 +291,7 @@ for (const [typed, added] of [
     await notes.fill('Gate 12 dog')
     await sent
     await notes.fill(typed)
-    answer()
+    answer.open()
     await expect.poll(stored).toBe(`Gate 12 code 7\ndog\n${added}`)
   })
 }

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { demoService } from '../backend/seed/catalog.ts'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, gate, type Page, signIn, test } from './fixtures.ts'
 
 const payCard = (page: Page) => page.getByRole('region', { name: 'Pay', exact: true })
 const tessa = (page: Page) => payCard(page).getByRole('region', { name: 'Tessa Ruiz', exact: true })
@@ -215,13 +215,10 @@ test('the company’s miles are a table and a file for taxes', async ({ page }) 
 
 test('only the period chosen last is shown, and a failed read is told', async ({ page }) => {
   await openMileage(page)
-  let answerYear = () => {}
-  const held = new Promise<void>((resolve) => {
-    answerYear = resolve
-  })
+  const yearAnswer = gate()
   const year = new Date().getFullYear()
   await page.route(`**/drive_legs?*day=gte.${year}-01-01&day=lte.${year}-12-31*`, async (route) => {
-    await held
+    await yearAnswer.opened
     await route.continue()
   })
   await page.route(`**/drive_legs?*day=gte.${year - 1}-01-01&*`, (route) => route.fulfill({ json: [] }))
@@ -229,7 +226,7 @@ test('only the period chosen last is shown, and a failed read is told', async ({
   await page.getByRole('button', { name: 'Last year' }).click()
   await expect(page.getByText('No trips in this period.')).toBeVisible()
   const late = page.waitForResponse(/drive_legs/)
-  answerYear()
+  yearAnswer.open()
   await late
   await expect(page.locator('#mi-total')).toHaveText('0.0 mi · 0 trips')
 

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { JOB } from '../backend/seed/ids.ts'
 import { inEachPane, openJob, openPane } from './console.ts'
-import { choose, expect, type Page, signIn, test } from './fixtures.ts'
+import { choose, expect, gate, type Page, signIn, test } from './fixtures.ts'
 
 const title = (page: Page) => page.locator('#prefs-section-head')
 const save = (page: Page, name: string) => page.getByRole('button', { name: `Save ${name}`, exact: true }).click()
@@ -121,17 +121,14 @@ test('whoever goes on during a save hears that it failed', async ({ page }) => {
   await signIn(page, 'harbor.owner')
   await openPane(page, 'Business Info')
   await page.getByLabel('City').fill('Bellmar Heights')
-  let goOn = () => {}
-  const gone = new Promise<void>((resolve) => {
-    goOn = resolve
-  })
+  const answer = gate()
   await page.route('**/rest/v1/business_settings*', async (route) => {
-    await gone
+    await answer.opened
     await route.abort()
   })
   await save(page, 'Business Info')
   await page.getByRole('button', { name: 'Jobs', exact: true }).click()
-  goOn()
+  answer.open()
   await expect(page.getByText('Save failed: No connection.')).toBeVisible()
 })
 

@@ -23,6 +23,12 @@ async function collect(page: Page, customer: string): Promise<void> {
   await button.click()
 }
 
+async function enterCard(page: Page): Promise<void> {
+  await press(page, 'Square')
+  await press(page, 'Square Reader')
+  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+}
+
 async function sign(page: Page): Promise<void> {
   const pad = sheet(page).getByRole('img', { name: 'Customer signature' })
   await pad.scrollIntoViewIfNeeded()
@@ -157,9 +163,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await openTeamApp(page)
   await collect(page, 'Nora Whitfield')
   await sheet(page).getByLabel('Customer not present').check()
-  await press(page, 'Square')
-  await press(page, 'Square Reader')
-  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await enterCard(page)
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await press(page, 'Charge with Square')
@@ -182,9 +186,7 @@ test('a page that a network sends in place of the answer counts as none', async 
   await openTeamApp(page)
   await collect(page, 'Nora Whitfield')
   await sheet(page).getByLabel('Customer not present').check()
-  await press(page, 'Square')
-  await press(page, 'Square Reader')
-  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await enterCard(page)
   const signInOfHotel = { contentType: 'text/html', body: '<!doctype html><title>Welcome to our Wi-Fi</title>' }
   await page.route(/\/(rest|functions)\/v1\//, (route) => route.fulfill(signInOfHotel))
   await press(page, 'Charge with Square')
@@ -205,9 +207,7 @@ test('a card is charged only when the answer names its payment', async ({ page, 
   await openTeamApp(page)
   await collect(page, 'Bayline Rentals')
   await sheet(page).getByLabel('Customer not present').check()
-  await press(page, 'Square')
-  await press(page, 'Square Reader')
-  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await enterCard(page)
   await page.route('**/functions/v1/square-payment', (route) => route.fulfill({ json: { status: 'signed out' } }))
   await press(page, 'Charge with Square')
   await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
@@ -222,9 +222,7 @@ test('signing leads back to the card, and a charge that arrived after all asks n
   await owner.from('jobs').update({ price_override: 500 }).eq('id', JOB.todayInProgress).throwOnError()
   await openTeamApp(page)
   await collect(page, 'Siobhán')
-  await press(page, 'Square')
-  await press(page, 'Square Reader')
-  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await enterCard(page)
   await press(page, 'Charge with Square')
   await expect(sheet(page).getByText('Ask the customer to sign above')).toBeVisible()
   await sign(page)
@@ -303,9 +301,7 @@ test('a charge that could not be saved has to be acknowledged, and is not asked 
   await openTeamApp(page)
   await collect(page, 'Bayline Rentals')
   await sheet(page).getByLabel('Customer not present').check()
-  await press(page, 'Square')
-  await press(page, 'Square Reader')
-  await sheet(page).getByLabel('Card number').fill('4111 1111 1111 1111')
+  await enterCard(page)
   await local('switches', { charge: 'unrecorded' })
   await press(page, 'Charge with Square')
   await expect(sheet(page).getByText(/couldn't be saved on the job.* don't charge again/)).toBeVisible()

@@ -1,6 +1,6 @@
-import type { Route } from '@playwright/test'
+import type { Locator, Route } from '@playwright/test'
 import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
-import { expect, test } from './fixtures.ts'
+import { expect, gate, hearsNothing, type Page, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 import { goTo, jobCard, jobPage, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
@@ -121,14 +121,20 @@ test('what waits stays on the phone over a restart, and logging out asks first',
 test.describe('at the second business', () => {
   test.use({ timezoneId: 'America/Los_Angeles' })
 
+  /** The notes of the person's next job, once they show the text. */
+  async function openNotes(page: Page, text: string): Promise<Locator> {
+    await openTeamAppAtHarbor(page)
+    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
+    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
+    await expect(notes).toHaveValue(text)
+    return notes
+  }
+
   test('notes typed without a signal follow what the office corrected meanwhile', async ({ page, context, server }) => {
     const office = await clientOf(server.url, 'harbor.owner', 'harbor')
     const job = () => office.from('jobs')
     await job().update({ notes: 'Gate 1234' }).eq('id', HARBOR_JOB.next).throwOnError()
-    await openTeamAppAtHarbor(page)
-    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
-    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
-    await expect(notes).toHaveValue('Gate 1234')
+    const notes = await openNotes(page, 'Gate 1234')
     await context.setOffline(true)
     await notes.fill('Gate 1234. Dog bites')
     await expect(jobPage(page).getByText('Kept on this phone until you are connected')).toBeVisible()
@@ -148,21 +154,15 @@ test.describe('at the second business', () => {
       const office = await clientOf(server.url, 'harbor.owner', 'harbor')
       const write = (notes: string) => office.from('jobs').update({ notes }).eq('id', HARBOR_JOB.next).throwOnError()
       await write('Gate 12')
-      await page.routeWebSocket(/\/realtime\//, () => undefined)
-      await openTeamAppAtHarbor(page)
-      await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
-      const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
-      await expect(notes).toHaveValue('Gate 12')
+      await hearsNothing(page)
+      const notes = await openNotes(page, 'Gate 12')
       const meanwhile = async (route: Route) => {
         await write('Gate 12 code 7')
         await route.continue()
       }
-      let answer = () => {}
-      const held = new Promise<void>((resolve) => {
-        answer = resolve
-      })
+      const answer = gate()
       await page.route('**/rest/v1/jobs?*', async (route) => {
-        if (route.request().method() === 'PATCH') await held
+        if (route.request().method() === 'PATCH') await answer.opened
         await route.continue()
       })
       await page.route('**/rest/v1/jobs?select=notes&*', meanwhile, { times: 1 })
@@ -171,7 +171,7 @@ test.describe('at the second business', () => {
       await sent
       await notes.fill(typed)
       await notes.blur()
-      answer()
+      answer.open()
       await expect(notes).toHaveValue(`Gate 12 code 7\ndog\n${added}`)
     })
   }
@@ -185,18 +185,12 @@ test.describe('at the second business', () => {
     await office.from('business_settings').update({ job_prefs }).eq('business_id', 'harbor').throwOnError()
     const job = () => office.from('jobs')
     await job().update({ notes: 'Gate 12' }).eq('id', HARBOR_JOB.next).throwOnError()
-    await openTeamAppAtHarbor(page)
-    await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
-    const notes = jobPage(page).getByRole('textbox', { name: 'Notes' })
-    await expect(notes).toHaveValue('Gate 12')
-    let answer = () => {}
-    const held = new Promise<void>((resolve) => {
-      answer = resolve
-    })
+    const notes = await openNotes(page, 'Gate 12')
+    const answer = gate()
     await page.route('**/rest/v1/jobs?*', async (route) => {
       const change = route.request().postData() ?? ''
       if (change.includes('status')) return
-      if (change.includes('notes')) await held
+      if (change.includes('notes')) await answer.opened
       await route.continue()
     })
     const sent = page.waitForRequest((request) => request.method() === 'PATCH')
@@ -206,7 +200,7 @@ test.describe('at the second business', () => {
     await notes.blur()
     await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
     await expect(jobPage(page).getByRole('button', { name: 'Complete Job' })).toBeVisible()
-    answer()
+    answer.open()
     const stored = async () => (await job().select('notes').eq('id', HARBOR_JOB.next).single()).data?.notes
     await expect.poll(stored).toBe('Gate 12 dog')
     await job().update({ notes: 'Gate 12 dog\nCode 7' }).eq('id', HARBOR_JOB.next).throwOnError()

@@ -1,6 +1,6 @@
 import { CUSTOMER, VEHICLE } from '../backend/seed/ids.ts'
 import { FakePhone } from './fake-phone.ts'
-import { expect, type Page, signIn, test } from './fixtures.ts'
+import { expect, gate, type Page, signIn, test } from './fixtures.ts'
 
 const VIN = '5TDKZRFH2PS900101'
 const OTHER_VIN = '1FTBW2CM9NKA90102'
@@ -144,15 +144,12 @@ test('without the library a vehicle is typed, and a late answer touches nothing'
   await page.clock.runFor(8_500)
   await expect(sheet(page)).toContainText('2023 Toyota Highlander XLE')
 
-  let answer = () => {}
-  const typed = new Promise<void>((resolve) => {
-    answer = resolve
-  })
-  await page.route('**/vpic/**', (route) => typed.then(() => route.continue()))
+  const answer = gate()
+  await page.route('**/vpic/**', (route) => answer.opened.then(() => route.continue()))
   await page.getByLabel(/^VIN/).fill(OTHER_VIN)
   await page.getByRole('radio', { name: 'Type it' }).click()
   await page.getByLabel('Vehicle', { exact: true }).fill('The blue van')
-  answer()
+  answer.open()
   await expect(page.getByText('Verified')).toBeVisible()
   await expect(page.getByLabel('Vehicle', { exact: true })).toHaveValue('The blue van')
 })
