@@ -1,4 +1,5 @@
 import { defineConfig, devices } from '@playwright/test'
+import './tests/moment.ts'
 import { installedChromium } from './scripts/chromium.ts'
 
 /**
@@ -40,6 +41,7 @@ export default defineConfig({
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: installedChromium(), args: [`--disable-features=${WITHOUT}`] },
+    contextOptions: { reducedMotion: 'reduce' },
+    launchOptions: { executablePath: installedChromium(), args: [`--disable-features=${WITHOUT}`, ...(process.env.XF ? process.env.XF.split(" ") : [])] },
   },
 })

@@ -152,6 +152,12 @@ export default defineConfig(({ mode }) => {
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
+              {
+                name: 'more',
+                test: (id) => !id.includes('/patterns/'),
+                entriesAware: true,
+                entriesAwareMergeThreshold: 50_000,
+              },
             ],
           },
         },

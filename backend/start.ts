@@ -139,6 +139,8 @@ running = true
 // One request that goes wrong must not end the server for everybody.
 process.on('uncaughtException', console.error)
 process.on('unhandledRejection', console.error)
+// Nor may a terminal that is gone: that nothing can be written there would be written there, without end.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 console.log(`
   Tovrena runs at ${origin()}

@@ -4,6 +4,8 @@ import { expect, signIn, test } from './fixtures.ts'
 
 /** Whatever form it is: what one person changes doesn't undo what another one changed, nor what was put right. */
 
+test.describe.configure({ mode: 'parallel' })
+
 for (const edited of EDITED_FORMS) {
   const { name, as = 'owner', open, save, saved, writes, fill, values, stored } = edited
   const expectSaved = async (form: Locator) => {

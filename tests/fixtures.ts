@@ -4,6 +4,7 @@ import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
 import { homeFor } from '../src/shared/platform/app-route.ts'
 import type { Business } from '../src/shared/shell/business-switch.ts'
+import { moveClock } from './moved-clock.ts'
 import { ownerClient } from './owner-client.ts'
 import { RunningSystem } from './running-system.ts'
 
@@ -53,6 +54,10 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     { auto: true },
   ],
   baseURL: ({ server }, use) => use(server.url),
+  context: async ({ context }, use) => {
+    await context.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
+    await use(context)
+  },
   page: async ({ page }, use) => {
     await use(page)
     // An answer that the journey changes may still be on its way.
@@ -65,6 +70,7 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     await use(async () => {
       const device = await browser.newContext({ ...contextOptions, baseURL })
       devices.push(device)
+      await device.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
       return device.newPage()
     })
     // One that stays open goes on asking the server, which then holds another test's data.

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Route } from '@playwright/test'
 import { CUSTOMER, JOB, TOKEN } from '../backend/seed/ids.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
@@ -193,6 +194,19 @@ test('a step chosen before a colleague took the job further undoes nothing', asy
   await expect(page.getByText(/^Job #\d+ is Completed now, so “Scheduled” was not saved\.$/)).toBeVisible()
   await expect(badge).toHaveText('Completed')
 
+  // Of two who do the same, the faster one tells the customer and the log.
+  const quote = { id: randomUUID(), customer_id: CUSTOMER.nora, service_date: '2031-05-06' }
+  await owner.from('jobs').insert(quote).throwOnError()
+  await openJob(page, quote.id)
+  await page.route('**/rest/v1/jobs?*', async (route) => {
+    if (route.request().method() === 'PATCH') await take(quote.id, 'Confirmed')
+    await route.continue()
+  })
+  await markScheduled(page)
+  await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
+  await page.unroute('**/rest/v1/jobs?*')
+  await expect(page.getByRole('region', { name: 'Activity' })).not.toContainText('Status changed')
+
   await openJob(page, JOB.todayUnassigned)
   await pickMore(page, 'Cancel job')
   await take(JOB.todayUnassigned, 'In Progress')
@@ -254,6 +268,18 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   await expect(page.getByText('Drop-off is after the start.')).toBeVisible()
   await expect(page.getByLabel('Drop-off date')).toBeFocused()
   await choose(page.getByLabel('Start time'), '9:00 AM')
+  // It also fits what a colleague plans while the save is on its way.
+  const dropOffAt = (dropoff_time: string) =>
+    owner.from('jobs').update({ dropoff_time }).eq('id', JOB.todayShop).throwOnError()
+  const written = (url: URL) => url.pathname.endsWith('/jobs')
+  await page.route(written, async (route) => {
+    if (route.request().method() === 'PATCH') await dropOffAt('10:00 AM')
+    await route.continue()
+  })
+  await save.click()
+  await expect(page.getByLabel('Drop-off date')).toBeFocused()
+  await page.unroute(written)
+  await dropOffAt(plan.dropoff_time)
   await local('switches', { 'rest:jobs': 'slow' })
   await save.click()
   // What is chosen while it is on its way would be lost.

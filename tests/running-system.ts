@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 
 const TREE = fileURLToPath(new URL('..', import.meta.url))
 const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
+const MOMENT = new URL('./moment.ts', import.meta.url).href
 
 /** One running system: the built pages with a back end of its own, in memory. */
 export class RunningSystem {
@@ -14,8 +15,10 @@ export class RunningSystem {
 
   /** `tree` holds the sources, which may be those of another version. */
   static start(data = ['--memory'], pages = ['--site', SITE], tree = TREE): Promise<RunningSystem> {
+    // Before anything else is loaded: the embedded database's clock follows this one.
+    const clock = process.env.CLOCK_AHEAD ? ['--import', MOMENT] : []
     const child = fork(join(tree, 'backend/start.ts'), ['--port', '0', ...pages, ...data], {
-      execArgv: ['--import', 'tsx'],
+      execArgv: ['--import', 'tsx', ...clock],
       silent: true,
     })
     let said = ''

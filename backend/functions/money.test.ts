@@ -342,6 +342,15 @@ describe('gift cards', () => {
     expect(await desk.ask(giftCards, 'manager', body)).toBe(answer)
   })
 
+  it('pay up to the end of their last day', async () => {
+    const [card] = await desk.rows<{ id: string }>(
+      `insert into gift_cards (business_id, name, initial_amount, expires_at)
+        values ('demo', 'Until today', 10, app.today('demo')) returning id`,
+    )
+    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: card?.id })
+    expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 10 })
+  })
+
   it('are adjusted, refunded and voided by managers only', async () => {
     const adjust = (amount: unknown) => ({ action: 'adjust', giftCardId: GIFT_CARD.deposit, amount, reason: '' })
     expect(await desk.ask(giftCards, 'tech', adjust(5))).toBe('403 You may not do this.')

@@ -64,7 +64,7 @@ export class KeptAnswers<Answer> {
   private read(id: string, parts: readonly string[], answer?: Answer): Kept<Answer> {
     const asked: Kept<Answer> = { parts: parts.join(), at: Date.now(), answer }
     this.kept.set(id, asked)
-    this.ask(id, parts)
+    void this.ask(id, parts)
       .then(
         (answer) => {
           asked.answer = answer

@@ -17,7 +17,7 @@ export function removePictures(links: readonly string[]): void {
     .map((link) => decodeURIComponent(link.split(`/${PICTURES}/`)[1] ?? ''))
     .filter((path) => path.startsWith(`${BUSINESS_ID}/`))
   if (!paths.length) return
-  db.storage
+  void db.storage
     .from(PICTURES)
     .remove(paths)
     .then(({ error }) => error && console.warn('[Pictures] old ones not removed:', error.message))

@@ -35,7 +35,7 @@ export function openShops(): void {
 }
 
 function read(): void {
-  loadShops()
+  void loadShops()
     .then(
       () => {
         failure = ''

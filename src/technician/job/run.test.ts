@@ -1,11 +1,14 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 
 const sent = vi.hoisted((): { kind: string; to?: string }[] => [])
+const told = vi.hoisted((): string[] => [])
+/** What becomes of each kind of write; most are stored. */
+const outcomes = vi.hoisted((): Record<string, string> => ({}))
 
 vi.mock('../unsent.ts', () => ({
   send: async (write: { kind: string; to?: string; jobId: string }) => {
     sent.push(write)
-    return 'stored'
+    return outcomes[write.kind] ?? 'stored'
   },
 }))
 vi.mock('../../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo' }))
@@ -13,7 +16,7 @@ vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signa
 vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
 vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))
 vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({}))
-vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: () => undefined }))
+vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: (text: string) => told.push(text) }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { Phase } from '../../shared/rules/jobs/inspect.ts'
@@ -35,6 +38,8 @@ function inspectAnd(meanwhile: (job: JobRecord) => void, record: JobRecord): voi
 
 beforeEach(() => {
   sent.length = 0
+  told.length = 0
+  for (const kind of Object.keys(outcomes)) delete outcomes[kind]
 })
 
 const nothing = () => undefined
@@ -53,4 +58,16 @@ it.each([
   inspectAnd(meanwhile, record)
   await step(record)
   await vi.waitFor(() => expect(sent.map(({ kind, to }) => to ?? kind)).toEqual(expected))
+})
+
+it.each([
+  [{}, ['Job marked as completed']],
+  [{ status: 'kept' }, ['Status saved locally — sync will retry later.']],
+  // Whoever refuses it says why.
+  [{ status: 'refused' }, []],
+  [{ report: 'kept' }, ['Inspection report not sent — no connection.', 'Job marked as completed']],
+])('of a step that comes to %j the person hears %j', async (outcome, expected) => {
+  Object.assign(outcomes, outcome)
+  await complete(job('In Progress', 'before', 'after'))
+  await vi.waitFor(() => expect([...told].sort()).toEqual(expected))
 })
