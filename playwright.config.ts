@@ -1,6 +1,6 @@
 import { defineConfig, devices } from '@playwright/test'
 import './tests/moment.ts'
-import { installedChromium } from './scripts/chromium.ts'
+import { lightChromium } from './scripts/chromium.ts'
 
 /**
  * The address bar of a whole Chromium keeps two pages ready for its suggestions, which cost every journey a second. The
@@ -41,7 +41,8 @@ export default defineConfig({
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
     screenshot: 'only-on-failure',
+    // What fades or slides in can't be pressed until it stands.
     contextOptions: { reducedMotion: 'reduce' },
-    launchOptions: { executablePath: installedChromium(), args: [`--disable-features=${WITHOUT}`, ...(process.env.XF ? process.env.XF.split(" ") : [])] },
+    launchOptions: { executablePath: lightChromium(), args: [`--disable-features=${WITHOUT}`] },
   },
 })

@@ -118,6 +118,8 @@ const patternsAfterwards: Plugin = {
   },
 }
 
+const isOurs = (id: string) => !id.includes('/patterns/')
+
 /** Shared files would be named after everything that shares them. */
 const shortName = (name: string) => name.replace(/~.*/, '').replace(/\.\w+$/, '')
 
@@ -147,17 +149,13 @@ export default defineConfig(({ mode }) => {
               { name: 'theme', test: /theme\.css/, priority: 1 },
               {
                 name: 'start',
-                test: (id) => !id.includes('/patterns/'),
+                test: isOurs,
                 tags: ['$initial'],
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
-              {
-                name: 'more',
-                test: (id) => !id.includes('/patterns/'),
-                entriesAware: true,
-                entriesAwareMergeThreshold: 50_000,
-              },
+              // Each screen on its own would be some two hundred files, which cost more than the code in them.
+              { name: 'screens', test: isOurs, entriesAware: true, entriesAwareMergeThreshold: 50_000 },
             ],
           },
         },

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { RunningSystem } from '../tests/running-system.ts'
 
 it('serves the sources, and nothing of the kept data', async () => {
-  const system = await RunningSystem.start(['--memory'], [])
+  const system = await RunningSystem.start({ pages: [] })
   try {
     const status = async (path: string) => (await fetch(system.url + path)).status
     expect(await status('/admin/main.ts')).toBe(200)

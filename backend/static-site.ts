@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
-import { packed } from './server/packing.ts'
+import { bestFor, packed } from './server/packing.ts'
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -50,6 +50,8 @@ export function sentToFolder(root: string, req: IncomingMessage, res: ServerResp
 /** Serves a built site as any plain web host does. */
 export function staticSite(folder: string) {
   const root = resolve(folder)
+  /** Every visitor asks for the same files, and packing one takes longer than sending it. */
+  const ready = new Map<string, Awaited<ReturnType<typeof packed>>>()
 
   return async (req: IncomingMessage, res: ServerResponse): Promise<void> => {
     const refuse = (status: number) => res.writeHead(status, { 'Content-Type': 'text/plain' }).end(`${status}\n`)
@@ -62,7 +64,9 @@ export function staticSite(folder: string) {
     const found = stat(file)
     if (!found?.isFile()) return void refuse(404)
     const type = TYPES[extname(file)] ?? 'application/octet-stream'
-    const { bytes, headers } = await packed(req, type, await readFile(file))
+    const version = [bestFor(req), found.mtimeMs, found.size, file].join(' ')
+    const { bytes, headers } = ready.get(version) ?? (await packed(req, type, await readFile(file)))
+    ready.set(version, { bytes, headers })
     res.writeHead(200, {
       'Content-Type': type,
       'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'max-age=31536000, immutable' : 'no-cache',

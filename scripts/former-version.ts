@@ -108,7 +108,7 @@ try {
 
   const [data, site] = [join(home, 'data'), join(home, 'site')]
   mkdirSync(site)
-  const system = await RunningSystem.start(['--data', data, '--seed', 'test'], ['--site', site], tree)
+  const system = await RunningSystem.start({ data: ['--data', data, '--seed', 'test'], pages: ['--site', site], tree })
   try {
     await workAWeek(system)
   } finally {

@@ -126,7 +126,7 @@ export async function businessOf(size: Size): Promise<RunningSystem> {
   const mark = join(folder, 'filled')
   const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
   const version = `${today} ${schemaVersion()} ${versionOf(FILLERS)}`
-  const start = () => RunningSystem.start(['--data', folder, '--seed', 'test'])
+  const start = () => RunningSystem.start({ data: ['--data', folder, '--seed', 'test'] })
   if (existsSync(mark) && readFileSync(mark, 'utf8') === version) return start()
 
   console.log(`Filling a business with ${size.jobs} jobs …`)

@@ -1,4 +1,4 @@
-import { AxeBuilder } from '@axe-core/playwright'
+import axe from 'axe-core'
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { VIEW_TITLES } from '../src/admin/core/view-titles.ts'
 import { inEachPane, openConversation, openJob, openLines } from './console.ts'
@@ -83,9 +83,14 @@ async function faults(page: Page): Promise<string[]> {
 async function faultsIn(page: Page, theme: 'light' | 'dark', rules?: string[]): Promise<string[]> {
   await page.emulateMedia({ colorScheme: theme })
   await expect(page.locator('html')).toHaveAttribute('data-theme', theme)
-  // What passes is not described, and no page is opened to sum up: both take longer than the look itself.
-  const axe = new AxeBuilder({ page }).options({ resultTypes: ['violations'] }).setLegacyMode()
-  const { violations } = await (rules ? axe.withRules(rules) : axe).analyze()
+  // The program is half a megabyte: a page that has it keeps it.
+  for (const frame of page.frames())
+    if (!(await frame.evaluate(() => 'axe' in window))) await frame.evaluate(axe.source)
+  // What passes is not described: that takes longer than the look itself.
+  const violations = await page.evaluate(async (runOnly) => {
+    const { axe } = window as unknown as { axe: typeof import('axe-core') }
+    return (await axe.run({ resultTypes: ['violations'], ...(runOnly && { runOnly }) })).violations
+  }, rules)
   return violations.flatMap(({ id, nodes }) =>
     nodes.map(({ target, failureSummary }) => `${theme}: ${id} ${target}: ${failureSummary}`),
   )

@@ -101,8 +101,9 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   const { data: category } = await owner.from('service_categories').select('id').eq('slug', 'ceramic').single()
   const { data: addon } = await owner.from('business_addons').select('category_ids').eq('name', 'Topper').single()
   expect(addon?.category_ids).toEqual([category?.id])
+  await page.context().grantPermissions(['clipboard-write'])
   await ceramic.getByRole('button', { name: 'Copy link' }).click()
-  await expect(page.getByText(/\/booking\/\?b=demo&cat=ceramic|Private link copied/)).toBeVisible()
+  await expect(page.getByText('Private link copied')).toBeVisible()
 })
 
 test('what was deleted on another device is named, and the rest is saved', async ({ page, owner }) => {

@@ -23,16 +23,18 @@ interface Fixtures {
 }
 
 interface WorkerFixtures {
+  /** For browsers whose clock can't be moved. */
+  playsToday: boolean
   server: RunningSystem
   /** The file whose data the server holds. */
   dataOf: { file: string }
 }
 
 export const test = base.extend<Fixtures, WorkerFixtures>({
+  playsToday: [false, { option: true, scope: 'worker' }],
   server: [
-    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the needed fixtures from this pattern
-    async ({}, use) => {
-      const server = await RunningSystem.start()
+    async ({ playsToday }, use) => {
+      const server = await RunningSystem.start(playsToday ? { clockAhead: 0 } : {})
       await use(server)
       await server.stop()
     },

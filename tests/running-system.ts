@@ -3,8 +3,21 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const TREE = fileURLToPath(new URL('..', import.meta.url))
-const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
+/** The built pages. */
+export const SITE = fileURLToPath(new URL('../.data/site', import.meta.url))
 const MOMENT = new URL('./moment.ts', import.meta.url).href
+
+/** How much later it is for this process than it is. */
+const ahead = () => Number(process.env.CLOCK_AHEAD ?? 0)
+
+interface Start {
+  data?: string[]
+  pages?: string[]
+  /** The sources, which may be those of another version. */
+  tree?: string
+  /** In milliseconds; this process's own, when left out. */
+  clockAhead?: number
+}
 
 /** One running system: the built pages with a back end of its own, in memory. */
 export class RunningSystem {
@@ -13,12 +26,11 @@ export class RunningSystem {
     readonly url: string,
   ) {}
 
-  /** `tree` holds the sources, which may be those of another version. */
-  static start(data = ['--memory'], pages = ['--site', SITE], tree = TREE): Promise<RunningSystem> {
-    // Before anything else is loaded: the embedded database's clock follows this one.
-    const clock = process.env.CLOCK_AHEAD ? ['--import', MOMENT] : []
+  static start({ data = ['--memory'], pages = ['--site', SITE], tree = TREE, clockAhead = ahead() }: Start = {}) {
     const child = fork(join(tree, 'backend/start.ts'), ['--port', '0', ...pages, ...data], {
-      execArgv: ['--import', 'tsx', ...clock],
+      // The clock is moved before anything else is loaded: that of the embedded database follows it.
+      execArgv: ['--import', 'tsx', ...(clockAhead ? ['--import', MOMENT] : [])],
+      env: { ...process.env, CLOCK_AHEAD: String(clockAhead) },
       silent: true,
     })
     let said = ''
@@ -28,7 +40,7 @@ export class RunningSystem {
     child.stderr?.on('data', (text) => {
       said += text
     })
-    return new Promise((resolve, reject) => {
+    return new Promise<RunningSystem>((resolve, reject) => {
       child.once('message', ({ port }: { port: number }) =>
         resolve(new RunningSystem(child, `http://localhost:${port}`)),
       )

@@ -17,6 +17,7 @@ const test = base.extend<{ safari: WebKitWindow }>({
   },
 })
 
+test.use({ playsToday: true })
 test.skip(!hasWebKit(), "This machine lacks Safari's engine.")
 
 /** WebDriver's sign for the key. */

@@ -58,7 +58,7 @@ test('cash and a tip without a signal reach the office later, with the signed re
   await expect(received).toHaveValue(String(job!.balance_due.toFixed(2)))
   // What is above the price is change, not money that was taken.
   await received.fill(String(job!.balance_due + 11))
-  await expect(sheet(page).getByText('Change Due')).toContainText('$11.00')
+  await expect(sheet(page).getByRole('status').filter({ hasText: 'Change Due' })).toContainText('$11.00')
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByText('Ask the customer to sign above')).toBeVisible()
   await sign(page)

@@ -79,7 +79,7 @@ describe.each(formerVersions())('the data of %s', (commit) => {
     await old.transaction((tx) => tx.exec(formerDatabase(commit, 'local').join('\n')))
     await old.close()
 
-    const system = await RunningSystem.start(['--data', home], ['--site', site])
+    const system = await RunningSystem.start({ data: ['--data', home], pages: ['--site', site] })
     await workAWeek(system, 1).finally(() => system.stop())
     const db = await openAsItIs({ folder })
     await goesOn(db, 'local').finally(() => db.close())

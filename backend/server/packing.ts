@@ -13,7 +13,8 @@ const pack = {
   gzip: (bytes: Uint8Array) => promisify(gzip)(bytes) as Promise<Buffer>,
 }
 
-function bestFor(req: IncomingMessage): keyof typeof pack | undefined {
+/** The way of packing that the reader takes, if any. */
+export function bestFor(req: IncomingMessage): keyof typeof pack | undefined {
   const accepted = String(req.headers['accept-encoding'] ?? '')
     .split(',')
     .map((entry) => entry.trim().split(/\s*;\s*q=/i))
