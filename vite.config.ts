@@ -118,8 +118,6 @@ const patternsAfterwards: Plugin = {
   },
 }
 
-const isOurs = (id: string) => !id.includes('/patterns/')
-
 /** Shared files would be named after everything that shares them. */
 const shortName = (name: string) => name.replace(/~.*/, '').replace(/\.\w+$/, '')
 
@@ -149,13 +147,11 @@ export default defineConfig(({ mode }) => {
               { name: 'theme', test: /theme\.css/, priority: 1 },
               {
                 name: 'start',
-                test: isOurs,
+                test: (id) => !id.includes('/patterns/'),
                 tags: ['$initial'],
                 entriesAware: true,
                 entriesAwareMergeThreshold: 50_000,
               },
-              // Each screen on its own would be some two hundred files, which cost more than the code in them.
-              { name: 'screens', test: isOurs, entriesAware: true, entriesAwareMergeThreshold: 50_000 },
             ],
           },
         },

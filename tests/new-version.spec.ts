@@ -1,16 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import { expect, type Page, signIn, test } from './fixtures.ts'
-import { SITE } from './running-system.ts'
 
 /** Hosts and networks that leave out a part of the site, for a moment or for good. */
-
-/** The address of the built file that holds this text of a source file. */
-function fileWith(text: string): string {
-  const assets = readdirSync(`${SITE}/assets`).filter((name) => name.endsWith('.js'))
-  const found = assets.filter((name) => readFileSync(`${SITE}/assets/${name}`, 'utf8').includes(text))
-  expect(found, text).toHaveLength(1)
-  return `/assets/${found[0]}`
-}
 
 const tryAgain = (page: Page) => page.getByRole('dialog', { name: 'This page didn’t load' }).getByRole('button')
 const message = (page: Page) => page.getByRole('textbox', { name: 'Message' })
@@ -43,11 +33,8 @@ for (const part of ['console-*.js', 'theme-*.css']) {
 }
 
 test('what a new version took from the host is told, and loads with it', async ({ page, context }) => {
-  const gone = ['[calendar-map] geocoding failed', '[booking] job lines not saved:'].map(fileWith)
-  await context.route(
-    ({ pathname }) => gone.includes(pathname),
-    (route) => route.fulfill({ status: 404 }),
-  )
+  const gone = '**/assets/{map-view,convert-booking}-*.js'
+  await context.route(gone, (route) => route.fulfill({ status: 404 }))
   await signIn(page, 'owner')
   const map = page.getByRole('toolbar', { name: 'Calendar views and filters' }).getByRole('button', { name: 'Map' })
   const news = page.getByRole('alertdialog', { name: 'There is a new version' })
@@ -90,10 +77,10 @@ test('what a new version took from the host is told, and loads with it', async (
 })
 
 test('what a weak signal held up at the start is fetched once it is better', async ({ page }) => {
-  const part = fileWith('detail-job-number')
+  const part = '/assets/detail-'
   let isWeak = true
   await page.route(
-    ({ pathname }) => pathname === part || pathname === '/technician/',
+    (url) => url.pathname.startsWith(part) || url.pathname === '/technician/',
     (route) => (isWeak && route.request().resourceType() !== 'document' ? route.abort() : route.continue()),
   )
   const failed = page.waitForEvent('requestfailed', (request) => request.url().includes(part))
