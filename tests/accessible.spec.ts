@@ -175,6 +175,7 @@ test('lists that nothing is left of are read aloud once, not at every change of 
   page,
   owner,
 }) => {
+  await page.clock.install()
   const hears = listening(page, 'tovrena-records')
   await signIn(page, 'owner')
   await hears
@@ -190,6 +191,6 @@ test('lists that nothing is left of are read aloud once, not at every change of 
   const read = page.waitForResponse('**/rest/v1/customers?*')
   await owner.from('customers').update({ notes: 'Ring twice' }).eq('id', CUSTOMER.nora).throwOnError()
   await read
-  await page.waitForTimeout(500)
+  await page.clock.runFor(500)
   await expect(said).not.toBeAttached()
 })

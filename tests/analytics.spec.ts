@@ -1,6 +1,6 @@
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { today } from './days.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, restOf, signIn, test } from './fixtures.ts'
 
 const TODAY = today()
 
@@ -19,12 +19,13 @@ const money = (value: number) => `$${value.toLocaleString('en-US', { minimumFrac
 
 async function openAnalytics(page: Page): Promise<void> {
   const hears = listening(page, 'tovrena-records')
+  const allIsRead = restOf(page)
   await signIn(page, 'owner')
   await page.getByRole('button', { name: 'Analytics', exact: true }).click()
   await expect(page.getByRole('button', { name: 'This month' })).toHaveAttribute('aria-pressed', 'true')
   // Once it hears, the page reads what it may have missed before, and draws anew.
   await hears
-  await page.waitForLoadState('networkidle')
+  await allIsRead()
 }
 
 /** The sum of the amounts that a chart's marks or a table's cells say. */

@@ -1,6 +1,6 @@
 import { ADDON, CATEGORY, SERVICE } from '../backend/seed/ids.ts'
 import { openPane } from './console.ts'
-import { expect, gate, listening, type Page, signIn, test } from './fixtures.ts'
+import { drawn, expect, gate, listening, type Page, restOf, signIn, test } from './fixtures.ts'
 
 async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await signIn(page, person)
@@ -138,11 +138,11 @@ test('unsaved prices stay with their vehicle types, whatever these are called me
 
 test('who comes back while the catalog is read cannot type into what is about to go', async ({ page }) => {
   const hears = listening(page, 'tovrena-records')
+  const allIsRead = restOf(page)
   await openCatalog(page)
   // What earlier changes make it read is not what is counted here.
   await hears
-  await page.waitForTimeout(600)
-  await page.waitForLoadState('networkidle')
+  await allIsRead()
   const answers = [gate(), gate()]
   const asked = [gate(), gate()]
   let reads = 0
@@ -158,9 +158,12 @@ test('who comes back while the catalog is read cannot type into what is about to
     await visit('Products & Services')
     await opened
   }
+  const first = page.waitForResponse(/\/business_services\?select/)
   answers[0]!.open()
+  await (await first).finished()
+  await drawn(page)
   const editable = page.locator('.cat-editor:not([inert])')
-  await expect(editable.waitFor({ timeout: 2000 })).rejects.toThrow('Timeout')
+  await expect(editable).toBeHidden()
   answers[1]!.open()
   await expect(editable).toBeVisible()
 })

@@ -124,6 +124,19 @@ export function gate(): { open: () => void; opened: Promise<void> } {
   return { open, opened }
 }
 
+/** Settles once the page has shown what it knows by now. */
+export const drawn = (page: Page) =>
+  page.evaluate(() => new Promise((shown) => requestAnimationFrame(() => requestAnimationFrame(shown))))
+
+/** Gives a wait that settles once the page has asked for nothing for a while. Say it before the page opens. */
+export function restOf(page: Page): () => Promise<void> {
+  let asked = 0
+  page.on('request', () => {
+    asked = Date.now()
+  })
+  return () => expect.poll(() => Date.now() - asked, { timeout: 60_000 }).toBeGreaterThan(700)
+}
+
 /** Settles once the page hears of new rows of a channel. Ask before the page opens it, and wait before rows are made. */
 export function listening(page: Page, channel: string): Promise<void> {
   return new Promise((resolve) => {

@@ -250,7 +250,6 @@ test('what was stored without an answer is still logged, and the customer told o
 test('a new start time keeps the length and the drop-off that a colleague planned, and fits them', async ({
   page,
   owner,
-  local,
 }) => {
   await signIn(page, 'owner')
   await openJob(page, JOB.todayShop)
@@ -280,11 +279,15 @@ test('a new start time keeps the length and the drop-off that a colleague planne
   await expect(page.getByLabel('Drop-off date')).toBeFocused()
   await page.unroute(written)
   await dropOffAt(plan.dropoff_time)
-  await local('switches', { 'rest:jobs': 'slow' })
+  const sending = gate()
+  await page.route(written, async (route) => {
+    await sending.opened
+    await route.continue()
+  })
   await save.click()
   // What is chosen while it is on its way would be lost.
-  await expect(page.getByLabel('Start time').click({ timeout: 500 })).rejects.toThrow()
-  await local('switches', undefined, 'DELETE')
+  await expect(page.locator('.jp-editor [inert]').getByLabel('Start time')).toBeAttached()
+  sending.open()
   await expect(save).toBeHidden()
   expect((await job.single()).data).toEqual({ service_date: day, ...plan })
 })

@@ -1,7 +1,7 @@
 import { CUSTOMER, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { openJob } from './console.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { drawn, expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 import { openTeamApp, PHONE } from './team.ts'
 
@@ -56,7 +56,7 @@ for (const [device, viewport] of Object.entries({ desktop: WIDE, phone: PHONE })
     await openCenter(page)
     await write(local, NORA, `Are you there, ${device}?`)
     const entry = conversation(page, new RegExp(`Are you there, ${device}.*Unread`))
-    await expect(entry).toBeVisible({ timeout: 1500 })
+    await expect(entry).toBeVisible()
     await entry.click()
     await expect(feed(page)).toContainText(`Are you there, ${device}?`)
 
@@ -202,7 +202,7 @@ test('two people of the team chat live, and the Owner reads other chats without 
   await box(owner).fill('Can you cover Friday?')
   await send(owner)
 
-  await expect(page.getByRole('img', { name: 'Unread messages' })).toBeVisible({ timeout: 1500 })
+  await expect(page.getByRole('img', { name: 'Unread messages' })).toBeVisible()
   await openCenter(page)
   await page.getByRole('tab', { name: /Employees/ }).click()
   await conversation(page, /Olivia Hart.*Can you cover Friday/).click()
@@ -288,8 +288,7 @@ test('a slow answer never fills another conversation', async ({ page, local }) =
   await conversation(page, /Victor/).click()
   await expect(feed(page)).toContainText('brand new')
   await (await late).finished()
-  // Nothing tells that the page has passed it over.
-  await page.waitForTimeout(200)
+  await drawn(page)
   await expect(feed(page)).not.toContainText('Spring is here')
   await conversation(page, /Dale/).click()
   await expect(feed(page)).toContainText('Automatic · Campaign')

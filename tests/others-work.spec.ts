@@ -5,7 +5,7 @@ import { KINDS } from '../src/shared/business/followed-kinds.ts'
 import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob, openLines } from './console.ts'
 import { today } from './days.ts'
-import { expect, listening, type Page, signIn, test } from './fixtures.ts'
+import { expect, listening, type Page, restOf, signIn, test } from './fixtures.ts'
 import { goTo, openTeamApp, PHONE } from './team.ts'
 
 /** A page that stays open shows what others do meanwhile. */
@@ -144,6 +144,7 @@ test('what happened while the connection was away shows once it stands again', a
 
 test('a whole series is read in a few questions, and leaves the person where they are', async ({ page, owner }) => {
   const hears = listening(page, RECORDS)
+  const allIsRead = restOf(page)
   await signIn(page, 'owner')
   await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
   await hears
@@ -166,8 +167,7 @@ test('a whole series is read in a few questions, and leaves the person where the
   const caughtUp = page.waitForResponse('**/rpc/changed_since')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await caughtUp
-  // Longer than it takes to ask for what came in.
-  await page.waitForTimeout(600)
+  await allIsRead()
   expect(reads()).toBe(before)
   await expect(search).toBeFocused()
   expect(await page.evaluate(() => scrollY)).toBe(scrolled)
@@ -248,10 +248,8 @@ test('every view reads again what others change, whatever it reads', async ({ pa
   test.setTimeout(120_000)
   const hears = listening(page, RECORDS)
   const tables = new Set<string>()
-  let asked = 0
-  const allIsRead = () => expect.poll(() => Date.now() - asked, { timeout: 20_000 }).toBeGreaterThan(700)
+  const allIsRead = restOf(page)
   page.on('request', (request) => {
-    asked = Date.now()
     const [, table] = /\/rest\/v1\/(\w+)/.exec(request.url()) ?? []
     if (table && request.method() === 'GET') tables.add(table)
   })
@@ -275,7 +273,7 @@ test('every view reads again what others change, whatever it reads', async ({ pa
     const read = [...tables]
     tables.clear()
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-    await expect.poll(() => read.filter((table) => !tables.has(table)), { message: view, timeout: 5000 }).toEqual([])
+    await expect.poll(() => read.filter((table) => !tables.has(table)), { message: view }).toEqual([])
   }
 })
 

@@ -94,13 +94,14 @@ test('the Add button never covers the end of the page, with the install hint nei
 })
 
 test('search shows hint, results and the no-match line as plain text', async ({ page }) => {
+  await page.clock.install()
   await openShell(page)
   const results = page.locator('#shell-search-results')
   const field = page.getByRole('searchbox', { name: 'Search customers and jobs' })
   await page.locator('#shell-search-btn').click()
   await expect(field).toBeFocused()
   await field.fill('t')
-  await page.waitForTimeout(200)
+  await page.clock.runFor(200)
   await expect(results).toHaveText('Search customers and jobs')
   await field.fill(' bo ')
   await expect(results.getByRole('button')).toHaveText(/Tom <b>Bold<\/b> & Sons/)

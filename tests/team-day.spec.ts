@@ -47,7 +47,7 @@ test('a phone that slept for whole hours tells the time at once', async ({ page 
   await expect(page.getByText(/ · 9:10 AM$/)).toBeVisible()
   await page.waitForLoadState('networkidle')
   await page.clock.fastForward('04:00:00')
-  await expect(page.getByText(/ · 1:10 PM$/)).toBeVisible({ timeout: 3000 })
+  await expect(page.getByText(/ · 1:10 PM$/)).toBeVisible()
 })
 
 test('the week holds jobs and events of the person alone, and the shell finds and opens them', async ({ page }) => {
