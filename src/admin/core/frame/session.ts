@@ -49,9 +49,6 @@ function findEmployeeByEmail(email: string): EmployeeRecord | undefined {
 /** Named only now: it loads what everything else needs. */
 const publishMore = () => inBackground(() => import('./more-globals.ts'))()
 
-/** What somebody opens first is not to wait behind code that nobody has asked for yet. */
-const firstSeconds = () => new Promise((resolve) => setTimeout(resolve, 10_000))
-
 async function proceedToDashboard(employee: EmployeeRecord): Promise<void> {
   enterAs(employee)
   showDashboard()
@@ -60,5 +57,5 @@ async function proceedToDashboard(employee: EmployeeRecord): Promise<void> {
   await pause()
   openFirstView()
   void tellEntered()
-  void loadDashboard().then(publishMore).then(firstSeconds).then(fetchAhead)
+  void loadDashboard().then(fetchAhead).then(publishMore)
 }
