@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { demoService } from '../backend/seed/catalog.ts'
 import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { addDays } from '../src/shared/rules/time/days.ts'
 import { openJob } from './console.ts'
+import { today } from './days.ts'
 import { expect, gate, type Page, signIn, test } from './fixtures.ts'
 
 const payCard = (page: Page) => page.getByRole('region', { name: 'Pay', exact: true })
@@ -194,12 +196,13 @@ async function openMileage(page: Page): Promise<void> {
   await page.getByRole('tab', { name: 'Mileage' }).click()
 }
 
+const yearOf = (day: string) => Number(day.slice(0, 4))
+
 test('the company’s miles are a table and a file for taxes', async ({ page }) => {
   await openMileage(page)
-  const now = new Date()
   // The demo business's last drive was three days ago.
-  const year = new Date(now.getTime() - 3 * 86_400_000).getFullYear()
-  await page.getByRole('button', { name: year === now.getFullYear() ? 'This year' : 'Last year' }).click()
+  const year = yearOf(addDays(today(), -3))
+  await page.getByRole('button', { name: year === yearOf(today()) ? 'This year' : 'Last year' }).click()
   const trips = page.getByRole('table', { name: 'Trips' })
   await expect(trips).toContainText('back to the shop')
   const rows = (await trips.getByRole('row').count()) - 1
@@ -216,7 +219,7 @@ test('the company’s miles are a table and a file for taxes', async ({ page }) 
 test('only the period chosen last is shown, and a failed read is told', async ({ page }) => {
   await openMileage(page)
   const yearAnswer = gate()
-  const year = new Date().getFullYear()
+  const year = yearOf(today())
   await page.route(`**/drive_legs?*day=gte.${year}-01-01&day=lte.${year}-12-31*`, async (route) => {
     await yearAnswer.opened
     await route.continue()

@@ -75,6 +75,6 @@ test('a job is moved in its place on the page, with a drop-off before its start'
   await expect(card).toContainText('10:00 PM')
   await expect(card).toContainText('4:00 PM')
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(
-    /Schedule changed to \w+ \d+ 10:00 PM; drop-off \w+ \d+ 4:00 PM/,
+    /Schedule changed to \w+ \d+(, \d+)? 10:00 PM; drop-off \w+ \d+(, \d+)? 4:00 PM/,
   )
 })
