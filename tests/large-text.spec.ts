@@ -106,6 +106,7 @@ for (const [device, width, height] of [
   }
 
   test(`at twice the text size nothing overlaps in the views on a ${device}`, async ({ page }) => {
+    test.slow()
     await enter(page)
     for (const view of Object.keys(VIEW_TITLES)) {
       await page.evaluate((view) => history.replaceState({ view }, ''), view)

@@ -119,7 +119,8 @@ export async function seedPeople(db: Database, calendar: Calendar): Promise<void
     },
   ])
 
-  const password_hash = await hashPassword(PASSWORD)
+  // Everybody knows it, and every test signs somebody in.
+  const password_hash = await hashPassword(PASSWORD, 16)
   const accounts = Object.entries(USER).map(([key, id]) => ({
     id,
     email: mail(key.replace(/Owner$/, '.owner')),
