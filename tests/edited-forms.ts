@@ -197,6 +197,11 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: 'an event',
+    // Where it stands, in tomorrow, may be next week.
+    prepare: async (owner) => {
+      const day = { event_date: today(), end_date: today() }
+      await owner.from('events').update(day).eq('id', EVENT.consultation).throwOnError()
+    },
     open: async (page) => {
       await page
         .getByRole('button', { name: /^Ceramic coating consultation/ })

@@ -57,7 +57,7 @@ test('the week holds jobs and events of the person alone, and the shell finds an
   await expect(list.getByRole('button').filter({ hasText: 'Leo Abernathy' })).toBeVisible()
   // Of a colleague, private, and beyond the week.
   for (const other of ['Ruth', 'Dentist', 'Ready for the road trip']) await expect(list).not.toContainText(other)
-  await list.getByRole('button').filter({ hasText: 'Team meeting' }).click()
+  await list.getByRole('button').filter({ hasText: 'Team meeting' }).first().click()
   const event = page.getByRole('dialog', { name: 'Team meeting' })
   await expect(event).toContainText('Repeats')
   await expect(event).toContainText('Tessa Ruiz')
