@@ -7,6 +7,8 @@ import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 /** What a technician sees of their day and their week. */
 
 test('the day stands in one list, and a job tells who, where, what and what is owed', async ({ page, owner }) => {
+  // On Mondays the team meets.
+  await owner.from('events').delete().eq('event_date', today()).throwOnError()
   const event = { title: 'Deliver the towels', event_type: 'Reminder', event_time: '9:00 AM' }
   const on = { event_date: today(), end_date: today(), employee_ids: [EMPLOYEE.tech] }
   expect((await owner.rpc('event_save', { p_event: { ...event, ...on }, p_scope: 'one' })).error).toBeNull()
