@@ -462,10 +462,9 @@ describe('receipts', () => {
   /** Fonts name the signs that they were cut down to. */
   const textIn = (part: Buffer) => {
     try {
-      const named =
-        inflateSync(part)
-          .toString('latin1')
-          .match(/(?<=<)[0-9a-f]{4}(?=>)/g) ?? []
+      // What is drawn has numbers, too, which are not those of signs.
+      const [names = ''] = /(?<=begincmap[\s\S]*)\[[^\]]*/.exec(inflateSync(part).toString('latin1')) ?? []
+      const named = names.match(/(?<=<)[0-9a-f]{4}(?=>)/g) ?? []
       return named.map((sign) => String.fromCharCode(Number.parseInt(sign, 16))).join('')
     } catch {
       return ''

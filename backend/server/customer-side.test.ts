@@ -263,7 +263,7 @@ it('a booking takes its deposit from the gift card first', async () => {
     businessId: 'demo',
     full_name: 'June Park',
     service_id: SERVICE.ceramic,
-    service_date: '2027-01-11',
+    service_date: '2033-01-10',
     giftCode: GIFT_CODE.unused,
   }
   const balance = async () =>
