@@ -199,8 +199,8 @@ export const EDITED_FORMS: EditedForm[] = [
     name: 'an event',
     // Where it stands, in tomorrow, may be next week.
     prepare: async (owner) => {
-      const day = { event_date: today(), end_date: today() }
-      await owner.from('events').update(day).eq('id', EVENT.consultation).throwOnError()
+      const p_event = { id: EVENT.consultation, changes: { event_date: today() } }
+      await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
     },
     open: async (page) => {
       await page

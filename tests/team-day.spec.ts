@@ -7,8 +7,6 @@ import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 /** What a technician sees of their day and their week. */
 
 test('the day stands in one list, and a job tells who, where, what and what is owed', async ({ page, owner }) => {
-  // On Mondays the team meets.
-  await owner.from('events').delete().eq('event_date', today()).throwOnError()
   const event = { title: 'Deliver the towels', event_type: 'Reminder', event_time: '9:00 AM' }
   const on = { event_date: today(), end_date: today(), employee_ids: [EMPLOYEE.tech] }
   expect((await owner.rpc('event_save', { p_event: { ...event, ...on }, p_scope: 'one' })).error).toBeNull()
@@ -18,7 +16,9 @@ test('the day stands in one list, and a job tells who, where, what and what is o
 
   await openTeamApp(page)
   await expect(page.getByRole('heading', { name: /^Good (morning|afternoon|evening), Tessa$/ })).toBeVisible()
-  await expect(page.locator('#today-jobs-list').getByRole('button')).toHaveText([
+  // On Mondays the team meets, too.
+  const entries = page.locator('#today-jobs-list').getByRole('button').filter({ hasNotText: 'Team meeting' })
+  await expect(entries).toHaveText([
     /8:00 AM.*Nora Whitfield.*Bal: \$411\.18/s,
     /9:00 AM.*Deliver the towels/s,
     /10:00 AM.*Siobhán O'Keefe/s,
