@@ -197,7 +197,7 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: 'an event',
-    // Where it stands, in tomorrow, may be next week.
+    // Tomorrow, where it stands, may be in the next week.
     prepare: async (owner) => {
       const p_event = { id: EVENT.consultation, changes: { event_date: today() } }
       await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
