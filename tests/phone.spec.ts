@@ -57,7 +57,8 @@ test.describe('in the phone shell', () => {
     await page.evaluate('removeAll()')
     await phone.pressBack()
     await expect.poll(() => phone.asked('App', 'minimizeApp')).toHaveLength(1)
-    await phone.pressBack(true)
+    // The page goes while it still answers.
+    await phone.pressBack(true).catch(() => undefined)
     await expect(page).toHaveURL(/\/app\/$/)
   })
 
