@@ -28,7 +28,7 @@ export default defineConfig({
   timeout: 120_000,
   expect: { timeout: 15_000 },
   // Each worker runs a whole system with a database of its own.
-  workers: process.env.WORKERS ? Number(process.env.WORKERS) : '75%',
+  workers: process.env.WORKERS ? Number(process.env.WORKERS) : 4,
   forbidOnly: Boolean(process.env.CI),
   // One that passes the second time is named "flaky" at the end.
   retries: 1,
