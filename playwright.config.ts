@@ -41,7 +41,7 @@ export default defineConfig({
     // Pages are asked from the server under test and not from a worker of an earlier test.
     serviceWorkers: 'block',
     screenshot: 'only-on-failure',
-    // What fades or slides in can't be pressed until it stands.
+    // What fades or slides in can't be pressed until it stands, and has no contrast yet.
     contextOptions: { reducedMotion: 'reduce' },
     launchOptions: { executablePath: lightChromium(), args: [`--disable-features=${WITHOUT}`] },
   },

@@ -65,13 +65,13 @@ export function staticSite(folder: string) {
     if (!found?.isFile()) return void refuse(404)
     const type = TYPES[extname(file)] ?? 'application/octet-stream'
     const version = [bestFor(req), found.mtimeMs, found.size, file].join(' ')
-    const { bytes, headers } = ready.get(version) ?? (await packed(req, type, await readFile(file)))
-    ready.set(version, { bytes, headers })
+    const answer = ready.get(version) ?? (await packed(req, type, await readFile(file)))
+    ready.set(version, answer)
     res.writeHead(200, {
       'Content-Type': type,
       'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'max-age=31536000, immutable' : 'no-cache',
-      ...headers,
+      ...answer.headers,
     })
-    res.end(bytes)
+    res.end(answer.bytes)
   }
 }

@@ -6,8 +6,6 @@ import { expect, listening, type Page, signIn, test } from './fixtures.ts'
 import { goTo, goToOwn, jobCard, jobPage, openInspection, openTeamApp, openTeamAppAtHarbor } from './team.ts'
 
 test.describe.configure({ mode: 'parallel' })
-// A page that is still fading in has no contrast yet.
-test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
 /** The sheets that most work happens in. New ones join the list. */
 const SHEETS: [name: string, open: (page: Page) => Promise<void>][] = [

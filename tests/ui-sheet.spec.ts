@@ -294,7 +294,6 @@ test('a dialog of the page gets the keys, the question and the focus of a sheet'
 })
 
 test('on a phone a sheet is pulled down by its head; a short pull lets it spring back', async ({ page }) => {
-  await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.setViewportSize({ width: 390, height: 844 })
   await page.getByRole('button', { name: 'Edit address' }).click()
   const head = page.getByRole('heading', { name: 'Edit address' })
