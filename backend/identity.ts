@@ -8,6 +8,8 @@ export interface Identity {
   sessionId?: string
   /** The business header of the request; absent on the sign-in page. */
   business?: string
+  /** The lines for the log that a change brings along. */
+  told?: string
   /** Asks whether a live change may be told, which happens outside of any request. */
   isLive?: boolean
 }
@@ -21,9 +23,7 @@ export const SERVICE: Identity = { role: 'service' }
 export function as<T>(db: PGlite, who: Identity, work: (tx: Transaction) => Promise<T>): Promise<T> {
   const { userId: sub, email, role, sessionId: session_id } = who
   const claims = JSON.stringify({ sub, email, role, session_id })
-  const headers = who.isLive
-    ? ''
-    : JSON.stringify(who.business === undefined ? {} : { 'x-tovrena-business': who.business })
+  const headers = who.isLive ? '' : JSON.stringify({ 'x-tovrena-business': who.business, 'x-tovrena-told': who.told })
   return db.transaction(async (tx) => {
     await tx.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
       claims,

@@ -68,7 +68,7 @@ test('a card is given and sent; once it was used, the rest is adjusted and voide
   await sheet(page, 'Adjust balance').getByLabel('Change').fill('-10')
   await local('switches', { 'fn:gift-cards': 'lost!' })
   await sheet(page, 'Adjust balance').getByRole('button', { name: 'Save change' }).click()
-  await expect(page.getByText('No answer. Try again.')).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
   await sheet(page, 'Adjust balance').getByRole('button', { name: 'Save change' }).click()
   await expect(page.getByText('New balance $40.00.')).toBeVisible()

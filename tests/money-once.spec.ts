@@ -112,7 +112,7 @@ for (const { name, open, typed, changed, save, switches, told, stored, expected 
     await fill(typed)
     await local('switches', switches)
     await dialog.getByRole('button', { name: save }).click()
-    await expect(dialog.getByText('No answer. Try again.')).toBeVisible()
+    await expect(dialog.getByText('No answer. It may have been saved.')).toBeVisible()
     await local('switches', undefined, 'DELETE')
     await fill(changed)
     await dialog.getByRole('button', { name: save }).click()

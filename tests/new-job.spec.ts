@@ -116,7 +116,7 @@ test('on a phone, a new customer with a typed vehicle gets a job; a save that br
   // Written, but the answer is lost: the next try must not make a second one.
   await local('switches', { 'rest:jobs': 'lost!' })
   await sheet.getByRole('button', { name: 'Save job' }).click()
-  await expect(sheet.getByText('No answer. Try again.')).toBeVisible()
+  await expect(sheet.getByText('No answer. It may have been saved.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
   await sheet.getByLabel('Notes').fill('Gate 12')
   await sheet.getByRole('button', { name: 'Save job' }).click()
@@ -142,7 +142,7 @@ test('who gives up after a lost answer leaves no job behind', async ({ page, loc
   const before = await countJobs(owner)
   await local('switches', { 'rest:jobs': 'lost!' })
   await sheetOf(page).getByRole('button', { name: 'Save job' }).click()
-  await expect(page.getByText('No answer. Try again.')).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
   expect(await countJobs(owner)).toBe(before + 1)
   await page.keyboard.press('Escape')

@@ -120,7 +120,7 @@ test('a refund without an answer is not followed by another one unseen', async (
   await local('switches', { 'fn:square-refund': 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await dialog(page).getByRole('button', { name: 'Confirm Refund' }).click()
-  await expect(dialog(page).getByText('No answer. Try again.')).toBeVisible()
+  await expect(dialog(page).getByText('No answer. It may have been saved.')).toBeVisible()
 
   await local('switches', undefined, 'DELETE')
   await page.unroute('**/rest/v1/jobs?*')

@@ -83,7 +83,7 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
   await discount.getByLabel('Value', { exact: true }).fill('20')
   await local('switches', { 'rpc:job_discount_add_manual': 'lost!', 'rest:jobs': '500!' })
   await discount.getByRole('button', { name: 'Apply' }).click()
-  await expect(discount).toContainText('No answer. Try again.')
+  await expect(discount).toContainText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
   await discount.getByRole('button', { name: 'Apply' }).click()
   await expect(totals(page)).toContainText('Manual · Loyalty (by manager) −$20.00')

@@ -410,6 +410,30 @@ test('an activity line names the person who is signed in', async () => {
   })
 })
 
+test('a change is stored with its line for the log, or neither is', async () => {
+  const { id: job } = (await stored(`select id from jobs where title = 'mine'`))!
+  const line = (n: number, message: string) => ({
+    id: `00000000-0000-4000-8000-00000000000${n}`,
+    entity: 'job',
+    action: 'updated',
+    entity_id: job,
+    entity_ref: '#001',
+    message,
+  })
+  const say = (sql: string, ...lines: object[]) => write({ ...owner, told: JSON.stringify(lines) }, sql)
+  const notes = (text: string) => `update jobs set notes = '${text}' where title = 'mine'`
+
+  await say(notes('Gate 4'), line(1, 'Gate'), line(2, 'Two lines'))
+  await say(notes('Gate 4'), line(3, 'Nothing changed'))
+  await say(notes('Gate 5'), line(1, 'The same line again'))
+  await say(`update jobs set notes = 'x' where title = 'nobody’s'`, line(4, 'No such job'))
+  await expect(say(`update jobs set status = 'Lost' where title = 'mine'`, line(5, 'Refused'))).rejects.toThrow()
+  const { rows } = await db.query(
+    `select message, actor_email from activity_log where entity_id = '${job}' and action = 'updated' order by id`,
+  )
+  expect(rows).toEqual(['Gate', 'Two lines'].map((message) => ({ message, actor_email: 'owner@example.com' })))
+})
+
 test('a completed inspection no longer changes', async () => {
   await ask(tech, `insert into job_inspections (job_id, phase) select id, 'before' from jobs where title = 'mine'`)
   expect(await write(tech, `update job_inspections set completed_at = now()`)).toBe(1)

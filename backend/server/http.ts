@@ -27,7 +27,7 @@ const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',
   'Access-Control-Allow-Headers':
-    'authorization, apikey, content-type, x-client-info, x-tovrena-business, prefer, accept-profile, content-profile, ' +
+    'authorization, apikey, content-type, x-client-info, x-tovrena-business, x-tovrena-told, prefer, accept-profile, content-profile, ' +
     'x-supabase-api-version, x-retry-count, x-upsert, cache-control, range, range-unit',
   'Access-Control-Expose-Headers': 'content-range',
   'Access-Control-Max-Age': '600',

@@ -189,7 +189,7 @@ describe('a lost answer', () => {
     const id = randomUUID()
     await go(switches)
     expect(await call(job, id)).toEqual(answer)
-    expect(console.warn).toHaveBeenCalledWith('[money] no answer:', expect.anything())
+    expect(console.warn).toHaveBeenCalledWith('[business] no answer:', expect.anything())
     const state = () =>
       JSON.stringify([jobOn(job).payments, jobOn(job).discounts, jobOn(job).charges, jobOn(job).total])
     const [once, lines] = [state(), jobOn(job).auditLog?.length]
@@ -205,7 +205,7 @@ describe('a lost answer', () => {
     const idFor = app.rowIds()
     const press = (amount: number) => app.collectByHand(job, cash(amount, idFor({ amount })))
     await go({ 'rest:payments': 'lost', 'rest:jobs': '500' })
-    await expect(press(50)).rejects.toMatchObject({ message: 'No answer. Try again.', answered: false })
+    await expect(press(50)).rejects.toMatchObject({ message: 'No answer. It may have been saved.', answered: false })
     await press(50)
     expect(jobOn(job).payments).toHaveLength(1)
     await press(60)
@@ -256,7 +256,7 @@ describe('a lost answer', () => {
   it.each(worded)('of $what leaves one, also when it is worded anew', async ({ switches, press, stands, expected }) => {
     const [job, id] = [await newJob(), randomUUID()]
     await go(switches)
-    await expect(press(job, id, 0)).rejects.toThrow('No answer. Try again.')
+    await expect(press(job, id, 0)).rejects.toThrow('No answer. It may have been saved.')
     await press(job, id, 1)
     expect(await stands(job)).toEqual(expected)
   })
@@ -424,10 +424,10 @@ describe('invoices', () => {
 
   it('go out once to each address, with one link, however often sending fails', async () => {
     const job = await newJob()
-    await app.changeJob(jobOn(job), { customer_id: CUSTOMER.priya })
+    await app.changeJob(jobOn(job), { columns: { customer_id: CUSTOMER.priya } })
     const invoice = { id: randomUUID(), amount: 280, channel: 'both' as const }
     await go({ 'fn:send-email': 'lost' })
-    await expect(app.sendPayableInvoice(jobOn(job), invoice)).rejects.toThrow('No answer. Try again.')
+    await expect(app.sendPayableInvoice(jobOn(job), invoice)).rejects.toThrow('No answer. It may have been saved.')
     await go({ sms: 'skip:no phone' })
     const skipped = 'Emailed, but the text was not sent (no phone).'
     await expect(app.sendPayableInvoice(jobOn(job), invoice)).rejects.toThrow(skipped)

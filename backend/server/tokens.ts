@@ -77,6 +77,6 @@ export function bearerOf(req: IncomingMessage): string | undefined {
 export function identify(tokens: Tokens, req: IncomingMessage): Session {
   const key = bearerOf(req) ?? req.headers.apikey
   if (typeof key !== 'string') throw new Failure(401, 'No API key found in request', 'PGRST301')
-  const business = req.headers['x-tovrena-business']
-  return { ...sessionOf(tokens, key), business: typeof business === 'string' ? business.toLowerCase() : undefined }
+  const { 'x-tovrena-business': business, 'x-tovrena-told': told } = req.headers as Record<string, string | undefined>
+  return { ...sessionOf(tokens, key), business: business?.toLowerCase(), told }
 }

@@ -184,7 +184,7 @@ async function carryOut(write: Kept): Promise<unknown> {
   if (write.kind === 'status') {
     const { jobId, from, to, start_time, end_time, about } = write
     const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
-    return storeStep(job, from, { status: to, start_time, end_time }, answered)
+    return storeStep(job, from, { columns: { status: to, start_time, end_time } }, answered)
   }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)

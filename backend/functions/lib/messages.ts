@@ -44,7 +44,7 @@ function sendOnce<Answer extends object>(call: Call, { to, work, isSent }: Messa
   const fields = WHAT.map((name) => data[name] ?? null)
   const what = createHash('sha256').update(JSON.stringify([action, ...fields, to]))
   return once(call.db, {
-    key: `message ${userId} ${id(messageId)} ${what.digest('hex')}`,
+    key: `message ${id(messageId)} ${what.digest('hex')}`,
     work,
     // Rather twice than never, when the server broke off in between.
     againAfter: 2,

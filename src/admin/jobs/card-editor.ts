@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { jobLine } from '../../shared/business/activity-log.ts'
 import { changeStoredJob, loadJob } from '../../shared/business/jobs.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
@@ -18,8 +18,6 @@ export interface CardEdit<Form extends object> {
 
 interface OpenEdit<Form extends object> extends CardEdit<Form> {
   changes: RecordForm<JobRecord, Form>
-  /** What the first save found. */
-  found?: Form
   isSaving?: boolean
 }
 
@@ -42,7 +40,7 @@ interface CardEditorOptions<Form extends object> {
   check: (edit: CardEdit<Form>, stored: JobRecord) => boolean
   /** What leads from one form to the other; null when they mean the same. */
   change: (stored: JobRecord, before: Form, after: Form) => JobChange | null
-  saved?: (job: JobRecord, before: Form) => void
+  saved?: (job: JobRecord) => void
 }
 
 /** Closes the editor that is open and forgets what was typed. */
@@ -116,7 +114,7 @@ export class CardEditor<Form extends object> {
       // Another editor may have been opened meanwhile.
       if ((await this.store(edit)) && this.edit === edit) return this.leave()
     } catch (error) {
-      edit.error = `Couldn’t save: ${messageOf(error)}`
+      edit.error = failureText('Couldn’t save:', error)
     } finally {
       edit.isSaving = false
     }
@@ -131,16 +129,10 @@ export class CardEditor<Form extends object> {
       // What nobody touched follows the job. Its columns are made of several fields, so they are worked out below.
       changes.columnsOver(stored)
       if (!check(edit, stored)) return null
-      const before = formOf(stored)
-      edit.found ??= before
-      const columns = change(stored, before, form)?.columns ?? {}
-      // An earlier try may have been stored without an answer, and nobody was told of it yet.
-      return { columns, since: edit.found, told: change(stored, edit.found, form) }
+      const wanted = change(stored, formOf(stored), form)
+      return wanted ? { columns: wanted.columns, lines: [jobLine(job, wanted.line)] } : { columns: {} }
     })
-    if (answer?.told) {
-      logJobActivity(job, answer.told.line)
-      saved?.(job, answer.since)
-    }
+    if (answer?.lines) saved?.(job)
     return answer !== null
   }
 }

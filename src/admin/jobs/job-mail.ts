@@ -1,8 +1,11 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { hasTime, jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
+import { writeJob } from '../../shared/business/jobs.ts'
+import { sendMessage } from '../../shared/business/once.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
+import { findJob, JOBS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { callFunction } from '../../shared/platform/server-functions.ts'
 import { countedName } from '../../shared/rules/invoices/document-lines.ts'
 import { lineItems } from '../../shared/rules/jobs/job.ts'
@@ -23,31 +26,33 @@ import { showToast } from '../../shared/ui/layers/toast.ts'
 export type JobMail = Extract<AutomaticMail, 'job_confirmed' | 'reminder_24h'>
 
 export interface MailAnswer {
-  /** `off`: the business has switched this mail off. `nobody`: the customer has no address. */
-  outcome: 'sent' | 'failed' | 'off' | 'nobody'
+  /** `off`: the business has switched this mail off. `nobody`: the customer has no address. `unknown`: no answer came. */
+  outcome: 'sent' | 'failed' | 'unknown' | 'off' | 'nobody'
   sentTo: string[]
 }
 
 const MAX_RECIPIENTS = 5
 
-/** Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. */
-export async function sendJobMail(job: JobRecord, action: JobMail): Promise<MailAnswer> {
+/**
+ * Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. Under an id of its own
+ * nobody gets it twice, whoever sends it.
+ */
+export async function sendJobMail(job: JobRecord, action: JobMail, id?: string): Promise<MailAnswer> {
   const { name, emails } = jobRecipients(job)
   const data = { ...mailData(job), customerName: name }
   const answer: MailAnswer = { outcome: emails.length ? 'sent' : 'nobody', sentTo: [] }
   for (const customerEmail of emails.slice(0, MAX_RECIPIENTS)) {
+    const call = { action, businessId: BUSINESS_ID, data: { ...data, customerEmail } }
+    const options = { fallback: 'The email could not be sent.', errorInAnswer: true }
     try {
-      const { skipped } = await callFunction(
-        db,
-        'send-email',
-        { action, businessId: BUSINESS_ID, id: newId(), data: { ...data, customerEmail } },
-        { fallback: 'The email could not be sent.', errorInAnswer: true },
-      )
+      const { skipped } = await (id
+        ? callFunction(db, 'send-email', { ...call, id }, options)
+        : sendMessage('send-email', call, options))
       if (!skipped) answer.sentTo.push(customerEmail)
       else if (answer.outcome === 'sent') answer.outcome = 'off'
     } catch (error) {
       console.warn(`[send-email] "${action}" failed:`, messageOf(error))
-      answer.outcome = 'failed'
+      answer.outcome = isUnanswered(error) ? 'unknown' : 'failed'
     }
   }
   return answer
@@ -61,26 +66,56 @@ export function isToCome(job: JobRecord): boolean {
   return !hasTime(job) || minutesOf(job.time)! > now.minutes
 }
 
-/** Scheduled jobs whose customers hear of it once somebody picks a time that is still to come. */
-const unconfirmed = new Set<string>()
+/**
+ * That its customer has to be told of a scheduled job belongs to the job: the page on which somebody decided it may be
+ * closed by then, or hear nothing of the answer. The id keeps the mail from going out twice.
+ */
+const ours = new Set<string>()
+const underWay = new Set<string>()
 
-export const confirmOnceTimed = ({ id }: JobRecord) => unconfirmed.add(id)
+/** Other pages leave it to the one on which the job was scheduled, as long as that is there. */
+const OTHERS_WAIT_MS = 20_000
 
-/** A time was saved for the job; `isFirst` says that it had none. */
-export function confirmIfDue(job: JobRecord, isFirst: boolean): void {
-  if (job.status !== 'Confirmed' || !(isFirst || unconfirmed.has(job.id))) return
-  if (isToCome(job)) void confirmToCustomer(job)
-  else showToast('No confirmation email: this time has passed.')
+/** For `to_confirm`, where somebody schedules a job or gives a scheduled one its day. */
+export function confirmationOf({ toConfirm }: Pick<JobRecord, 'toConfirm'>): string {
+  const id = toConfirm ?? newId()
+  ours.add(id)
+  return id
 }
 
-/** Tells the customer that the job is scheduled, and the person whether that worked. */
-export async function confirmToCustomer(job: JobRecord): Promise<void> {
-  unconfirmed.delete(job.id)
-  const { outcome } = await sendJobMail(job, 'job_confirmed')
+const isDue = (job: JobRecord) => job.toConfirm !== null && job.status === 'Confirmed' && isToCome(job)
+
+/** Sends the confirmations that are due. */
+export function confirmDue(): void {
+  for (const { id, toConfirm } of JOBS.filter(isDue)) {
+    if (!toConfirm || underWay.has(toConfirm)) continue
+    underWay.add(toConfirm)
+    setTimeout(() => void confirm(id, toConfirm), ours.has(toConfirm) ? 0 : OTHERS_WAIT_MS)
+  }
+}
+
+async function confirm(jobId: string, id: string): Promise<void> {
+  const job = findJob(jobId)
+  const isStillDue = job && isDue(job) && job.toConfirm === id
+  const outcome = isStillDue ? (await sendJobMail(job, 'job_confirmed', id)).outcome : 'unknown'
+  if (!isStillDue || outcome === 'unknown') return void setTimeout(() => underWay.delete(id), OTHERS_WAIT_MS)
+  if (ours.has(id)) tell(job, outcome)
+  const done = db.from('jobs').update({ to_confirm: null }).eq('id', jobId).eq('to_confirm', id)
+  await writeJob(jobId, () => done).catch((error) => console.warn('[jobs] confirmed, but not noted:', error))
+}
+
+function tell(job: JobRecord, outcome: MailAnswer['outcome']): void {
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
   if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
   if (outcome === 'off') showToast(`No confirmation email: ${SWITCHED_OFF}`)
   if (outcome === 'nobody') showToast(`No confirmation email: ${noAddress(job)}`)
+}
+
+/** After somebody gave the job a time. */
+export function tellIfPast(job: JobRecord): void {
+  if (job.toConfirm && job.status === 'Confirmed' && !isToCome(job)) {
+    showToast('No confirmation email: this time has passed.')
+  }
 }
 
 const SWITCHED_OFF = 'it is switched off in Preferences.'

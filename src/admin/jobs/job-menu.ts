@@ -50,5 +50,6 @@ async function remind(known: JobRecord): Promise<void> {
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
   else if (outcome === 'nobody') showToast(`Nobody was reminded: ${noAddress(job)}`, 'error')
   else if (outcome === 'off') showToast('Reminder emails are switched off for this business.', 'error')
+  else if (outcome === 'unknown') showToast('No answer. The reminder may have been sent.', 'error')
   else showToast('Failed to send reminder email', 'error')
 }

@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html'
-import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { jobLine } from '../../shared/business/activity-log.ts'
 import { changeJob, loadJob } from '../../shared/business/jobs.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findJob } from '../../shared/business/store.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import { cut } from '../../shared/rules/values/text.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -86,15 +86,15 @@ async function saveTitleEditor(): Promise<void> {
   open.isSaving = true
   changed()
   try {
-    await changeJob(job, columns)
+    const line = title ? `Title changed — ${title}` : 'Title removed'
+    await changeJob(job, { columns, lines: [jobLine(job, line)] })
   } catch (error) {
-    showToast(`Could not save the title: ${messageOf(error)}`, 'error')
+    showToast(failureText('Could not save the title:', error), 'error')
     open.isSaving = false
     changed()
     focusNext('#jd-title-input')
     return
   }
-  logJobActivity(job, title ? `Title changed — ${title}` : 'Title removed')
   // Another job may be on the page by now.
   if (editing === open) leave()
 }

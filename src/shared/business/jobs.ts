@@ -4,6 +4,7 @@ import { changedRows, NothingChanged, overOthers, readIn, rowsOf, writeChanges }
 import { normalizeStatus, statusLabel } from '../rules/jobs/job-status.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { listChange } from '../rules/values/followers.ts'
+import { type LogLine, telling } from './activity-log.ts'
 import { db } from './backend.ts'
 import { type Tick, tick } from './collections.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
@@ -12,6 +13,7 @@ import { type CustomerRecord, type CustomerRow, customerFromRow } from './record
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow, WHOLE_JOB_COLUMNS } from './records/job.ts'
 import { ShownAhead } from './shown-ahead.ts'
 import { changed, findCustomer, findJob, JOBS, records } from './store.ts'
+import { isStored } from './stored.ts'
 import { Writes } from './writes.ts'
 
 /** Reading and writing jobs. Every screen sees the job that the database has, with its lines and its money. */
@@ -94,34 +96,59 @@ export function refreshJob(id: string): void {
 }
 
 /** After a write the job may be somebody else's, and then it has left the page: that is no failure. */
-async function readAgain(id: string): Promise<void> {
+async function readAgain(id: string): Promise<JobRecord | undefined> {
   try {
-    await loadJob(id)
+    return await loadJob(id)
   } catch (error) {
     if (!(error instanceof JobIsGone)) throw error
+    return undefined
   }
 }
 
 const writes = new Writes(records.jobs, readAgain)
 
-/** Every write of a job goes through here. */
-export const writeJob = <Answer>(id: string, send: () => PromiseLike<Answer>) => writes.run(id, send)
+/** Every write of a job goes through here. `find` tells from the job whether a write without an answer was stored. */
+export const writeJob = <Answer>(
+  id: string,
+  send: () => PromiseLike<Answer>,
+  find?: (job: JobRecord | undefined) => Answer | undefined | Promise<Answer | undefined>,
+) => writes.run(id, send, find)
 
 const ahead = new ShownAhead<JobRecord>((job, fields) => {
   Object.assign(job, fields)
   changed()
 })
 
+interface JobChange {
+  columns: RowChange<'jobs'>
+  /** What the job's activity says of it. */
+  lines?: LogLine[]
+}
+
 /**
  * Changes columns of a job. `shown` is what the page says of it at once; it goes back when the change is refused, unless
  * something else was chosen meanwhile.
  */
-export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Partial<JobRecord> = {}): Promise<void> {
-  return ahead.whileWriting(job, shown, (isStored) =>
-    writeJob(job.id, async () => {
-      await changedRows(db.from('jobs').update(columns).eq('id', job.id).select('id'))
-      isStored()
-    }),
+export async function changeJob(
+  job: JobRecord,
+  { columns, lines = [] }: JobChange,
+  shown: Partial<JobRecord> = {},
+): Promise<void> {
+  const { id } = job
+  await ahead.whileWriting(job, shown, (nowStored) =>
+    writeJob(
+      id,
+      async () => {
+        await changedRows(
+          telling(db.from('jobs').update(columns), ...lines)
+            .eq('id', id)
+            .select('id'),
+        )
+        nowStored()
+        return true
+      },
+      () => isStored('jobs', id, columns),
+    ),
   )
 }
 
@@ -129,7 +156,7 @@ export function changeJob(job: JobRecord, columns: RowChange<'jobs'>, shown: Par
  * For a change that builds on what the job holds: it is worked out when its turn comes, from the job as it is then. Answers
  * with the change, or with nothing where there was none.
  */
-export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
+export function changeStoredJob<Change extends JobChange>(
   id: string,
   change: (now: JobRecord) => Change | null,
 ): Promise<Change | null> {
@@ -138,15 +165,26 @@ export function changeStoredJob<Change extends { columns: RowChange<'jobs'> }>(
     if (!stored) throw new JobIsGone(GONE)
     const { version } = stored
     const wanted = change(stored)
-    const update = (columns: RowChange<'jobs'>) => db.from('jobs').update({ ...columns, version })
+    const update = (columns: RowChange<'jobs'>) =>
+      telling(db.from('jobs').update({ ...columns, version }), ...(wanted?.lines ?? []))
+    sent = wanted ?? undefined
     if (wanted) await writeChanges(wanted.columns, (columns) => update(columns).eq('id', id).select('id'))
     return wanted
   }
-  return writeJob(id, () => overOthers(write))
+  let sent: Change | undefined
+  return writeJob(
+    id,
+    () => overOthers(write),
+    async () => sent && (await isStored('jobs', id, sent.columns)) && sent,
+  )
 }
 
 /** Somebody took the job to another status meanwhile. */
 export class JobMovedOn extends Error {}
+
+interface Step extends JobChange {
+  columns: RowChange<'jobs'> & { status: string }
+}
 
 /**
  * Stores a step from one status to the next, unless the job moved on elsewhere: a completed job would be worked on again.
@@ -155,10 +193,11 @@ export class JobMovedOn extends Error {}
 export async function storeStep(
   { id, jobNumber }: { id: string; jobNumber: string },
   from: string,
-  columns: RowChange<'jobs'> & { status: string },
+  { columns, lines = [] }: Step,
   look: <Answer extends { status: number; error: unknown }>(answer: Answer) => Answer = (answer) => answer,
 ): Promise<boolean> {
-  const step = db.from('jobs').update(columns).eq('id', id).eq('status', normalizeStatus(from)).select('id')
+  const update = telling(db.from('jobs').update(columns), ...lines)
+  const step = update.eq('id', id).eq('status', normalizeStatus(from)).select('id')
   const first = look(await step)
   // Only the answer may have been lost: a step is taken once, however often it is sent.
   const isLost = Boolean(first.error) && !isUndone(first.error)
@@ -171,13 +210,18 @@ export async function storeStep(
 }
 
 /** Takes a job to another status from the one that the person saw. Answers as `storeStep`. */
-export function moveJob(job: JobRecord, from: string, status: string): Promise<boolean> {
-  return ahead.whileWriting(job, { status }, (isStored) =>
-    writeJob(job.id, async () => {
-      const isOurs = await storeStep(job, from, { status })
-      isStored()
-      return isOurs
-    }),
+export function moveJob(job: JobRecord, from: string, step: Step): Promise<boolean> {
+  const { status } = step.columns
+  return ahead.whileWriting(job, { status }, (nowStored) =>
+    writeJob(
+      job.id,
+      async () => {
+        const isOurs = await storeStep(job, from, step)
+        nowStored()
+        return isOurs
+      },
+      (now) => now?.status === status || undefined,
+    ),
   )
 }
 
@@ -185,15 +229,25 @@ export function moveJob(job: JobRecord, from: string, status: string): Promise<b
  * Gives a job to the people who were added and takes it from those who were removed; whom others chose meanwhile stays.
  * Whoever sees only their own jobs may lose it by that.
  */
-export function assignJob(
+export async function assignJob(
   job: JobRecord,
   people: string[],
   { added, removed } = listChange(job.assignedEmployeeIds, people),
+  line?: LogLine,
 ): Promise<void> {
-  return ahead.whileWriting(job, { assignedEmployeeIds: people }, (isStored) =>
-    writeJob(job.id, async () => {
-      await db.rpc('job_assign', { p_job: job.id, p_add: added, p_remove: removed }).throwOnError()
-      isStored()
-    }),
+  const { id } = job
+  const change = { p_job: id, p_add: added, p_remove: removed }
+  const isAssigned = ({ assignedEmployeeIds: now }: JobRecord) =>
+    added.every((person) => now.includes(person)) && !removed.some((person) => now.includes(person))
+  await ahead.whileWriting(job, { assignedEmployeeIds: people }, (nowStored) =>
+    writeJob(
+      id,
+      async () => {
+        await telling(db.rpc('job_assign', change), line).throwOnError()
+        nowStored()
+        return true
+      },
+      (now) => (now && isAssigned(now)) || undefined,
+    ),
   )
 }

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { logJobActivity } from '../business/activity-log.ts'
+import { jobLine, telling } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
 import { changeJob, loadJob, writeJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
 import { RecordForm } from '../business/record-form.ts'
 import { findCustomer, findJob } from '../business/store.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText } from '../platform/rows.ts'
 import { toCents } from '../rules/values/cents.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -23,6 +23,8 @@ export function editItems(jobId: string): Promise<boolean> {
   if (!known) return Promise.resolve(false)
   return new Promise((resolve) => {
     let isWritten = false
+    // One line, however many tries it takes.
+    const line = jobLine(known, 'Line items changed')
     const edit = new RecordForm({
       find: () => findJob(jobId),
       form: (job = known) => savedLines(job),
@@ -49,21 +51,19 @@ export function editItems(jobId: string): Promise<boolean> {
           if (changed.length || removed.length) {
             // The first edit of a job from before lines existed stores all of them.
             const p_items = job.items.length ? changed : linesOf(state)
-            await writeJob(jobId, () =>
-              db.rpc('job_save_items', { p_job: jobId, p_items, p_removed: removed }).throwOnError(),
-            )
+            const save = db.rpc('job_save_items', { p_job: jobId, p_items, p_removed: removed })
+            await writeJob(jobId, () => telling(save, line).throwOnError())
             isWritten = true
           }
           const price = edit.columns()
           if (Object.keys(price).length) {
-            await changeJob(job, price)
+            await changeJob(job, { columns: price, lines: [line] })
             isWritten = true
           }
         } catch (error) {
-          throw new Error(`Couldn't save the line items: ${messageOf(error)}`)
+          throw new Error(failureText("Couldn't save the line items:", error))
         }
         if (!isWritten) return
-        logJobActivity(known, 'Line items changed')
         showToast('Line items saved', 'success')
       },
       onClose() {

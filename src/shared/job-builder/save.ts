@@ -3,7 +3,7 @@ import { insertOnce } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import type { NewRow } from '../platform/database.ts'
 import { isUndone } from '../platform/refusals.ts'
-import { messageOf } from '../platform/rows.ts'
+import { messageOf, NoAnswer } from '../platform/rows.ts'
 import { linesOf } from './lines.ts'
 import { type BuilderState, fleetDiscountOf, jobRow, travelFeeOf } from './state.ts'
 
@@ -53,7 +53,7 @@ async function step(problem: string, write: PromiseLike<unknown>, undo?: () => P
   try {
     await write
   } catch (error) {
-    if (!isUndone(error)) throw new Error('No answer. Try again.')
+    if (!isUndone(error)) throw new NoAnswer()
     await undo?.()
     throw new Error(`${problem}: ${messageOf(error)}`)
   }

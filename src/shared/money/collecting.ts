@@ -7,6 +7,7 @@ import { showToast } from '../ui/layers/toast.ts'
 import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { type Attempt, attemptText, end, isOpen, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
+import { CHECKING } from './write.ts'
 
 /** What both apps' Collect Payment and the ways to pay in it promise each other. */
 
@@ -30,9 +31,11 @@ export interface Collecting {
   redraw(): void
   /**
    * Reads the job once more, right before money is taken: somebody else, or another tab, may have collected it. Throws when
-   * the amounts are other ones now, unless that comes from an earlier try under the same id.
+   * the amounts are other ones now.
    */
-  checkAmounts(id?: string): Promise<void>
+  checkAmounts(): Promise<void>
+  /** Nobody answers, so that the payment may be recorded or not. */
+  waits(text: string): void
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
   /** Cents that are to be paid beyond what the job says, because the work turned out otherwise on site. */
@@ -80,23 +83,25 @@ export function checkCharges({ jobId, past, reference }: Collecting): void {
 
 const READ_MS = 10_000
 
-/** Reads the job, and throws when the amounts to pay are other ones than before; our own payment may have changed them. */
-export async function checkSame(jobId: string, amounts: () => string, id?: string): Promise<void> {
+/** Reads the job, and throws when the amounts to pay are other ones than before. */
+export async function checkSame(jobId: string, amounts: () => string): Promise<void> {
   const before = amounts()
   await within(READ_MS, () => loadJob(jobId))
-  const isOurs = findJob(jobId)?.payments.some((payment) => payment.id === id)
-  if (isOurs || amounts() === before) return
+  if (amounts() === before) return
   throw new Error('What is due on this job has changed meanwhile. Check the amount, then try again.')
 }
 
-export async function checkBefore(collecting: Collecting, id: string): Promise<void> {
-  await collecting.checkAmounts(id)
+export async function checkBefore(collecting: Collecting): Promise<void> {
+  await collecting.checkAmounts()
   checkCharges(collecting)
 }
 
 export const JOB_GONE = 'This job is not on this page any more.'
 
 const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
+
+/** Payments on their way, by their job: a dialog that is opened meanwhile waits for them, too. */
+const underWay = new Map<string, Promise<unknown>>()
 
 /**
  * Collect Payment of either app: it takes one payment at a time, and none past a card charge whose end nobody knows, unless
@@ -107,6 +112,8 @@ export abstract class CollectingSheet implements Collecting {
   past?: Attempt
   protected busy = false
   protected closed = false
+  /** Whether a payment waits for an answer that may never come. The dialog can be closed; the payment goes on. */
+  private isWaiting = false
   /** The card charge that the person was asked about. */
   private asked: Attempt | null = null
   /** As far as the person knows. */
@@ -133,17 +140,44 @@ export abstract class CollectingSheet implements Collecting {
 
   abstract resume(attempt: Attempt): void
 
-  async checkAmounts(id?: string): Promise<void> {
-    await checkSame(this.jobId, () => this.offer, id)
+  async checkAmounts(): Promise<void> {
+    await checkSame(this.jobId, () => this.offer)
     if (this.isCancelled || !isCancelled(this.jobId)) return
     this.isCancelled = true
     throw new Error('This job was cancelled meanwhile. Try again only if it is to be paid all the same.')
   }
 
+  readonly waits = (text: string): void => {
+    this.isWaiting = true
+    if (!this.closed) this.sheet.setError(text)
+  }
+
+  protected get mayClose(): boolean {
+    return !this.busy || this.isWaiting
+  }
+
   /** Answers whether it closed: nothing takes the place of a payment on its way. */
   leave(): boolean {
-    if (!this.busy) this.sheet.close()
-    return !this.busy
+    const { mayClose } = this
+    if (mayClose) this.sheet.close()
+    return mayClose
+  }
+
+  /** A payment of this job that nobody answered yet may be the one that is wanted here. */
+  awaitOther(): void {
+    const other = underWay.get(this.jobId)
+    if (!other) return
+    this.busy = true
+    void this.sheet.run(async () => {
+      this.waits(CHECKING)
+      try {
+        await other
+      } finally {
+        this.busy = false
+        this.isWaiting = false
+        this.redraw()
+      }
+    }, 'saved')
   }
 
   /** Leads to the card charge of this job that got no answer, if there is one. */
@@ -156,14 +190,18 @@ export abstract class CollectingSheet implements Collecting {
   protected async take(): Promise<string | null> {
     this.busy = true
     this.redraw()
+    const payment = this.form!.submit()
+    underWay.set(this.jobId, payment)
     try {
-      return await this.form!.submit()
+      return await payment
     } catch (error) {
       if (!(error instanceof OpenCharge)) throw error
       this.askAbout(error.attempt)
       return null
     } finally {
+      underWay.delete(this.jobId)
       this.busy = false
+      this.isWaiting = false
       this.redraw()
     }
   }
@@ -217,6 +255,7 @@ export function collectOpener<More extends unknown[]>(open: (jobId: string, ...m
     if (opened?.leave() === false) return
     const sheet = open(jobId, ...more)
     opened = sheet
+    sheet.awaitOther()
     void reading.then(() => sheet.offerOpenCharge())
   }
 }

@@ -1,18 +1,17 @@
 import { html, nothing } from 'lit-html'
 import { findJob } from '../business/store.ts'
 import { latest } from '../platform/latest.ts'
-import { normalizeCode } from '../rules/money/gift.ts'
 import { num } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
 import { type Collecting, checkBefore, type PanelForm } from './collecting.ts'
 import { cardLabel, type UsableCard, usableCards } from './gift-choice.ts'
 import { redeemGiftCard } from './money-calls.ts'
-import { rowIds } from './write.ts'
+import { untilKnown } from './write.ts'
 
 /** Pays from one of the customer's gift cards, or from the one whose code is typed. */
 export function giftCardPanel(collecting: Collecting): PanelForm {
-  const ids = rowIds()
   const reading = latest()
   let cards: UsableCard[] | null = null
   /** Empty for a card whose code is typed. */
@@ -73,9 +72,12 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
     async submit() {
       const amount = Number(collecting.cents) / 100
       const gift = giftCardId ? { giftCardId } : { code }
-      const id = ids({ amount, by: giftCardId || normalizeCode(code) })
-      await checkBefore(collecting, id)
-      const applied = await redeemGiftCard(collecting.jobId, { id, amount, ...gift })
+      const id = newId()
+      await checkBefore(collecting)
+      const applied = await untilKnown(
+        () => redeemGiftCard(collecting.jobId, { id, amount, ...gift }),
+        collecting.waits,
+      )
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })
       return `Gift card payment of ${formatMoney(applied)} recorded.`
     },

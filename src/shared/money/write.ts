@@ -1,11 +1,12 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import { logJobActivity } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
-import { loadJob, writeJob } from '../business/jobs.ts'
+import { writeJob } from '../business/jobs.ts'
 import { insertOnce, isForeign } from '../business/new-rows.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
 import { isUndone } from '../platform/refusals.ts'
+import { isUnanswered, NoAnswer } from '../platform/rows.ts'
 import { type Answer, type CallOptions, callFunction, FunctionError } from '../platform/server-functions.ts'
 import { newId } from '../rules/values/new-id.ts'
 
@@ -25,7 +26,26 @@ export class MoneyError extends Error {
   }
 }
 
-export const noAnswer = (message = 'No answer. Try again.', status = 0) => new MoneyError(message, false, status)
+export const noAnswer = (message = new NoAnswer().message, status = 0) => new MoneyError(message, false, status)
+
+export const CHECKING = 'Checking whether it was recorded…'
+const ASK_AGAIN_MS = 1_500
+
+/**
+ * Money that was sent off keeps its id and its amount until it is known what became of it: the same is sent until there is
+ * an answer, and no other press counts meanwhile. `tell` gets what the person reads while nobody answers.
+ */
+export async function untilKnown<Result>(send: () => Promise<Result>, tell: (text: string) => void): Promise<Result> {
+  for (;;) {
+    try {
+      return await send()
+    } catch (error) {
+      if (!isUnanswered(error)) throw error
+    }
+    tell(CHECKING)
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+  }
+}
 
 /** What tells one movement of money from another. Its wording doesn't: people change that after a lost answer. */
 interface Moved {
@@ -79,10 +99,14 @@ interface Write<Result> {
 
 /** Throws a `MoneyError`. */
 export async function writeMoney<Result>(jobId: string, { send, find, log, logId }: Write<Result>): Promise<Result> {
-  const result = await settle(
-    () => writeJob(jobId, send),
-    async () => find(await loadJob(jobId)),
-  )
+  const write = async () => {
+    const answer = await send()
+    if (answer === undefined) throw noAnswer()
+    return answer
+  }
+  const result = await writeJob(jobId, write, (job) => job && find(job)).catch((error) => {
+    throw error instanceof MoneyError ? error : noAnswer()
+  })
   const [job, line] = [findJob(jobId), log?.(result)]
   if (job && line) logJobActivity(job, line, logId)
   return result

@@ -439,6 +439,7 @@ export type Database = {
           preferred_payment_method: string | null
           role: string
           is_active: boolean
+          to_invite: string | null
         },
         'email' | 'role',
         []
@@ -899,6 +900,7 @@ export type Database = {
           created_by: string | null
           version: number
           in_progress_since: string | null
+          to_confirm: string | null
         },
         never,
         [

@@ -172,6 +172,25 @@ const NO_ID = /invalid input syntax for type uuid/
 /** What it says of an amount, or a price that one is part of, with more digits than it has. */
 const TOO_BIG = /^numeric field overflow|out of range for type/
 
+const MAYBE_SAVED = 'No answer. It may have been saved.'
+
+/** For a write of which no answer came, and that can't be looked for either. */
+export class NoAnswer extends Error {
+  override readonly message = MAYBE_SAVED
+  readonly answered = false
+}
+
+/** Whether nobody knows what became of a write. Refusals are answers, and so are errors that the page itself throws. */
+export function isUnanswered(error: unknown): boolean {
+  const { answered, code, status } = (error ?? {}) as { answered?: boolean; code?: unknown; status?: unknown }
+  if (answered !== undefined) return !answered
+  return !isUndone(error) && (code !== undefined || status !== undefined || NO_NETWORK.test(String(error)))
+}
+
+/** What the person is told when a write failed. That something "was not" done is only said where it is known. */
+export const failureText = (what: string, error: unknown): string =>
+  isUnanswered(error) ? MAYBE_SAVED : [what, messageOf(error)].filter(Boolean).join(' ')
+
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message
   const message = typeof given === 'string' ? given : String(error)

@@ -104,11 +104,10 @@ class CollectSheet extends CollectingSheet {
       }),
       onSave: async () => {
         const message = await this.take()
-        if (this.step.at !== 'invoice' || !message) return false
-        showToast(message, 'success')
-        return true
+        if (message && (this.closed || this.step.at === 'invoice')) showToast(message, 'success')
+        return this.step.at === 'invoice' && message !== null
       },
-      beforeClose: () => !this.busy && !(this.step.at === 'paid' && this.step.mustRead),
+      beforeClose: () => this.mayClose && !(this.step.at === 'paid' && this.step.mustRead),
       onClose: () => {
         this.closed = true
         stopFollowing()

@@ -3,7 +3,7 @@ import { teamChoices } from '../../../shared/business/job-view.ts'
 import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { type ListChange, listChange } from '../../../shared/rules/values/followers.ts'
 import * as TovrenaAssignPicker from '../../../shared/ui/fields/assign-picker.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -34,6 +34,6 @@ async function assign(job: JobRecord, people: string[], change: ListChange): Pro
     await assignJob(job, people, change)
     showToast(`Job #${job.jobNumber} assignment synced.`, 'success')
   } catch (error) {
-    showToast(`The people of job #${job.jobNumber} were not changed. ${messageOf(error)}`, 'error')
+    showToast(failureText(`The people of job #${job.jobNumber} were not changed.`, error), 'error')
   }
 }

@@ -55,5 +55,5 @@ export function leaveNotes(): void {
 async function saveJobNotes(id: string, text: string): Promise<void> {
   const job = findJob(id)
   if (!job) throw new Error('The job does not exist any more, or you may not see it.')
-  await changeJob(job, { notes: text || null }, { notes: text })
+  await changeJob(job, { columns: { notes: text || null } }, { notes: text })
 }

@@ -1,11 +1,12 @@
 import { html } from 'lit-html'
 import { checkBefore, type PanelForm } from '../../../shared/money/collecting.ts'
 import { collectByHand } from '../../../shared/money/money-calls.ts'
-import { rowIds } from '../../../shared/money/write.ts'
+import { untilKnown } from '../../../shared/money/write.ts'
 import { PAYMENT_TYPES } from '../../../shared/rules/money/collect.ts'
 import { HAND_METHODS } from '../../../shared/rules/money/payment-methods.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet.ts'
@@ -14,7 +15,6 @@ import type { CollectDialog } from './panels.ts'
 /** Money that the person holds in their hand or sees on their account. */
 
 export function byHand(collecting: CollectDialog): PanelForm {
-  const ids = rowIds()
   let date = TovrenaTZ.today()
   let notes = ''
   return {
@@ -58,9 +58,9 @@ export function byHand(collecting: CollectDialog): PanelForm {
       const { jobId, cents, option, reference } = collecting
       const amount = Number(cents) / 100
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
-      const id = ids({ amount, by: method })
-      await checkBefore(collecting, id)
-      await collectByHand(jobId, { id, amount, method, type: PAYMENT_TYPES[option], date, reference, notes })
+      const payment = { id: newId(), amount, method, type: PAYMENT_TYPES[option], date, reference, notes }
+      await checkBefore(collecting)
+      await untilKnown(() => collectByHand(jobId, payment), collecting.waits)
       return `Payment of ${formatMoney(amount)} synced to database.`
     },
   }

@@ -55,7 +55,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
         if (message) showToast(message, 'success')
         return message !== null
       },
-      beforeClose: () => !this.busy,
+      beforeClose: () => this.mayClose,
       onClose: () => {
         this.closed = true
         stopFollowing()

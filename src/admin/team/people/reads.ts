@@ -1,8 +1,8 @@
 import { db } from '../../../shared/business/backend.ts'
 import { Records, tick } from '../../../shared/business/collections.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
-import { employeeFromRow } from '../../../shared/business/records/employee.ts'
-import { changed, records } from '../../../shared/business/store.ts'
+import { type EmployeeRecord, employeeFromRow } from '../../../shared/business/records/employee.ts'
+import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
@@ -49,21 +49,23 @@ export async function readTeamFigures(): Promise<void> {
   changed()
 }
 
-export async function readPerson(id: string): Promise<void> {
+export async function readPerson(id: string): Promise<EmployeeRecord | undefined> {
   const asked = tick()
   const rows = rowsOf(await db.from('employees').select('*').eq('id', id))
   records.employees.take(rows.map(employeeFromRow), asked)
   changed()
+  return findEmployee(id)
 }
 
-export async function readPayOf(id: string): Promise<Pay> {
+export async function readPayOf(id: string): Promise<Pay & { id: string }> {
   const asked = tick()
   const [row = { employee_id: id, ...NOT_SET }] = rowsOf(
     await db.from('employee_pay').select(PAY_COLUMNS).eq('employee_id', id),
   )
-  pays.take([payOfRow(row)], asked)
+  const pay = payOfRow(row)
+  pays.take([pay], asked)
   changed()
-  return row
+  return pay
 }
 
 async function readPay(): Promise<void> {

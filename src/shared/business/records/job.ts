@@ -40,6 +40,7 @@ const JOB_FIELDS = [
   'dropoff_date',
   'dropoff_time',
   'dropped_off_at',
+  'to_confirm',
   'picked_up_at',
   'assigned_to',
   'assigned_employee_ids',
@@ -180,6 +181,8 @@ export interface JobRecord {
   dropoffDate: string | null
   dropoffTime: string | null
   droppedOffAt: string | null
+  /** The confirmation that the customer still has to get, once the job has a time that is to come. */
+  toConfirm: string | null
   pickedUpAt: string | null
 
   status: string
@@ -259,6 +262,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     dropoffDate: row.dropoff_date,
     dropoffTime: row.dropoff_time,
     droppedOffAt: row.dropped_off_at,
+    toConfirm: row.to_confirm,
     pickedUpAt: row.picked_up_at,
 
     status: normalizeStatus(row.status),

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
-import { messageOf } from '../../../platform/rows.ts'
+import { failureText } from '../../../platform/rows.ts'
 import { keepFocus, rememberOpener } from '../../layers/opener.ts'
 import { hasToastSince, showToast } from '../../layers/toast.ts'
 import { icon } from '../../page/icons.ts'
@@ -268,7 +268,7 @@ class Sheet implements SheetEntry {
   }
 
   private fail(error: unknown): void {
-    this.setError(messageOf(error) || String(error))
+    this.setError(failureText('', error) || String(error))
   }
 
   /** What can't be used loses the focus; it gets it back when it works again. */

@@ -1,0 +1,30 @@
+-- A change may bring its own lines for the log, in the header "x-tovrena-told". All of it is stored or nothing is: a page
+-- that wrote them afterwards would never do so where the answer gets lost. What changes nothing tells nothing.
+
+create function app.log_told() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if tg_op = 'UPDATE' and to_jsonb(old) - 'version' = to_jsonb(new) - 'version' then
+    return null;
+  end if;
+  insert into activity_log (id, business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
+  select (line ->> 'id')::uuid, app.business(), app.name_of_person(app.business(), app.email()), app.email(),
+    line ->> 'entity', line ->> 'action', line ->> 'entity_id', line ->> 'entity_ref', line ->> 'message'
+  from jsonb_array_elements((current_setting('request.headers')::jsonb ->> 'x-tovrena-told')::jsonb) line
+  on conflict (id) do nothing;
+  return null;
+end $$;
+
+do $$
+declare
+  tbl name;
+begin
+  for tbl in select c.relname from pg_class c
+    join pg_attribute a on a.attrelid = c.oid and a.attname = 'business_id' and not a.attisdropped
+    where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and c.oid not in (table others)
+      and c.relname not in ('activity_log', 'changed_records')
+  loop
+    execute format('create trigger f_log_told after insert or update or delete on public.%I for each row
+      when (current_setting(''request.headers'', true) like ''%%"x-tovrena-told"%%'') execute function app.log_told()', tbl);
+  end loop;
+end $$;
