@@ -77,7 +77,11 @@ test('what is wrong with a field that is not drawn is told, and nothing is saved
 
 test('a save that is refused or fails keeps the sheet and its values', async ({ page }) => {
   await (await sheets(page)).evaluate(({ open, field }) => {
-    const answers = [() => false, () => Promise.reject(new Error('That time is taken.')), () => undefined]
+    const answers: (() => false | undefined | Promise<undefined>)[] = [
+      () => false,
+      () => Promise.reject(new Error('That time is taken.')),
+      () => undefined,
+    ]
     open({
       title: 'Time',
       saveLabel: 'Save time',
@@ -118,8 +122,8 @@ for (const [answer, told] of [
         body: field({ id: 'note', label: 'Note' }),
         beforeSave: () => new Promise((resolve) => document.addEventListener('proceed', () => resolve(true))),
         onSave: () =>
-          new Promise((resolve, reject) => {
-            document.addEventListener('answer', resolve)
+          new Promise<void>((resolve, reject) => {
+            document.addEventListener('answer', () => resolve())
             document.addEventListener('refuse', () => reject(new Error('That note is too long.')))
           }),
         onClose: (reason) => {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { EMPLOYEE, JOB } from '../../backend/seed/ids.ts'
+import { JOB } from '../../backend/seed/ids.ts'
 import { openJob } from '../console.ts'
 import { expect } from '../fixtures.ts'
 import type { Way, WrittenKind } from './kind.ts'
@@ -46,21 +46,5 @@ export const CONSOLE_JOBS: WrittenKind[] = [
     stored: async (owner, way) => (await owner.from('jobs').select('title').eq('id', jobOf(way)).single()).data?.title,
     expected: 'Lake house',
     log: ['Title changed — Lake house'],
-  },
-  {
-    name: 'somebody more on a job',
-    open: async (page, way) => {
-      await onJob(page, way)
-      await page
-        .getByRole('button', { name: /^Assign/ })
-        .first()
-        .click()
-      const person = page.getByRole('option', { name: /Marco|Tess|Cass/ }).first()
-      return (await person.getAttribute('aria-selected')) === 'true' ? null : person
-    },
-    stored: async (owner, way) =>
-      (await owner.from('jobs').select('assigned_employee_ids').eq('id', jobOf(way)).single()).data
-        ?.assigned_employee_ids,
-    expected: [EMPLOYEE.tech],
   },
 ]

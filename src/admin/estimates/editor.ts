@@ -97,12 +97,12 @@ export function openEditor(estimate?: ProposalRecord): void {
     return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
   }
 
-  async function save(): Promise<unknown> {
+  async function save(): Promise<void> {
     let saved: ProposalRecord
     try {
       if (estimate) {
         const changed = await overOthers(saveChanges)
-        if (!changed) return true
+        if (!changed) return
         saved = changed
       } else {
         saved = await addEstimate({ ...columnsOf(form), id: form.id })
@@ -114,7 +114,6 @@ export function openEditor(estimate?: ProposalRecord): void {
     const line = estimate ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
     logActivity('proposal', estimate ? 'edited' : 'created', { id: form.id, ref }, line)
     showToast(`Estimate ${ref} saved`, 'success')
-    return true
   }
 
   async function saveChanges(): Promise<ProposalRecord | null> {

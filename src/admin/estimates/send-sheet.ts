@@ -65,7 +65,7 @@ export function openSend(id: string): void {
       link = await sending
       if (channel !== 'copy') {
         showToast(`Estimate ${proposalNumber} sent`, 'success')
-        return true
+        return undefined
       }
       sheet.redraw()
       sheet.body.querySelector<HTMLInputElement>('#est-link')?.select()

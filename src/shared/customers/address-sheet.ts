@@ -4,7 +4,7 @@ import type { Entry } from '../rules/customers/address-book.ts'
 import { formatAddressLine, parseAddressLine, type SplitAddress } from '../rules/customers/address-line.ts'
 import type { ProfileAddress } from '../rules/customers/customer-profile.ts'
 import { counted } from '../rules/values/text.ts'
-import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
+import type { SheetHandle, Work } from '../ui/sheet/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'
 
@@ -25,8 +25,8 @@ interface AddressOptions {
   /** How many jobs name the address: they keep it. */
   jobs?: number
   /** All of the address, and what was changed of its stored entry. */
-  onSave: (data: AddressSheetData, changed: Partial<Entry>) => unknown
-  onDelete?: () => unknown
+  onSave: (data: AddressSheetData, changed: Partial<Entry>) => ReturnType<Work>
+  onDelete?: Work
 }
 
 /** One of a customer's addresses. What a save or a delete changes is up to the caller. */

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html'
 import type { ProfileVehicle } from '../rules/customers/customer-profile.ts'
-import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
+import type { SheetHandle, Work } from '../ui/sheet/edit-sheet.ts'
 import { fieldsOf } from './entry-fields.ts'
 import { openEntry } from './entry-sheet.ts'
 
@@ -25,8 +25,8 @@ interface VehicleOptions {
   canDelete?: boolean
   /** What the delete question calls the vehicle. */
   label?: string
-  onSave: (data: VehicleSheetData) => unknown
-  onDelete?: () => unknown
+  onSave: (data: VehicleSheetData) => ReturnType<Work>
+  onDelete?: Work
 }
 
 /** A vehicle in a few plain fields, for places that keep no full record of it. */

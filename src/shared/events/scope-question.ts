@@ -30,7 +30,7 @@ export function askScope({ title, message, confirmLabel, scopes }: ScopeQuestion
           },
         })}`,
       isDirty: () => false,
-      onSave: () => true,
+      onSave: () => undefined,
       onClose: (reason) => resolve(reason === 'saved' ? chosen : null),
     })
   })

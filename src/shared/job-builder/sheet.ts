@@ -20,8 +20,7 @@ interface Options
     'title' | 'saveLabel' | 'validate' | 'isDirty' | 'beforeSave' | 'discardQuestion'
   > {
   body: (refresh: Refresh) => TemplateResult
-  /** False keeps the sheet open. */
-  save: () => Promise<unknown>
+  save: TovrenaEditSheet.Work
   onClose: (isSaved: boolean) => void
 }
 

@@ -50,7 +50,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
       'do-c-time': TIME.test(form.time) ? '' : 'Pick a time.',
     }),
     onSave: () => {
-      if (!Object.keys(edit.columns()).length) return true
+      if (!Object.keys(edit.columns()).length) return undefined
       const [, hours, minutes] = TIME.exec(form.time)!
       const at = instantOf(form.date, Number(hours) * 60 + Number(minutes), zone)!
       return write({ p_at: at.toISOString() }, 'Time saved.')
@@ -68,7 +68,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
     if (sure) await sheet.run(() => write({ p_clear: true }, 'Time cleared.'), 'deleted')
   }
 
-  async function write(change: { p_at?: string; p_clear?: boolean }, note: string): Promise<boolean> {
+  async function write(change: { p_at?: string; p_clear?: boolean }, note: string): Promise<false | undefined> {
     try {
       await writeMark(db, job, step, change)
     } catch (error) {
@@ -77,7 +77,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
     }
     onDone()
     showToast(note, 'success')
-    return true
+    return undefined
   }
 }
 

@@ -74,7 +74,7 @@ export function openTextSheet(options: TextSheetOptions): void {
     }
   }
 
-  async function send(): Promise<boolean> {
+  async function send(): Promise<false | undefined> {
     try {
       const { sent, skipped } = await call(data, 'The text message request failed.')
       if (!sent) throw new Error(refusal(skipped))
@@ -84,7 +84,7 @@ export function openTextSheet(options: TextSheetOptions): void {
     }
     showToast(options.sentNote, 'success')
     options.onSent?.()
-    return true
+    return undefined
   }
 
   function call(details: object, fallback: string): Promise<Answer> {

@@ -311,10 +311,10 @@ class VehicleScreen {
     }
   }
 
-  private async saveAndGoOn(): Promise<boolean> {
+  private async saveAndGoOn(): Promise<false | undefined> {
     const { state } = this
     await this.save()
-    if (this.isClosed) return true
+    if (this.isClosed) return undefined
     this.vinQuestion()
     this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`
     this.problem = ''

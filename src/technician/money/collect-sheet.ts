@@ -105,7 +105,7 @@ class CollectSheet extends CollectingSheet {
       onSave: async () => {
         const message = await this.take()
         if (message && (this.closed || this.step.at === 'invoice')) showToast(message, 'success')
-        return this.step.at === 'invoice' && message !== null
+        return this.step.at === 'invoice' && message !== null ? undefined : false
       },
       beforeClose: () => this.mayClose && !(this.step.at === 'paid' && this.step.mustRead),
       onClose: () => {

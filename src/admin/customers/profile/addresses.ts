@@ -39,12 +39,13 @@ function edit(customerId: string, opened?: KnownAddress): void {
     const address = now ?? entry
     return { ...address, matchString: address.text, isDefault: now ? now === defaultAddress(stored) : isDefault }
   }
-  const write = (to: EntryChange['to']) =>
-    changeCustomer(customerId, (now) => {
+  const write = async (to: EntryChange['to']) => {
+    await changeCustomer(customerId, (now) => {
       const columns = changedBook('address', now, { was: [...texts], to }) as RowChange<'customers'>
       if (to?.text) texts.push(to.text)
       return columns
     })
+  }
   openAddress({
     address: opened && (() => find(opened)),
     canDelete: opened?.isStored && canDo('customers', 'update'),

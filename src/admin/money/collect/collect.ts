@@ -53,7 +53,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
       onSave: async () => {
         const message = await this.take()
         if (message) showToast(message, 'success')
-        return message !== null
+        return message === null ? false : undefined
       },
       beforeClose: () => this.mayClose,
       onClose: () => {

@@ -44,9 +44,9 @@ export function openSendInvoice(jobId: string): void {
     validate: form.validate,
     onSave: async () => {
       const message = await form.submit()
-      if (message) showToast(message, 'success')
-      else sheet.markClean()
-      return message !== null
+      if (message) return showToast(message, 'success')
+      sheet.markClean()
+      return false
     },
     onClose: () => stopFollowing(),
   })

@@ -53,7 +53,7 @@ export function openPaymentPicker(): void {
       </div>
       ${missingNotice('jobs')} ${list(found(), chosen(), pick)}
     `,
-    onSave: () => true,
+    onSave: () => undefined,
     onClose: (reason) => {
       stop()
       const id = chosen()

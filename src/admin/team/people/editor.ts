@@ -58,16 +58,16 @@ export function editPerson(person?: EmployeeRecord): void {
     onClose: () => entry.close(),
   })
 
-  function saveButton(label: string, onSave: () => Promise<unknown>, className = ''): TemplateResult {
+  function saveButton(label: string, onSave: TovrenaEditSheet.Work, className = ''): TemplateResult {
     const press = busyClick(() => sheet.submit(onSave))
     return html`<button type="button" class="btn ${className}" @click=${press}>${label}</button>`
   }
 
-  async function save(): Promise<boolean> {
-    if (isDone()) return true
+  async function save(): Promise<false | undefined> {
+    if (isDone()) return undefined
     if (resource) {
       noteResource(resource)
-      return true
+      return undefined
     }
     const { email, role } = entry.form
     const me = entry.id === myEmployee()?.id ? { ...myEmployee()! } : null
@@ -80,11 +80,11 @@ export function editPerson(person?: EmployeeRecord): void {
       giveUpTyped()
       location.reload()
     }
-    return true
+    return undefined
   }
 
-  async function another(): Promise<boolean> {
-    if (await save()) {
+  async function another(): Promise<false> {
+    if ((await save()) !== false) {
       wasAdded = true
       entry.close()
       entry = newEntry(redraw)

@@ -16,6 +16,13 @@ import { enter, type SheetEntry, top } from './stack.ts'
  */
 export type SheetBody = TemplateResult | TemplateResult[] | (() => TemplateResult) | Element | string
 
+/**
+ * What a sheet is there for. It closes afterwards, unless that answers false on purpose: the type takes no `boolean`, which
+ * would say something else, such as whether there was anything to change.
+ */
+// biome-ignore lint/suspicious/noConfusingVoidType: most work answers nothing
+export type Work = (sheet: SheetHandle) => false | void | Promise<false | void>
+
 export interface SheetOptions {
   title?: string
   body?: SheetBody
@@ -26,7 +33,7 @@ export interface SheetOptions {
   /** For what took long to fill in: asked before it is lost, also by Cancel. */
   discardQuestion?: string
   /** False keeps the sheet open, a failure shows its message. Left out when the screen wires the Save button itself. */
-  onSave?: (sheet: SheetHandle) => unknown
+  onSave?: Work
   /** Asked between validation and saving, for questions of its own; false keeps the sheet open. */
   beforeSave?: (sheet: SheetHandle) => unknown
   validate?: () => FieldErrors
@@ -37,7 +44,7 @@ export interface SheetOptions {
   deleteName?: string
   deleteMessage?: string
   /** Its presence makes the Delete button; called after the person confirmed. */
-  onDelete?: (sheet: SheetHandle) => unknown
+  onDelete?: Work
   isDirty?: () => boolean
   /** False keeps the sheet open. */
   beforeClose?: (reason: string) => boolean | undefined
@@ -246,7 +253,7 @@ class Sheet implements SheetEntry {
   }
 
   /** Does what ends the sheet: it closes afterwards, unless that fails or answers false. */
-  async run(work: (sheet: SheetHandle) => unknown, reason: string): Promise<void> {
+  async run(work: Work, reason: string): Promise<void> {
     if (this.isBusy || this.isClosed) return
     const start = performance.now()
     this.setError('')
