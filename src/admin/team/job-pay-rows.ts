@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import type { Row } from '../../shared/platform/database.ts'
+import type { NewRow, Row } from '../../shared/platform/database.ts'
 import { changedRows, messageOf, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay/pay-rows.ts'
 import type { ListChange } from '../../shared/rules/values/followers.ts'
@@ -69,16 +69,10 @@ export const storeSellers = async (jobId: string, { added, removed }: ListChange
 }
 
 /** Sends the one value alone, so that the person's others on this job stay as they are. */
-export const storePay = (jobId: string, employeeId: string, column: PayColumn, value: number | null) =>
-  changedRows(
-    db
-      .from('job_pay')
-      .upsert(
-        { job_id: jobId, employee_id: employeeId, business_id: BUSINESS_ID, [column]: value },
-        { onConflict: 'job_id,employee_id' },
-      )
-      .select('employee_id'),
-  )
+export function storePay(jobId: string, employeeId: string, column: PayColumn, value: number | null) {
+  const row: NewRow<'job_pay'> = { job_id: jobId, employee_id: employeeId, business_id: BUSINESS_ID, [column]: value }
+  return changedRows(db.from('job_pay').upsert(row, { onConflict: 'job_id,employee_id' }).select('employee_id'))
+}
 
 export const failureText = (error: unknown, what = 'Not saved') =>
   error instanceof NothingChanged ? 'Not saved — you may not have permission.' : `${what}: ${messageOf(error)}`

@@ -61,10 +61,11 @@ export function editCode(stored: Discount | undefined, redraw: () => void) {
   const update = async (codeId: string) => {
     const changed = Object.entries(edit.columnsOver(await readDiscount(id)))
     const ofCode = Object.keys(codeColumns(edit.form))
-    const part = (isOfCode: boolean) =>
+    const part = (isOfCode: boolean): object =>
       Object.fromEntries(changed.filter(([name]) => ofCode.includes(name) === isOfCode))
+    const codeChange: RowChange<'discount_codes'> = part(true)
     await updateDiscount(id, part(false))
-    await writeChanges(part(true), (columns) => db.from('discount_codes').update(columns).eq('id', codeId).select('id'))
+    await writeChanges(codeChange, (columns) => db.from('discount_codes').update(columns).eq('id', codeId).select('id'))
   }
   const add = async () => {
     const behind = behindCodeColumns(edit.form)
