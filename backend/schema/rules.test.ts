@@ -444,7 +444,13 @@ test('each change of an inspection is a new saving, also from phones that name n
   const saving = async () => (await stored(`select saving from job_inspections where phase = 'after'`))?.saving
   await ask(tech, `insert into job_inspections (job_id, phase) select id, 'after' from jobs where title = 'mine'`)
   const first = await saving()
-  expect(await write(tech, `update job_inspections set marks = '[1]' where phase = 'after'`)).toBe(1)
+  expect(
+    await write(
+      tech,
+      `update job_inspections set marks = '[{"id": "m", "x": 0, "y": 1, "type": "dent"}]'
+    where phase = 'after'`,
+    ),
+  ).toBe(1)
   expect(await saving()).not.toBe(first)
   const named = randomUUID()
   expect(await write(tech, `update job_inspections set saving = '${named}' where phase = 'after'`)).toBe(1)
