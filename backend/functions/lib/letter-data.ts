@@ -3,7 +3,7 @@ import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.t
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
-import { dataOf, dollars, mailAddress, text } from './fields.ts'
+import { dataOf, dollars, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
@@ -38,16 +38,6 @@ const OF_ANY_CUSTOMER = `
   select exists (select from customers c where business_id = $1 and ($2 = lower(btrim(email))
       or exists (select from jsonb_path_query(emails, '$[*]') entry where lower(btrim(entry ->> 'email')) = $2)))
     or exists (select from customer_contacts where business_id = $1 and lower(btrim(email)) = $2) as known`
-
-/** Mail programs make links of these. */
-const LINK = /\b(?:[a-z][a-z\d+.-]*:\/\/|www\.)\S+|\b(?:[\w-]+\.)+[a-z]{2,}\/\S*/gi
-
-function withoutLinks<Value>(value: Value): Value {
-  if (typeof value === 'string') return value.replace(LINK, '').trim() as Value
-  if (Array.isArray(value)) return value.map(withoutLinks) as Value
-  if (typeof value !== 'object' || value === null) return value
-  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, withoutLinks(part)])) as Value
-}
 
 /** Of an appointment. Its words are those that the app sends, so they go to customers alone and lead nowhere. */
 export async function appointmentData(call: Call, { business_id }: Business): Promise<Data> {
