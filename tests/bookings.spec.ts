@@ -76,7 +76,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   expect(made?.payments.reduce((sum, payment) => sum + payment.amount, 0)).toBe(80)
 
   await convert(second, name)
-  await expect(second.getByText(/was not converted\. It is already job #\d+\./)).toBeVisible()
+  await expect(second.getByText(/^This booking is already job #\d+\.$/)).toBeVisible()
   await expect(card(second, name)).toHaveCount(0)
 })
 
