@@ -311,6 +311,29 @@ test('an expired estimate is sent with a new date alone', async ({ page, local, 
   expect(data).toEqual({ valid_until: '2031-05-06' })
 })
 
+test('an estimate that is entered again after no answer is made once', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  const editor = dialog(page, 'New Estimate')
+  const enter = async () => {
+    await newEstimate(page)
+    await editor.getByLabel('Name', { exact: true }).fill('Sofia Renner')
+    await editor.getByRole('button', { name: 'Custom item' }).click()
+    await page.keyboard.type('Hand wash')
+    await editor.getByLabel('Price').fill('90')
+    await editor.getByRole('button', { name: 'Save draft' }).click()
+  }
+  await local('switches', { 'rest:proposals': 'lost!' })
+  await enter()
+  await expect(editor.getByText('No answer. It may have been saved.')).toBeVisible({ timeout: 30_000 })
+  await editor.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+  await local('switches', undefined, 'DELETE')
+  await enter()
+  await expect(dialog(page, /^Estimate EST-/)).toContainText('Sofia Renner')
+  const { data } = await owner.from('proposals').select('price').eq('customer_name', 'Sofia Renner').throwOnError()
+  expect(data).toEqual([{ price: 90 }])
+})
+
 test('a conversion that is refused leaves the estimate to its customer', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openProposals(page)

@@ -1,7 +1,9 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
+import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
+import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -12,6 +14,8 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
+  { area: 'estimates and bookings', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_ESTIMATES },
+  { area: 'messages and campaigns', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MESSAGES },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 
@@ -85,7 +89,7 @@ for (const { area, open, kinds } of AREAS) {
       test.setTimeout(30_000 + 10_000 * kinds.length)
       // One kind that hangs must not hide what the others do.
       page.setDefaultTimeout(15_000)
-      for (const kind of kinds) await kind.prepare?.(owner, way)
+      for (const kind of kinds) await kind.prepare?.(owner, way, local)
       await open(page)
       for (const kind of kinds) {
         await test.step(kind.name, async () => {
@@ -96,6 +100,8 @@ for (const { area, open, kinds } of AREAS) {
           const { back } = await loseNext(page)
           await press()
           await back
+          // The page may still find out by itself what became of it.
+          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
           if (way === 'again') await press()
           else {

@@ -71,13 +71,16 @@ export type SentEstimate = Row<'proposals'> & { public_token: string }
  * has already.
  */
 export async function publishEstimate(id: string, line?: LogLine): Promise<SentEstimate> {
-  const columns = { public_token: newId(), sent_at: new Date().toISOString(), status: 'Sent' }
-  const first = await changeOpenEstimate(id, columns, {
-    line,
-    only: (change) => change.is('public_token', null).in('status', ['Draft', 'Sent']),
-    isStored: ({ public_token }) => public_token !== null,
-  })
-  const row = first ?? (await readEstimate(id)).row
+  let { row } = await readEstimate(id)
+  if (!row.public_token) {
+    const columns = { public_token: newId(), sent_at: new Date().toISOString(), status: 'Sent' }
+    const first = await changeOpenEstimate(id, columns, {
+      line,
+      only: (change) => change.is('public_token', null).in('status', ['Draft', 'Sent']),
+      isStored: ({ public_token }) => public_token !== null,
+    })
+    row = first ?? (await readEstimate(id)).row
+  }
   if (row.accepted_at) throw new Error(APPROVED)
   if (row.status === 'Declined') throw new Error(DECLINED)
   if (!row.public_token) throw new Error('You may not send this estimate.')
