@@ -2,6 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
+import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -12,6 +13,7 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
+  { area: 'the team in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_TEAM },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 
@@ -22,10 +24,14 @@ const AWAY_MS = 1_200
 const DENIED =
   /\b(was|were|is) not (changed|saved|sent|converted|stored|deleted|added)|\bnot (saved|changed|reassigned)\b/i
 
+const QUESTIONS = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|.*_count)/
+/** Written by a page that opens, whatever the person does. */
+const BY_ITSELF = /\/rpc\/(push_enabled|events_extend|job_alerts_raise)/
+
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
-  return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
+  const isPress = ![QUESTIONS, BY_ITSELF].some((others) => others.test(request.url()))
+  return !['GET', 'HEAD'].includes(request.method()) && isPress
 }
 
 /** Loses the answer of the next write, and then everything until the network is back. */
@@ -53,10 +59,14 @@ async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
 
 async function press(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
   const button = await open(page, way)
+  // What was done meanwhile takes its button along, maybe in this moment.
+  const canPress = async () =>
+    button !== null && (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
   const click = async () => {
-    // What was done meanwhile took its button along.
-    if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
-    await button!.click()
+    if (!(await canPress())) return
+    await button!.click({ timeout: 3_000 }).catch(async (error) => {
+      if (await canPress()) throw error
+    })
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()

@@ -27,6 +27,8 @@ export interface Shift {
 const KNOWN_DAYS = 8
 /** With a weak signal an answer may take minutes. Nobody's button waits that long for a reading. */
 const LIMIT_MS = 20_000
+/** What became of a press is asked for until somebody knows. */
+const ASK_AGAIN_MS = 5_000
 
 interface Press {
   running: 'busy' | 'lunchBusy'
@@ -70,6 +72,7 @@ export class OwnClock {
       }
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
+      if (this.followUp) setTimeout(() => void this.load(), ASK_AGAIN_MS)
     }
     this.options.draw()
   }

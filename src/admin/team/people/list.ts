@@ -1,5 +1,6 @@
 import './people.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { formatClock } from '../../../shared/business/formats.ts'
 import { employeeFace } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
@@ -69,7 +70,13 @@ function view(): TemplateResult {
       ${byRole(people).map(
         ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
-          <div class="card-grid">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
+          <div class="card-grid">
+            ${repeat(
+              members,
+              ({ id }) => id,
+              (person) => personCard(person, hours?.(person.id), jobsOf(person)),
+            )}
+          </div>
         </section>`,
       )}
       ${people.length ? nothing : emptyState({ icon: 'team', title: shown === 'active' ? 'No enabled employees.' : 'No disabled employees.' })}
