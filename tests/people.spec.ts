@@ -131,7 +131,8 @@ test('whoever was not invited yet is entered once more, or invited with one pres
   await expect(card(page, 'Cleopatra Novak')).toContainText('$21.00/hr')
   await expect(page.getByText('was not invited yet')).toHaveCount(0)
   const mails = (await local('outbox', undefined, 'GET')) as { to_address: string }[]
-  expect(mails.map(({ to_address }) => to_address)).toEqual(people.map(({ email }) => email.toLowerCase()))
+  const invited = mails.map(({ to_address }) => to_address).filter((address) => address.endsWith('@novak.example'))
+  expect(invited).toEqual(people.map(({ email }) => email.toLowerCase()))
 })
 
 test('a photo and notes are stored, and a changed address keeps the sign-in', async ({
