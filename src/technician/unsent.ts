@@ -72,8 +72,8 @@ type Kept = Write & {
 
 type Paid = Tip['row']
 
-/** Money in somebody's hand that the office doesn't know of. */
-export type RefusedMoney = Kept & { row: Paid; reason: string }
+/** Money in somebody's hand that the office doesn't know of. `with` was to be stored after it, such as its receipt. */
+export type RefusedMoney = Kept & { row: Paid; reason: string; with?: Kept[] }
 
 const LIMIT_MS = 20_000
 
@@ -93,6 +93,18 @@ export const refusedMoney = (): readonly RefusedMoney[] => refused.entries
 export function passedOn(id: string): void {
   refused.keepOnly((entry) => entry.id !== id)
   changed()
+}
+
+/** For when the right to it is back. Under its id it is recorded once, and it counts as refused until there is an answer. */
+export async function sendAgain({ reason, with: others = [], ...money }: RefusedMoney): Promise<Outcome> {
+  for (const write of [money, ...others]) unsent.add(write)
+  await sendUnsent()
+  const { id } = money
+  if (unsent.entries.some((entry) => entry.id === id)) {
+    outcomes.set(id, 'kept')
+    passedOn(id)
+  }
+  return outcomeOf(id)
 }
 
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
@@ -157,7 +169,6 @@ async function deliver(write: Kept): Promise<Outcome> {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
     const reason = messageOf(error)
-    if (isMoney(write)) refused.add({ ...write, id: write.row.id, reason })
     showToast(isMoney(write) ? `A payment was not saved: ${reason}` : reason, 'error')
     // What follows a step that was not taken leads nowhere.
     const follows = ({ kind, jobId }: Write) =>
@@ -165,16 +176,27 @@ async function deliver(write: Kept): Promise<Outcome> {
     const dropped = new Set([write.id])
     for (const entry of unsent.entries) if (follows(entry) || dropped.has(entry.needs ?? '')) dropped.add(entry.id)
     for (const id of dropped) outcomes.set(id, 'refused')
+    // Where another tab was as fast, that one has put it aside.
+    const [isHere, ...others] = unsent.entries.filter(({ id }) => dropped.has(id))
+    if (isHere && isMoney(write)) refuse(write, reason, others)
     unsent.keepOnly(({ id }) => !dropped.has(id))
     return 'refused'
   }
   stored.push({ write, at: tick() })
   unsent.keepOnly(({ id }) => id !== write.id)
   if (write.kind === 'notes') goOnFrom(write)
+  if (isMoney(write)) passedOn(write.row.id)
   outcomes.set(write.id, 'stored')
   const about = findJob(write.jobId) ?? write.about
   if (write.log && about) logJobActivity(about, write.log, write.logId)
   return 'stored'
+}
+
+function refuse(money: Kept & { row: Paid }, reason: string, others: Kept[]): void {
+  const { id } = money.row
+  refused.add({ ...money, id, reason, with: others })
+  const job = findJob(money.jobId)
+  if (job) job.payments = job.payments.filter((payment) => payment.id !== id)
 }
 
 const isMoney = (write: Kept): write is Kept & { row: Paid } =>

@@ -7,6 +7,7 @@ import { findJob } from '../../shared/business/store.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { formatLongDate } from '../format.ts'
 import { hold, loadJob } from '../load.ts'
+import { refusedNotices } from '../refused.ts'
 import { statusBadge } from '../schedule/cards.ts'
 import { startLabel } from '../schedule/order.ts'
 import { actionBar, actionsOf } from './action-bar.ts'
@@ -53,7 +54,7 @@ function content(job: JobRecord | undefined): FullPageContent {
   return {
     head: title([`Job #${job.jobNumber}`, job.title].filter(Boolean).join(' · ')),
     body: html`<div class="stack-4 phone-width">
-      ${head(job)} ${customerCard(job)} ${shopCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${payLinkCard(job)}
+      ${head(job)} ${refusedNotices(job.id)} ${customerCard(job)} ${shopCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${payLinkCard(job)}
       ${actionsOf(job).edit ? editCard(job) : requestButton(job)} ${notesCard(job)} ${inspectionsCard(job)}
       ${photoBoxes(job)}
     </div>`,
