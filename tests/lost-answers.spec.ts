@@ -3,6 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
+import { TEAM_APP, TEAM_APP_USUAL } from './lost-answers/team-app.ts'
 import { openTeamApp } from './team.ts'
 
 /**
@@ -12,7 +13,8 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
-  { area: 'the Team app', open: openTeamApp, kinds: [] },
+  { area: 'the Team app', open: openTeamApp, kinds: TEAM_APP },
+  { area: 'the Team app with the usual rights', open: openTeamApp, kinds: TEAM_APP_USUAL },
 ]
 
 test.describe.configure({ mode: 'parallel' })
@@ -96,6 +98,8 @@ for (const { area, open, kinds } of AREAS) {
           const { back } = await loseNext(page)
           await press()
           await back
+          // The page may still find out by itself what became of it.
+          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
           if (way === 'again') await press()
           else {

@@ -1,4 +1,4 @@
-import { logJobActivity } from '../shared/business/activity-log.ts'
+import { jobLine, type LogLine, telling } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
 import { type Tick, tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
@@ -187,8 +187,6 @@ async function deliver(write: Kept): Promise<Outcome> {
   if (write.kind === 'notes') goOnFrom(write)
   if (isMoney(write)) passedOn(write.row.id)
   outcomes.set(write.id, 'stored')
-  const about = findJob(write.jobId) ?? write.about
-  if (write.log && about) logJobActivity(about, write.log, write.logId)
   return 'stored'
 }
 
@@ -206,12 +204,14 @@ async function carryOut(write: Kept): Promise<unknown> {
   if (write.kind === 'status') {
     const { jobId, from, to, start_time, end_time, about } = write
     const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
-    return storeStep(job, from, { columns: { status: to, start_time, end_time } }, answered)
+    return storeStep(job, from, { columns: { status: to, start_time, end_time }, lines: linesOf(write) }, answered)
   }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)
   return write.kind === 'report' ? sendReport(write) : insert(write)
 }
+
+const linesOf = ({ about, log, logId }: Kept): LogLine[] => (about && log ? [jobLine(about, log, logId)] : [])
 
 /** For what may change again: a request that hung must not arrive after a newer one. */
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
@@ -238,16 +238,18 @@ async function sendReport({ id, jobId }: Report): Promise<void> {
   showToast(`Inspection report sent to ${sentTo}`, 'success')
 }
 
-async function setTip({ row }: Tip): Promise<void> {
-  if (await insert({ table: 'payments', row })) return
-  const change = db.from('payments').update({ amount: row.amount })
+async function setTip(write: Tip & Kept): Promise<void> {
+  const { row } = write
+  if (await insert({ ...write, kind: 'insert', table: 'payments' })) return
+  const change = telling(db.from('payments').update({ amount: row.amount }), ...linesOf(write))
   await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id').abortSignal(inTime()))))
 }
 
 /** Answers whether the row is a new one. */
-async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<boolean> {
+async function insert(write: NewRows & Kept): Promise<boolean> {
   // The table and its row belong together, which the client's types can't follow.
-  const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
+  const { table, row } = write as { table: 'payments'; row: NewRow<'payments'> }
+  const answer = await telling(db.from(table).insert(row), ...linesOf(write))
   if (isForeign(answer)) throw new NoAnswer()
   return insertOnce(Promise.resolve(answered(answer)))
 }
