@@ -51,11 +51,12 @@ type Step =
   /** `mustRead`: somebody has to say that they read the message. */
   | { at: 'paid'; paid: Paid; mustRead: boolean }
 
-const TITLES: Record<Exclude<Step['at'], 'paid'>, string> = {
+const TITLES: Record<Step['at'], string> = {
   methods: 'Collect Payment',
   square: 'Square',
   signing: 'Customer signature',
   invoice: 'Send Payable Invoice',
+  paid: 'Payment Received',
 }
 
 /** What stands left of the title leads there. */
@@ -138,7 +139,8 @@ class CollectSheet extends CollectingSheet {
   }
 
   private get title(): string {
-    return this.step.at === 'paid' ? this.step.paid.title : TITLES[this.step.at]
+    const { step } = this
+    return step.at === 'paid' && step.paid.isRefused ? 'Payment Not Saved' : TITLES[step.at]
   }
 
   private follow(): void {

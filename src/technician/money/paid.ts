@@ -40,10 +40,6 @@ export class Paid {
     return outcomeOf(this.payment.id) === 'refused'
   }
 
-  get title(): string {
-    return this.isRefused ? 'Payment Not Saved' : 'Payment Received'
-  }
-
   get receipt(): ReceiptChoice {
     return { ...this.payment, date: new Date().toISOString(), asCredit: false, tip: this.tip }
   }
