@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { CUSTOMER, EMPLOYEE, GIFT_CODE, seedId } from '../../backend/seed/ids.ts'
+import { CUSTOMER, EMPLOYEE, GIFT_CODE, SHOP, seedId } from '../../backend/seed/ids.ts'
 import { today } from '../days.ts'
 import { choose, expect } from '../fixtures.ts'
 import { jobPage } from '../team.ts'
@@ -104,6 +104,18 @@ const collectBy = (method: string, label: string) => async (page: Page) => {
   return sheet?.getByRole('button', { name: label }) ?? null
 }
 
+async function payByCard(page: Page) {
+  const sheet = await collect(page)
+  if (!sheet) return null
+  await sheet.getByRole('button', { name: 'Square', exact: true }).click()
+  await sheet.getByRole('button', { name: 'Square Reader' }).click()
+  await sheet.getByLabel('Card number').fill('4111 1111 1111 1111')
+  return sheet.getByRole('button', { name: 'Charge with Square' })
+}
+
+/** What the job says of its money. */
+const reads = (page: Page, status: string) => jobPage(page).locator('.badge', { hasText: status }).isVisible()
+
 const PAYMENTS = { of: 'payments', columns: 'amount,payment_method' }
 
 export const TEAM_APP: WrittenKind[] = [
@@ -170,7 +182,7 @@ export const TEAM_APP: WrittenKind[] = [
     name: 'a gift card',
     job: RUNNING,
     from: async (page) => {
-      if (await jobPage(page).locator('.badge', { hasText: 'Deposit Paid' }).isVisible()) return null
+      if (await reads(page, 'Deposit Paid')) return null
       const button = await collectBy('Gift card', 'Pay with Gift Card')(page)
       const sheet = page.getByRole('dialog').last()
       await sheet.getByLabel('Or type a code').fill(GIFT_CODE.unused)
@@ -184,16 +196,28 @@ export const TEAM_APP: WrittenKind[] = [
     ...PAYMENTS,
     name: 'a card',
     job: RUNNING,
-    from: async (page) => {
-      const sheet = await collect(page)
-      if (!sheet) return null
-      await sheet.getByRole('button', { name: 'Square', exact: true }).click()
-      await sheet.getByRole('button', { name: 'Square Reader' }).click()
-      await sheet.getByLabel('Card number').fill('4111 1111 1111 1111')
-      return sheet.getByRole('button', { name: 'Charge with Square' })
-    },
+    from: payByCard,
     expected: [{ amount: 200, payment_method: 'Square' }],
     log: ['Payment recorded — $200.00'],
+  }),
+  onJob({
+    ...PAYMENTS,
+    name: 'a refund',
+    job: RUNNING,
+    from: async (page) => {
+      if (await reads(page, 'Refunded')) return null
+      await (await payByCard(page))?.click()
+      await page.getByRole('dialog', { name: 'Payment Received' }).getByRole('button', { name: 'Close' }).click()
+      await jobPage(page).getByRole('button', { name: 'Refund' }).click()
+      const sheet = page.getByRole('dialog', { name: 'Refund Payment' })
+      await sheet.getByLabel('Reason').fill('Wrong card')
+      return sheet.getByRole('button', { name: 'Confirm Refund' })
+    },
+    expected: [
+      { amount: 200, payment_method: 'Square' },
+      { amount: -200, payment_method: 'Square' },
+    ],
+    log: ['Payment recorded — $200.00', 'Refund'],
   }),
   onJob({
     name: 'an invoice',
@@ -278,10 +302,70 @@ export const TEAM_APP: WrittenKind[] = [
   },
 ]
 
+const shift =
+  (columns: string): WrittenKind['stored'] =>
+  async (owner) => {
+    const shifts = owner.from('time_entries').select(columns).eq('employee_id', EMPLOYEE.tech)
+    return (await shifts.is('clock_out', null).throwOnError()).data
+  }
+
 const USUAL = { jobs: { view: true }, payments: { view: true, create: true }, misc: { assigned_only: true } }
 
 /** What technicians do who may not change jobs. */
 export const TEAM_APP_USUAL: WrittenKind[] = [
+  {
+    name: 'a shift that begins',
+    prepare: async (owner) =>
+      owner.from('time_entries').delete().eq('employee_id', EMPLOYEE.tech).is('clock_out', null),
+    open: async (page) => page.getByRole('button', { name: /^Off the clock/ }),
+    stored: shift('clock_out'),
+    expected: [{ clock_out: null }],
+  },
+  {
+    name: 'a lunch that begins',
+    open: async (page) => page.getByRole('button', { name: 'Start lunch' }),
+    stored: shift('time_breaks(end_at)'),
+    expected: [{ time_breaks: [{ end_at: null }] }],
+  },
+  onJob({
+    name: 'a text from the way',
+    rights: USUAL,
+    from: async (page) => {
+      await jobPage(page).getByRole('button', { name: 'On my way' }).click()
+      const send = page.getByRole('dialog', { name: 'On my way' }).getByRole('button', { name: 'Send' })
+      await expect(send).toBeEnabled()
+      return send
+    },
+    columns: 'id',
+    expected: [expect.anything()],
+    messages: ['on our way'],
+  }),
+  onJob({
+    name: 'a vehicle that comes',
+    rights: USUAL,
+    job: { location_type: 'shop', shop_id: SHOP.main },
+    from: press('Dropped off'),
+    columns: 'dropped_off_at',
+    expected: [{ dropped_off_at: expect.any(String) }],
+    log: ['ropped off'],
+  }),
+  onJob({
+    name: 'a text that a vehicle is ready',
+    rights: USUAL,
+    job: { location_type: 'shop', shop_id: SHOP.main, status: 'Completed' },
+    from: async (page) => {
+      await jobPage(page).getByRole('button', { name: 'Text ready for pickup' }).click()
+      const send = page
+        .getByRole('dialog', { name: 'Text ready for pickup' })
+        .getByRole('button', { name: 'Send text' })
+      await expect(send).toBeEnabled()
+      return send
+    },
+    columns: 'id',
+    expected: [expect.anything()],
+    log: ['Ready for pickup texted'],
+    messages: ['ready'],
+  }),
   onJob({
     name: 'a request to the manager',
     rights: USUAL,
