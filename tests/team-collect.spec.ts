@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { CUSTOMER, EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { today } from './days.ts'
 import { expect, hearsNothing, type Page, test } from './fixtures.ts'
 import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
@@ -168,12 +170,17 @@ test('cash that is refused stays owed and in sight, and is recorded once the rig
     const role_prefs = { Technician }
     return owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
   }
+  const when = { status: 'In Progress', service_date: today(), service_time: '6:00 PM' }
+  const job = { id: randomUUID(), customer_id: CUSTOMER.owen, assigned_employee_ids: [EMPLOYEE.tech], subtotal: 200 }
+  await owner
+    .from('jobs')
+    .insert({ ...job, ...when })
+    .throwOnError()
   await hearsNothing(page)
   await openTeamApp(page)
-  await collect(page, 'Siobhán')
+  await collect(page, 'Owen')
   await sheet(page).getByLabel('Amount Received').fill('12')
   await sign(page)
-  const before = await paymentsOf(owner, JOB.todayInProgress)
   await allow(false)
   await press(page, 'Record Cash Payment')
   const refused = sheet(page).filter({ has: page.getByRole('heading', { name: 'Payment Not Saved' }) })
@@ -182,7 +189,7 @@ test('cash that is refused stays owed and in sight, and is recorded once the rig
   )
   await press(page, 'Back to Jobs')
   await page.reload()
-  await jobCard(page, 'Siobhán').click()
+  await jobCard(page, 'Owen').click()
   const again = jobPage(page).getByRole('button', { name: 'Send again' })
   await again.click()
   await expect(page.getByText(/^A payment was not saved/)).toBeVisible()
@@ -192,9 +199,9 @@ test('cash that is refused stays owed and in sight, and is recorded once the rig
   await expect(page.getByText(/^\$12\.00 Cash for job #\d+ was saved\.$/)).toBeVisible()
   await expect(again).toBeHidden()
   await expect(jobPage(page).getByText('Deposit Paid', { exact: true })).toBeVisible()
-  expect(await paymentsOf(owner, JOB.todayInProgress)).toHaveLength(before.length + 1)
-  const receipts = owner.from('invoices').select('amount_paid').eq('job_id', JOB.todayInProgress)
-  expect((await receipts.not('signature_png', 'is', null)).data).toContainEqual({ amount_paid: 12 })
+  expect(await paymentsOf(owner, job.id)).toMatchObject([{ amount: 12, payment_method: 'Cash' }])
+  const receipts = owner.from('invoices').select('amount_paid').eq('job_id', job.id)
+  expect((await receipts.not('signature_png', 'is', null)).data).toEqual([{ amount_paid: 12 }])
 })
 
 test('a card whose answer got lost is charged once, and nobody pays again in cash unasked', async ({
