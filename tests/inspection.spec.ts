@@ -139,7 +139,7 @@ test('what was done without a signal is saved once there is one, also when the s
   const back = sheet.getByRole('button', { name: 'Save and close' })
   await back.click()
   await expect(sheet.getByRole('status')).toHaveText(
-    "This inspection couldn't be saved. Check the connection and tap back again.",
+    'No answer. It may have been saved. Check the connection and tap back again.',
   )
   await back.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
@@ -166,7 +166,7 @@ test('what a short outage held up is saved by itself', async ({ page, owner }) =
   await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
   const back = sheet.getByRole('button', { name: 'Save and close' })
   await back.click()
-  await expect(sheet.getByRole('status')).toContainText("couldn't be saved")
+  await expect(sheet.getByRole('status')).toContainText('Check the connection and tap back again.')
   await back.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   await expect(jobPage(page).getByText('Draft · waits on this phone')).toBeVisible()
@@ -345,9 +345,7 @@ test('a completion whose answer got lost counts once', async ({ page, local, own
   await expect.poll(() => storedRow(owner)).toMatchObject({ completed_at: null })
   await local('switches', { 'rest:job_inspections': 'lost!' })
   await sheet.getByRole('button', COMPLETE).click()
-  await expect(sheet.getByRole('status')).toHaveText(
-    'Could not save the inspection: No connection. Try again when you are back online.',
-  )
+  await expect(sheet.getByRole('status')).toHaveText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
   await sheet.getByRole('button', COMPLETE).click()
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()

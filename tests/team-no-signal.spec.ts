@@ -59,7 +59,7 @@ test('without a signal the phone answers at once also when its session ended, an
   await context.setOffline(true)
   await page.clock.fastForward('02:00:00')
   await request.getByRole('button', { name: 'Send' }).click()
-  await expect(request.getByText(/^No connection/)).toBeVisible()
+  await expect(request.getByText('No answer. It may have been saved.')).toBeVisible()
   await context.setOffline(false)
   await request.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()

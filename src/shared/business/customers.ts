@@ -1,7 +1,7 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
 import { foldedFields, phonePart, recordFinder } from '../rules/lists/list-shared.ts'
-import { logActivity } from './activity-log.ts'
+import { type LogLine, logActivity, telling } from './activity-log.ts'
 import { db } from './backend.ts'
 import { tick } from './collections.ts'
 import { refillFromCustomers } from './jobs.ts'
@@ -87,21 +87,17 @@ type Columns = RowChange<'customers'>
 /**
  * Changes a customer and answers whether there was anything to change. What depends on the stored row, such as an entry
  * of a list, is worked out when its turn comes, from the row as it is then. Plain columns are shown at once and go back
- * when they are refused.
+ * when they are refused. `line` is what the log says of it.
  */
 export async function changeCustomer(
   id: string,
   change: Columns | ((customer: CustomerRecord) => Columns),
+  line?: LogLine,
 ): Promise<boolean> {
   const update = async (wanted: Columns, over?: Pick<CustomerRecord, 'version'>) => {
     if (!Object.keys(wanted).length) return false
-    await changedRows(
-      db
-        .from('customers')
-        .update({ ...wanted, ...over })
-        .eq('id', id)
-        .select('id'),
-    )
+    const write = telling(db.from('customers').update({ ...wanted, ...over }), line)
+    await changedRows(write.eq('id', id).select('id'))
     return true
   }
   if (typeof change === 'function')
