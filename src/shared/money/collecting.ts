@@ -7,7 +7,7 @@ import { showToast } from '../ui/layers/toast.ts'
 import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { type Attempt, attemptText, end, isOpen, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
-import { CHECKING } from './write.ts'
+import { awaitMove } from './money-sheet.ts'
 
 /** What both apps' Collect Payment and the ways to pay in it promise each other. */
 
@@ -100,9 +100,6 @@ export const JOB_GONE = 'This job is not on this page any more.'
 
 const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
 
-/** Payments on their way, by their job: a dialog that is opened meanwhile waits for them, too. */
-const underWay = new Map<string, Promise<unknown>>()
-
 /**
  * Collect Payment of either app: it takes one payment at a time, and none past a card charge whose end nobody knows, unless
  * the person says so.
@@ -165,19 +162,7 @@ export abstract class CollectingSheet implements Collecting {
 
   /** A payment of this job that nobody answered yet may be the one that is wanted here. */
   awaitOther(): void {
-    const other = underWay.get(this.jobId)
-    if (!other) return
-    this.busy = true
-    void this.sheet.run(async () => {
-      this.waits(CHECKING)
-      try {
-        await other
-      } finally {
-        this.busy = false
-        this.isWaiting = false
-        this.redraw()
-      }
-    }, 'saved')
+    awaitMove(this.jobId, this.sheet)
   }
 
   /** Leads to the card charge of this job that got no answer, if there is one. */
@@ -190,16 +175,13 @@ export abstract class CollectingSheet implements Collecting {
   protected async take(): Promise<string | null> {
     this.busy = true
     this.redraw()
-    const payment = this.form!.submit()
-    underWay.set(this.jobId, payment)
     try {
-      return await payment
+      return await this.form!.submit()
     } catch (error) {
       if (!(error instanceof OpenCharge)) throw error
       this.askAbout(error.attempt)
       return null
     } finally {
-      underWay.delete(this.jobId)
       this.busy = false
       this.isWaiting = false
       this.redraw()
