@@ -2,6 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
+import { CONSOLE_MONEY } from './lost-answers/console-money.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -12,6 +13,7 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
+  { area: 'money in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MONEY },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 
@@ -24,7 +26,10 @@ const DENIED =
 
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
+  const isQuestion =
+    /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count|customer_credit_balance|customer_auto_discounts)/.test(
+      request.url(),
+    )
   return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
 }
 

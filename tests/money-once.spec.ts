@@ -37,6 +37,18 @@ async function take(page: Page, { method, button }: (typeof WAYS)[number]): Prom
 
 const isPayment = /\/rest\/v1\/payments|\/functions\/v1\/gift-cards/
 
+/** The server stores the next payment; nobody hears of it, and then that happens. */
+const loseAnswer = (page: Page, next: () => Promise<unknown>) =>
+  page.route(
+    isPayment,
+    async (route) => {
+      await route.fetch()
+      await next()
+      await route.abort('connectionreset')
+    },
+    { times: 1 },
+  )
+
 for (const way of WAYS) {
   const { method, told } = way
 
@@ -55,15 +67,10 @@ for (const way of WAYS) {
     const job = await newJob(owner)
     await signIn(page, 'owner')
     await openJob(page, job)
-    await page.route(isPayment, async (route) => {
-      await route.fetch()
-      await context.setOffline(true)
-      await route.abort('connectionreset')
-    })
+    await loseAnswer(page, () => context.setOffline(true))
     await take(page, way)
     await expect(sheet(page).getByText(CHECKING)).toBeVisible()
     await expect(sheet(page).getByRole('button', { name: 'Processing…' })).toBeVisible()
-    await page.unroute(isPayment)
 
     // Whoever closes it and begins anew doesn't take the money twice.
     await sheet(page).getByRole('button', { name: 'Close' }).click()
@@ -80,15 +87,9 @@ for (const way of WAYS) {
     await signIn(page, 'owner')
     await openJob(page, job)
     const away = { 'rest:jobs': '500!', 'rest:payments': '500!', 'fn:gift-cards': '500!' }
-    await page.route(isPayment, async (route) => {
-      await route.fetch()
-      await local('switches', away)
-      await page.unroute(isPayment)
-      await route.abort()
-    })
+    await loseAnswer(page, () => local('switches', away))
     await take(page, way)
-    await expect(sheet(page).getByText(CHECKING)).toBeVisible()
-    await page.waitForTimeout(4_000)
+    await page.waitForResponse((response) => isPayment.test(response.url()) && response.status() === 500)
     await expect(sheet(page).getByText(CHECKING)).toBeVisible()
     await local('switches', undefined, 'DELETE')
     await standsOnce(page, owner, job)

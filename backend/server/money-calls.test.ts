@@ -215,13 +215,13 @@ describe('a lost answer', () => {
   it('after which the job can not be read either is sent again, and nothing else moves until it is known', async () => {
     const job = await newJob()
     const [first, other] = [cash(50), cash(60)]
-    const tell = vi.fn()
-    const press = (payment: typeof first) => app.moveMoney(job, () => app.collectByHand(job, payment), tell)
+    const dialog = { title: 'Collect Payment', setError: vi.fn() }
+    const press = (payment: typeof first) => app.moveMoney(job, () => app.collectByHand(job, payment), dialog)
     await go({ 'rest:payments': 'lost', 'rest:jobs': '500' })
     const pressed = press(first)
     await expect(press(other)).rejects.toMatchObject({ message: expect.stringMatching(/still being checked/) })
     await pressed
-    expect(tell.mock.calls).toEqual([['Checking whether it was recorded…']])
+    expect(dialog.setError.mock.calls).toEqual([['Checking whether it was recorded…']])
     await press(other)
     expect(jobOn(job).payments.map(({ amount }) => amount)).toEqual([50, 60])
   })

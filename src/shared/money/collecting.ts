@@ -34,8 +34,8 @@ export interface Collecting {
    * the amounts are other ones now.
    */
   checkAmounts(): Promise<void>
-  /** Nobody answers, so that the payment may be recorded or not. */
-  waits(text: string): void
+  /** The dialog while nobody answers, so that the payment may be recorded or not. */
+  readonly waiting: { title: string; setError(text: string): void }
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
   /** Cents that are to be paid beyond what the job says, because the work turned out otherwise on site. */
@@ -96,6 +96,7 @@ export async function checkBefore(collecting: Collecting): Promise<void> {
   checkCharges(collecting)
 }
 
+export const COLLECT = 'Collect Payment'
 export const JOB_GONE = 'This job is not on this page any more.'
 
 const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
@@ -144,9 +145,12 @@ export abstract class CollectingSheet implements Collecting {
     throw new Error('This job was cancelled meanwhile. Try again only if it is to be paid all the same.')
   }
 
-  readonly waits = (text: string): void => {
-    this.isWaiting = true
-    if (!this.closed) this.sheet.setError(text)
+  readonly waiting = {
+    title: COLLECT,
+    setError: (text: string) => {
+      this.isWaiting = true
+      this.sheet.setError(text)
+    },
   }
 
   protected get mayClose(): boolean {

@@ -7,19 +7,21 @@ import { CHECKING, moveMoney, onItsWay } from './write.ts'
 export const moving =
   (of: string, work: Work): Work =>
   (sheet) =>
-    moveMoney(
-      of,
-      async () => work(sheet),
-      (text) => sheet.setError(text),
-    )
+    moveMoney(of, async () => work(sheet), sheet)
 
-/** What is on its way there may be what is wanted here: a sheet that is opened meanwhile waits for it, and ends with it. */
+/**
+ * A sheet waits for what is on its way there when it opens. What was begun in the same sheet before is what is wanted here,
+ * so it ends with that.
+ */
 export function awaitMove(of: string, sheet: SheetHandle): void {
   const other = onItsWay(of)
   if (!other) return
   void sheet.run(async () => {
     sheet.setError(CHECKING)
-    await other
+    if (other.title === sheet.title) return void (await other.end)
+    await Promise.allSettled([other.end])
+    sheet.setError('')
+    return false
   }, 'saved')
 }
 

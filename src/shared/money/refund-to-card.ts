@@ -132,13 +132,11 @@ export class CardRefundForm {
     const keepsPrice = mode === 'lower_price' && amount <= this.overpaid
     const refund = { id, payment_id: card.id, amount, left: card.left, reason, mode }
     const send = () => refundCard(jobId, refund)
-    const { warning, mode: applied } = await moveMoney(jobId, send, (text) => sheet.setError(text)).catch(
-      async (error: MoneyError) => {
-        // Somebody else may have been faster.
-        if (error.answered) await this.checkLeft()
-        throw error
-      },
-    )
+    const { warning, mode: applied } = await moveMoney(jobId, send, sheet).catch(async (error: MoneyError) => {
+      // Somebody else may have been faster.
+      if (error.answered) await this.checkLeft()
+      throw error
+    })
     if (warning) showToast(warning, 'error')
     else {
       const outcome = isCancelled

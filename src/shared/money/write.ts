@@ -50,24 +50,26 @@ export async function untilKnown<Result>(send: () => Promise<Result>, tell: (tex
   }
 }
 
-/** What is on its way, by the job, the customer or the gift card whose money or price it changes. */
-const underWay = new Map<string, Promise<unknown>>()
+/** A dialog, or what speaks in place of one. */
+interface Mover {
+  title: string
+  setError(text: string): void
+}
 
-export const onItsWay = (of: string): Promise<unknown> | undefined => underWay.get(of)
+/** What is on its way, by the job, the customer or the gift card whose money or price it changes. */
+const underWay = new Map<string, { title: string; end: Promise<unknown> }>()
+
+export const onItsWay = (of: string) => underWay.get(of)
 
 /** The same for one thing at a time: whichever dialog asks, nothing else moves there until this is known. */
-export async function moveMoney<Result>(
-  of: string,
-  send: () => Promise<Result>,
-  tell: (text: string) => void,
-): Promise<Result> {
+export async function moveMoney<Result>(of: string, send: () => Promise<Result>, by: Mover): Promise<Result> {
   if (underWay.has(of)) {
     throw new MoneyError('What was done before is still being checked. Try again in a moment.', true)
   }
-  const move = untilKnown(send, tell)
-  underWay.set(of, move)
+  const end = untilKnown(send, (text) => by.setError(text))
+  underWay.set(of, { title: by.title, end })
   try {
-    return await move
+    return await end
   } finally {
     underWay.delete(of)
   }

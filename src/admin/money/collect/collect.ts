@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../../shared/business/person.ts'
 import { findJob, onChange } from '../../../shared/business/store.ts'
 import { type Attempt, attemptText } from '../../../shared/money/attempts.ts'
-import { CollectingSheet, collectOpener, JOB_GONE, type PanelForm } from '../../../shared/money/collecting.ts'
+import { COLLECT, CollectingSheet, collectOpener, JOB_GONE, type PanelForm } from '../../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import {
   type AmountKey,
@@ -41,7 +41,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
     this.cents = cents
     const stopFollowing = onChange(() => this.follow())
     this.sheet = TovrenaEditSheet.open({
-      title: 'Collect Payment',
+      title: COLLECT,
       className: 'rp',
       body: () => this.body(),
       foot: () => this.foot(),

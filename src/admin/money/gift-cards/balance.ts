@@ -66,7 +66,7 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
       // With the balance that the person decided on: the server refuses a refund when it is another one by now.
       const ask = () => askForCard(card, action, { id, balance: shown.balance, ...fields })
       try {
-        showToast(done(await moveMoney(card.id, ask, (text) => sheet.setError(text))), 'success')
+        showToast(done(await moveMoney(card.id, ask, sheet)), 'success')
       } catch (error) {
         const now = findCard(card.id)
         if (now) {

@@ -40,7 +40,7 @@ export type Adjustment = keyof typeof openAdjustment
 /** Does what takes no dialog, until it is known how it ended, and tells that. */
 async function tell(jobId: string, work: () => Promise<string>): Promise<void> {
   try {
-    showToast(await moveMoney(jobId, work, showToast), 'success')
+    showToast(await moveMoney(jobId, work, { title: '', setError: showToast }), 'success')
   } catch (error) {
     showToast(failureText('', error), 'error')
   }
