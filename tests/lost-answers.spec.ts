@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
-import { CONSOLE_MONEY } from './lost-answers/console-money.ts'
+import { CONSOLE_GIFTS, CONSOLE_MONEY, openConsole } from './lost-answers/console-money.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -13,7 +13,8 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
-  { area: 'money in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MONEY },
+  { area: 'money in the console', open: openConsole, kinds: CONSOLE_MONEY },
+  { area: 'gift cards and discounts', open: openConsole, kinds: CONSOLE_GIFTS },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 

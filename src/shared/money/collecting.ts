@@ -8,6 +8,7 @@ import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { type Attempt, attemptText, end, isOpen, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
 import { awaitMove } from './money-sheet.ts'
+import { onItsWay } from './write.ts'
 
 /** What both apps' Collect Payment and the ways to pay in it promise each other. */
 
@@ -34,8 +35,7 @@ export interface Collecting {
    * the amounts are other ones now.
    */
   checkAmounts(): Promise<void>
-  /** The dialog while nobody answers, so that the payment may be recorded or not. */
-  readonly waiting: { title: string; setError(text: string): void }
+  readonly sheet: Pick<SheetHandle, 'title' | 'setError'>
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
   /** Cents that are to be paid beyond what the job says, because the work turned out otherwise on site. */
@@ -96,7 +96,6 @@ export async function checkBefore(collecting: Collecting): Promise<void> {
   checkCharges(collecting)
 }
 
-export const COLLECT = 'Collect Payment'
 export const JOB_GONE = 'This job is not on this page any more.'
 
 const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
@@ -110,8 +109,6 @@ export abstract class CollectingSheet implements Collecting {
   past?: Attempt
   protected busy = false
   protected closed = false
-  /** Whether a payment waits for an answer that may never come. The dialog can be closed; the payment goes on. */
-  private isWaiting = false
   /** The card charge that the person was asked about. */
   private asked: Attempt | null = null
   /** As far as the person knows. */
@@ -122,7 +119,7 @@ export abstract class CollectingSheet implements Collecting {
   }
 
   abstract cents: number | null
-  protected abstract readonly sheet: SheetHandle
+  abstract readonly sheet: SheetHandle
   protected abstract readonly form: PanelForm | null | undefined
   /** What is offered to pay. */
   protected abstract readonly offer: string
@@ -145,16 +142,9 @@ export abstract class CollectingSheet implements Collecting {
     throw new Error('This job was cancelled meanwhile. Try again only if it is to be paid all the same.')
   }
 
-  readonly waiting = {
-    title: COLLECT,
-    setError: (text: string) => {
-      this.isWaiting = true
-      this.sheet.setError(text)
-    },
-  }
-
+  /** Money that needs no card goes on without the dialog. */
   protected get mayClose(): boolean {
-    return !this.busy || this.isWaiting
+    return !this.busy || onItsWay(this.jobId) !== undefined
   }
 
   /** Answers whether it closed: nothing takes the place of a payment on its way. */
@@ -187,7 +177,6 @@ export abstract class CollectingSheet implements Collecting {
       return null
     } finally {
       this.busy = false
-      this.isWaiting = false
       this.redraw()
     }
   }

@@ -74,8 +74,8 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       const gift = giftCardId ? { giftCardId } : { code }
       const id = newId()
       await checkBefore(collecting)
-      const { jobId, waiting } = collecting
-      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), waiting)
+      const { jobId, sheet } = collecting
+      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), sheet)
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })
       return `Gift card payment of ${formatMoney(applied)} recorded.`
     },

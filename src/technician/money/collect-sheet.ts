@@ -5,7 +5,7 @@ import { findJob, onChange } from '../../shared/business/store.ts'
 import { type Attempt, attemptText } from '../../shared/money/attempts.ts'
 import { cardPanel } from '../../shared/money/card-panel.ts'
 import { openCode } from '../../shared/money/code-sheet.ts'
-import { COLLECT, CollectingSheet, collectOpener, type PanelForm, type Took } from '../../shared/money/collecting.ts'
+import { CollectingSheet, collectOpener, type PanelForm, type Took } from '../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../shared/money/gift-card-panel.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { lineLabel } from '../../shared/rules/money/discount.ts'
@@ -51,7 +51,7 @@ type Step =
   | { at: 'paid'; paid: Paid; mustRead: boolean }
 
 const TITLES: Record<Step['at'], string> = {
-  methods: COLLECT,
+  methods: 'Collect Payment',
   square: 'Square',
   signing: 'Customer signature',
   invoice: 'Send Payable Invoice',
@@ -82,7 +82,7 @@ class CollectSheet extends CollectingSheet {
   }
   private readonly adjustments = new Adjustments(() => this.follow())
   private readonly signature = new Signature(() => this.redraw())
-  protected readonly sheet: TovrenaEditSheet.SheetHandle
+  readonly sheet: TovrenaEditSheet.SheetHandle
 
   constructor(jobId: string) {
     super(jobId)

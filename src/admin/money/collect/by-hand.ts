@@ -60,7 +60,7 @@ export function byHand(collecting: CollectDialog): PanelForm {
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
       const payment = { id: newId(), amount, method, type: PAYMENT_TYPES[option], date, reference, notes }
       await checkBefore(collecting)
-      await moveMoney(jobId, () => collectByHand(jobId, payment), collecting.waiting)
+      await moveMoney(jobId, () => collectByHand(jobId, payment), collecting.sheet)
       return `Payment of ${formatMoney(amount)} synced to database.`
     },
   }

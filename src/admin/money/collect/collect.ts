@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { canDo } from '../../../shared/business/person.ts'
 import { findJob, onChange } from '../../../shared/business/store.ts'
 import { type Attempt, attemptText } from '../../../shared/money/attempts.ts'
-import { COLLECT, CollectingSheet, collectOpener, JOB_GONE, type PanelForm } from '../../../shared/money/collecting.ts'
+import { CollectingSheet, collectOpener, JOB_GONE, type PanelForm } from '../../../shared/money/collecting.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import {
   type AmountKey,
@@ -31,7 +31,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
 
   private options: AmountOption[]
   private readonly forms = new Map<Panel['open'], PanelForm>()
-  protected readonly sheet: TovrenaEditSheet.SheetHandle
+  readonly sheet: TovrenaEditSheet.SheetHandle
 
   constructor(jobId: string, method?: string) {
     super(jobId)
@@ -41,7 +41,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
     this.cents = cents
     const stopFollowing = onChange(() => this.follow())
     this.sheet = TovrenaEditSheet.open({
-      title: COLLECT,
+      title: 'Collect Payment',
       className: 'rp',
       body: () => this.body(),
       foot: () => this.foot(),
