@@ -13,6 +13,9 @@ const unanswered = new Map<string, { id: string; at: number }>()
 /** Whoever sends the same so much later means a second one. */
 const LASTS_MS = 3_600_000
 
+/** Nobody should wait longer for an answer that doesn't come. */
+const LIMIT_MS = 45_000
+
 /** `what` tells one thing from another: a message and whom it goes to, or all that was typed of a new record. */
 export async function once<Result>(
   what: unknown,
@@ -28,7 +31,8 @@ export async function once<Result>(
     unanswered.delete(key)
     return answer
   } catch (error) {
-    const isUndecided = (error as { status?: unknown } | null)?.status === 409
+    const { status = 0 } = (error ?? {}) as { status?: number }
+    const isUndecided = status === 409 || status >= 500
     if (!isUnanswered(error) && !isUndecided) unanswered.delete(key)
     throw error
   }
@@ -43,4 +47,4 @@ export const sendMessage = (
   call: object,
   options: CallOptions,
   what: unknown = [name, call],
-): Promise<Answer> => once(what, (id) => callFunction(db, name, { ...call, id }, options))
+): Promise<Answer> => once(what, (id) => callFunction(db, name, { ...call, id }, { limitMs: LIMIT_MS, ...options }))
