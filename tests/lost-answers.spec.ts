@@ -1,7 +1,9 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
+import { CONSOLE_CUSTOMERS } from './lost-answers/console-customers.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
+import { CONSOLE_SETTINGS } from './lost-answers/console-settings.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -12,6 +14,8 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
+  { area: 'customers and events', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_CUSTOMERS },
+  { area: 'settings and the catalog', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_SETTINGS },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 
@@ -24,7 +28,8 @@ const DENIED =
 
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
+  const isQuestion =
+    /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|customer_(credit|auto)|.*_count)/.test(request.url())
   return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
 }
 

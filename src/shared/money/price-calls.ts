@@ -6,7 +6,7 @@ import { num } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
 import { objectOf } from '../rules/values/stored.ts'
 import { codeError, type ManualDiscount } from './discount-form.ts'
-import { ask, MoneyError, writeMoney } from './write.ts'
+import { ask, MoneyError, settle, writeMoney } from './write.ts'
 
 /** What changes the price of a job. The database works out every amount; `id` becomes the id of the new line. */
 
@@ -92,8 +92,16 @@ export async function setTax(jobId: string, rate: number | null): Promise<void> 
 }
 
 export async function setReferrer(jobId: string, customerId: string): Promise<void> {
+  const isSet = async () => {
+    const referrals = db.from('customer_referrals').select('id').eq('referrer_customer_id', customerId)
+    const { data } = await referrals
+      .eq('referred_customer_id', findJob(jobId)?.customerId ?? '')
+      .neq('status', 'cancelled')
+    return Boolean(data?.length) || undefined
+  }
   await writeMoney(jobId, {
-    send: () => done(db.rpc('job_referral_set', { p_job: jobId, p_referrer: customerId })),
+    send: () => settle(() => done(db.rpc('job_referral_set', { p_job: jobId, p_referrer: customerId })), isSet),
+    // The job doesn't say who sent its customer.
     find: () => undefined,
   })
 }
