@@ -51,18 +51,19 @@ async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
   return { back }
 }
 
-async function press(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+/** Gives what presses the button. */
+async function led(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
   const button = await open(page, way)
-  const click = async () => {
-    // What was done meanwhile took its button along.
+  return async () => {
+    // What was done meanwhile took its button along, perhaps at this very moment.
     if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
-    await button!.click()
+    await button!.click({ timeout: 3_000 }).catch(async (error) => {
+      if (await button!.isVisible()) throw error
+    })
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()
   }
-  await click()
-  return click
 }
 
 const told = (page: Page) =>
@@ -90,14 +91,16 @@ for (const { area, open, kinds } of AREAS) {
         await test.step(kind.name, async () => {
           const since = await logOf(owner)
           await local('outbox', undefined, 'DELETE')
+          const press = await led(page, kind, way)
+          // What the page writes on the way there, such as what was read, is none of it.
           const { back } = await loseNext(page)
-          const pressAgain = await press(page, kind, way)
+          await press()
           await back
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
-          if (way === 'again') await pressAgain()
+          if (way === 'again') await press()
           else {
             await closeAll(page)
-            await press(page, kind, way)
+            await (await led(page, kind, way))()
           }
           const expected = typeof kind.expected === 'function' ? kind.expected(way) : kind.expected
           await expect.soft.poll(() => kind.stored(owner, way), kind.name).toEqual(expected)
