@@ -58,8 +58,8 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
   private readonly idp: string
   private removeLayer: (() => void) | null = null
   /**
-   * Whom somebody wanted to add or take off while it failed. Pressed again in the same list, it is wanted still, also where
-   * it was stored after all and shows by then.
+   * Whom somebody added or took off while nobody knows yet that it is stored. Pressed again in the same list, the same is
+   * wanted still, whatever the list shows by then.
    */
   private readonly wanted = new Map<Id, boolean>()
 
@@ -117,9 +117,8 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
       this.selection = isWanted ? [...before, id] : before.filter((other) => !same(other, id))
     }
     this.draw()
-    this.wanted.delete(id)
-    const answer = await this.options.onChange?.(this.get(), before)
-    if (answer === false && openPicker === this) this.wanted.set(id, isWanted)
+    this.wanted.set(id, isWanted)
+    if ((await this.options.onChange?.(this.get(), before)) !== false) this.wanted.delete(id)
   }
 
   private remove(id: Id): void {
