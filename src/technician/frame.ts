@@ -23,7 +23,7 @@ import { canSeeView } from './rights.ts'
 import { screens } from './screens.ts'
 import { searchVisible } from './search.ts'
 import { sendAll } from './send-all.ts'
-import { unsentWrites } from './unsent.ts'
+import { keptWrites } from './unsent.ts'
 import { MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
 
 /** What stands around the views. */
@@ -64,7 +64,7 @@ export function drawFrame(): void {
 
 function unsentNotice(): TemplateResult | typeof nothing {
   if (goesWithPage()) return noticeBar({ tone: 'warn', text: STAY_OPEN })
-  const count = unsentWrites().length
+  const count = keptWrites()
   if (!count) return nothing
   const what = count === 1 ? '1 change is' : `${count} changes are`
   return html`${noticeBar({ text: `${what} kept on this phone until the office has ${count === 1 ? 'it' : 'them'}.` })}`

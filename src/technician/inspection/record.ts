@@ -22,7 +22,7 @@ import {
 } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
-import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
+import { type Draft, draftId, unsaved } from './kept.ts'
 import { finishUploads, forgetPhoto, forgetUploads, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
 /**
@@ -79,7 +79,7 @@ export function completeDraft(draft: Draft): Promise<boolean> {
   })
 }
 
-const isUnsaved = ({ jobId, phase }: Draft) => isKeptHere(jobId, phase)
+const isUnsaved = (draft: Draft) => unsaved.entries.some(({ id }) => id === draft.id)
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
 
 const stored = (jobId: string, phase: Phase) =>
