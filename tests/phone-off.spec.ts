@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -19,14 +20,15 @@ class Phone {
 
   constructor(private readonly settings: Parameters<typeof chromium.launchPersistentContext>[1]) {}
 
+  /** Goes off as it should before, where it is on. */
   async start(): Promise<Page> {
+    await this.context?.close()
     this.context = await chromium.launchPersistentContext(this.disk, this.settings)
     await this.context.addInitScript(moveClock, Number(process.env.CLOCK_AHEAD))
     return this.context.newPage()
   }
 
   goOffline = () => this.context!.setOffline(true)
-  shutDown = () => this.context!.close()
 
   async runDry(): Promise<void> {
     const closed = this.context!.waitForEvent('close')
@@ -63,15 +65,14 @@ test('cash that is kept on the phone reaches the office once, though the phone w
   const prefs = { job_prefs: { require_inspections: false } }
   await owner.from('business_settings').update(prefs).eq('business_id', 'demo').throwOnError()
   await signIn(await phone.start(), 'tech')
-  await phone.shutDown()
   const amounts = Array.from({ length: TIMES }, (_, n) => n + 1)
   for (const amount of amounts) {
     const page = await phone.start()
     await openApp(page)
     await jobCard(page, 'Siobhán').click()
-    await phone.goOffline()
     await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
     await page.getByLabel('Customer not present').check()
+    await phone.goOffline()
     await page.getByLabel('Amount Received').fill(String(amount))
     await page.getByRole('button', { name: 'Record Cash Payment' }).click()
     await page.getByText(/change.* kept on this phone/).waitFor({ state: 'attached' })
@@ -82,4 +83,50 @@ test('cash that is kept on the phone reaches the office once, though the phone w
   await expect(page.getByText('kept on this phone')).toBeHidden()
   const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayInProgress).order('amount')
   expect(data?.map((row) => row.amount)).toEqual(amounts)
+})
+
+test('what the version before kept is taken over and sent once, also from a tab that still runs it', async ({
+  phone,
+  owner,
+}) => {
+  await signIn(await phone.start(), 'tech')
+  const cash = (amount: number) => {
+    const id = randomUUID()
+    const row = { id, job_id: JOB.todayCompany, amount, payment_method: 'Cash', payment_type: 'Balance' }
+    return { kind: 'insert', table: 'payments', id, jobId: JOB.todayCompany, row }
+  }
+  /** A page without the app stands for that version's. */
+  const keep = async (page: Page, ...entries: object[]) => {
+    await page.goto('/app/offline.html')
+    const list = `tovrena.unsent.demo.${EMPLOYEE.tech}`
+    await page.evaluate(([list, text]) => localStorage.setItem(list!, text!), [list, JSON.stringify(entries)])
+  }
+  const paid = async () => {
+    const { data } = await owner.from('payments').select('amount').eq('job_id', JOB.todayCompany).order('amount')
+    return data?.map(({ amount }) => amount)
+  }
+  const [first, second] = [cash(11), cash(12)]
+  await keep(await phone.start(), first)
+
+  const interrupted = await phone.start()
+  await interrupted.route('**/rest/v1/payments*', (route) => route.abort())
+  await openApp(interrupted)
+  await phone.runDry()
+
+  const page = await phone.start()
+  const sent: unknown[] = []
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().includes('/rest/v1/payments')) sent.push(request.postDataJSON().id)
+  })
+  await openApp(page)
+  await expect.poll(paid).toEqual([11])
+  await keep(await page.context().newPage(), first, second)
+  await expect(async () => {
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    expect(await paid()).toEqual([11, 12])
+  }).toPass()
+  await page.reload()
+  await expect(page.locator('#today-jobs-list')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(sent).toEqual([first.id, second.id])
 })
