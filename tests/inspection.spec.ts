@@ -299,9 +299,12 @@ for (const [step, take] of Object.entries(NEXT_STEPS)) {
     const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
     expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
     await take(sheet)
-    const told = page.getByText('This inspection was already completed. Not taken over from this phone: ')
-    await expect(told).toContainText(step === 'leaves' ? ': Paint.' : ': 1 photo, Paint.')
+    await expect(
+      page.getByText('This inspection was already completed. Not taken over from this phone: Paint.'),
+    ).toBeVisible()
     await expect(sheet).toBeHidden()
+    const photos = step === 'leaves' ? [] : [expect.stringMatching(/\.jpg$/)]
+    await expect.poll(() => storedRow(owner)).toMatchObject({ photos })
     await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
     await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
   })

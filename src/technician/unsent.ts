@@ -111,9 +111,7 @@ export async function send(write: Write): Promise<Outcome> {
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
-  await listsWritten()
-  changed()
-  await sendUnsent()
+  await Promise.all([listsWritten().then(changed), sendUnsent()])
   return outcomeOf(write.id)
 }
 

@@ -1,4 +1,4 @@
-import { entriesOf, readLists, whereIs } from '../platform/device-lists.ts'
+import { entriesOf, openLists, whereIs } from '../platform/device-lists.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { listOf } from '../rules/values/stored.ts'
 import { takeFormerLists } from './former-lists.ts'
@@ -37,7 +37,7 @@ let reading: Promise<void> | undefined
 
 /** To be waited for before anybody asks what this device holds. */
 export function workIsKnown(): Promise<void> {
-  reading ??= readLists().then(takeFormerLists)
+  reading ??= openLists().then(takeFormerLists)
   return reading
 }
 

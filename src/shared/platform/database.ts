@@ -1228,6 +1228,7 @@ export type Database = {
       event_save: { Args: { p_event: unknown; p_scope: string | null }; Returns: undefined }
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
+      inspection_add_photo: { Args: { p_job: string | null; p_phase: string | null; p_photo: string | null }; Returns: undefined }
       job_alerts_raise: { Args: never; Returns: undefined }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
       job_assign: { Args: { p_job: string | null; p_people?: string[] | null; p_add?: string[] | null; p_remove?: string[] | null }; Returns: undefined }

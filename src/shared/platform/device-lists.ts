@@ -32,19 +32,20 @@ let otherTabs: BroadcastChannel | undefined
 const keyOf = (list: string, id: string) => `${list}/${id}`
 
 /** To be waited for before the lists are asked for the first time. */
-export async function readLists(): Promise<void> {
+export async function openLists(): Promise<void> {
   otherTabs = new BroadcastChannel('tovrena.lists')
-  otherTabs.onmessage = read
-  await within(LIMIT_MS, read)
+  otherTabs.onmessage = readLists
+  await within(LIMIT_MS, readLists)
 }
 
-async function read(): Promise<void> {
+/** Takes in at once what other tabs did. */
+export async function readLists(): Promise<void> {
   try {
     const records = await disk.read<Stored[]>((entries) => entries.getAll())
     stored = new Map(records.map((record) => [keyOf(record.list, record.id), record]))
   } catch (error) {
     console.warn('[lists] not read:', error)
-    setTimeout(read, PAUSE_MS)
+    setTimeout(readLists, PAUSE_MS)
   }
 }
 

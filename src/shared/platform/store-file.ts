@@ -1,0 +1,24 @@
+import { send } from './page-person.ts'
+import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
+
+interface Place {
+  business: string
+  bucket: string
+  path: string
+}
+
+/**
+ * Stores a file in the name of the page's person, and fails with what the storage says. The client library can't break off
+ * an upload: one that hangs would take the line from the next try.
+ */
+export async function storeFile({ business, bucket, path }: Place, file: Blob, signal: AbortSignal): Promise<void> {
+  const headers = {
+    apikey: PUBLIC_KEY,
+    'Cache-Control': 'max-age=3600',
+    'Content-Type': file.type || 'image/jpeg',
+    'x-tovrena-business': business,
+  }
+  const address = `${BACKEND_URL}/storage/v1/object/${bucket}/${path}`
+  const answer = await send(address, { method: 'POST', headers, body: file, signal })
+  if (!answer.ok) throw Object.assign(new Error(), { status: answer.status }, await answer.json())
+}
