@@ -1,4 +1,4 @@
-import { BUSINESS_ID } from '../shared/business/backend.ts'
+import { BUSINESS_ID, db } from '../shared/business/backend.ts'
 import { changed } from '../shared/business/store.ts'
 import { dropFile, keepFile, keptFile } from '../shared/platform/device-files.ts'
 import { listsWritten, readLists } from '../shared/platform/device-lists.ts'
@@ -174,7 +174,7 @@ async function store({ bucket, path }: PhotoToSend, jpeg: Blob, stop: AbortContr
   const limit = setTimeout(giveUp, MARGIN_MS + jpeg.size / pace)
   const began = performance.now()
   try {
-    await storeFile({ business: BUSINESS_ID, bucket, path }, jpeg, stop.signal)
+    await storeFile(db, { business: BUSINESS_ID, bucket, path }, jpeg, stop.signal)
     const found = jpeg.size / (performance.now() - began)
     pace = Math.min(found / 2, USUAL_PACE)
   } finally {

@@ -41,8 +41,10 @@ export function workIsKnown(): Promise<void> {
   return reading
 }
 
+const entries = (place: Place, list: string) => entriesOf(listKey(list, place)) as Entry[]
+
 const holds = (place: Place, list: string, counts: (entry: Entry) => boolean = () => true) =>
-  (entriesOf(listKey(list, place)) as Entry[]).some(counts)
+  entries(place, list).some(counts)
 
 export const holdsUnsent = (place: Place): boolean =>
   Object.entries(TO_SEND).some(([list, counts]) => holds(place, list, counts))
@@ -52,6 +54,9 @@ export const losesWithPage = (place: Place): boolean =>
   Object.entries<(entry: Entry) => boolean>({ ...TO_SEND, refused: () => true }).some(([list, counts]) =>
     holds(place, list, (entry) => counts(entry) && whereIs(listKey(list, place), entry.id) === 'in page'),
   )
+
+export const photosToSend = (place: Place): number =>
+  ['photos', 'inspection-photos'].flatMap((list) => entries(place, list).filter(TO_SEND[list]!)).length
 
 /** Money that the office has to record by hand, and may not know of. */
 export const holdsRefused = (place: Place): boolean => holds(place, 'refused')

@@ -1,4 +1,5 @@
-import { send } from './page-person.ts'
+import type { Db } from './client.ts'
+import { accessToken, send } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
 interface Place {
@@ -8,12 +9,14 @@ interface Place {
 }
 
 /**
- * Stores a file in the name of the page's person, and fails with what the storage says. The client library can't break off
- * an upload: one that hangs would take the line from the next try.
+ * Stores a file, and fails with what the storage says. The client library can't break off an upload: one that hangs would
+ * take the line from the next try.
  */
-export async function storeFile({ business, bucket, path }: Place, file: Blob, signal: AbortSignal): Promise<void> {
+export async function storeFile(db: Db, place: Place, file: Blob, signal: AbortSignal): Promise<void> {
+  const { business, bucket, path } = place
   const headers = {
     apikey: PUBLIC_KEY,
+    Authorization: `Bearer ${await accessToken(db)}`,
     'Cache-Control': 'max-age=3600',
     'Content-Type': file.type || 'image/jpeg',
     'x-tovrena-business': business,
