@@ -17,7 +17,9 @@ interface Change {
   key: string
   /** Nothing for an entry that goes. */
   record?: Stored
-  state: 'new' | 'leaving' | 'failed'
+  isLeaving: boolean
+  /** The browser did not take it, or what was to stand there before. */
+  hasFailed: boolean
 }
 
 const disk = new DeviceDatabase('tovrena.lists')
@@ -61,7 +63,7 @@ export const entriesOf = (list: string): unknown[] => recordsOf(list).map(({ tex
 /** Entries that the browser does not take live as long as the page. */
 export function whereIs(list: string, id: string): 'on disk' | 'in page' | 'between' {
   const key = keyOf(list, id)
-  if (changes.get(key)?.state === 'failed') return 'in page'
+  if (changes.get(key)?.hasFailed) return 'in page'
   return stored.has(key) ? 'on disk' : 'between'
 }
 
@@ -81,7 +83,8 @@ let lastWrite: Promise<void> | undefined
 let isWaiting = false
 
 function change(key: string, record?: Stored): void {
-  changes.set(key, { key, record, state: 'new' })
+  const hasFailed = changes.get(key)?.hasFailed ?? false
+  changes.set(key, { key, record, isLeaving: false, hasFailed })
   if (isWaiting) return
   isWaiting = true
   // What changes together is stored together, or not at all.
@@ -96,8 +99,8 @@ export async function listsWritten(): Promise<void> {
 async function write(): Promise<void> {
   isWaiting = false
   // What failed before is tried again.
-  const leaving = [...changes.values()].filter(({ state }) => state !== 'leaving')
-  for (const change of leaving) change.state = 'leaving'
+  const leaving = [...changes.values()].filter(({ isLeaving }) => !isLeaving)
+  for (const change of leaving) change.isLeaving = true
   const isWritten = await within(LIMIT_MS, async () => {
     await disk.write((entries) => {
       for (const { key, record } of leaving) record ? entries.put(record, key) : entries.delete(key)
@@ -106,7 +109,7 @@ async function write(): Promise<void> {
     otherTabs?.postMessage('changed')
     return true
   })
-  if (!isWritten) for (const change of leaving) change.state = 'failed'
+  if (!isWritten) for (const change of leaving) Object.assign(change, { isLeaving: false, hasFailed: true })
 }
 
 function settle(change: Change): void {

@@ -1,3 +1,4 @@
+import { noAnswer } from './back-end-fetch.ts'
 import type { Db } from './client.ts'
 import { accessToken, send } from './page-person.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
@@ -14,9 +15,11 @@ interface Place {
  */
 export async function storeFile(db: Db, place: Place, file: Blob, signal: AbortSignal): Promise<void> {
   const { business, bucket, path } = place
+  const token = await accessToken(db)
+  if (!token) throw noAnswer()
   const headers = {
     apikey: PUBLIC_KEY,
-    Authorization: `Bearer ${await accessToken(db)}`,
+    Authorization: `Bearer ${token}`,
     'Cache-Control': 'max-age=3600',
     'Content-Type': file.type || 'image/jpeg',
     'x-tovrena-business': business,
