@@ -1231,6 +1231,7 @@ export type Database = {
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
       gift_cards_of_job: { Args: { p_job: string | null }; Returns: { id: string | null; name: string | null; ending: string | null; initial_amount: number | null; balance: number | null; expires_at: string | null; voided_at: string | null }[] }
+      inspection_add_photo: { Args: { p_job: string | null; p_phase: string | null; p_photo: string | null }; Returns: undefined }
       job_alerts_raise: { Args: never; Returns: undefined }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
       job_assign: { Args: { p_job: string | null; p_people?: string[] | null; p_add?: string[] | null; p_remove?: string[] | null }; Returns: undefined }
