@@ -1,8 +1,9 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
+import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
-import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
+import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
 import { openTeamApp } from './team.ts'
 
@@ -13,7 +14,8 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
-  { area: 'the team in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_TEAM },
+  { area: 'estimates and bookings', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_ESTIMATES },
+  { area: 'messages and campaigns', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MESSAGES },
   { area: 'the Team app', open: openTeamApp, kinds: [] },
 ]
 
@@ -24,14 +26,10 @@ const AWAY_MS = 1_200
 const DENIED =
   /\b(was|were|is) not (changed|saved|sent|converted|stored|deleted|added)|\bnot (saved|changed|reassigned)\b/i
 
-const QUESTIONS = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|.*_count)/
-/** Written by a page that opens, whatever the person does. */
-const BY_ITSELF = /\/rpc\/(push_enabled|events_extend|job_alerts_raise)/
-
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isPress = ![QUESTIONS, BY_ITSELF].some((others) => others.test(request.url()))
-  return !['GET', 'HEAD'].includes(request.method()) && isPress
+  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
+  return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
 }
 
 /** Loses the answer of the next write, and then everything until the network is back. */
@@ -57,22 +55,19 @@ async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
   return { back }
 }
 
-async function press(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+/** Gives what presses the button. */
+async function led(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
   const button = await open(page, way)
-  // What was done meanwhile takes its button along, maybe in this moment.
-  const canPress = async () =>
-    button !== null && (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
-  const click = async () => {
-    if (!(await canPress())) return
+  return async () => {
+    // What was done meanwhile took its button along, perhaps at this very moment.
+    if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
     await button!.click({ timeout: 3_000 }).catch(async (error) => {
-      if (await canPress()) throw error
+      if (await button!.isVisible()) throw error
     })
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()
   }
-  await click()
-  return click
 }
 
 const told = (page: Page) =>
@@ -94,20 +89,24 @@ for (const { area, open, kinds } of AREAS) {
       test.setTimeout(30_000 + 10_000 * kinds.length)
       // One kind that hangs must not hide what the others do.
       page.setDefaultTimeout(15_000)
-      for (const kind of kinds) await kind.prepare?.(owner, way)
+      for (const kind of kinds) await kind.prepare?.(owner, way, local)
       await open(page)
       for (const kind of kinds) {
         await test.step(kind.name, async () => {
           const since = await logOf(owner)
           await local('outbox', undefined, 'DELETE')
+          const press = await led(page, kind, way)
+          // What the page writes on the way there, such as what was read, is none of it.
           const { back } = await loseNext(page)
-          const pressAgain = await press(page, kind, way)
+          await press()
           await back
+          // The page may still find out by itself what became of it.
+          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
-          if (way === 'again') await pressAgain()
+          if (way === 'again') await press()
           else {
             await closeAll(page)
-            await press(page, kind, way)
+            await (await led(page, kind, way))()
           }
           const expected = typeof kind.expected === 'function' ? kind.expected(way) : kind.expected
           await expect.soft.poll(() => kind.stored(owner, way), kind.name).toEqual(expected)

@@ -195,8 +195,11 @@ export const onceMore = <Answer>(send: () => Promise<Answer>): Promise<Answer> =
   })
 
 /** What the person is told when a write failed. That something "was not" done is only said where it is known. */
-export const failureText = (what: string, error: unknown): string =>
-  isUnanswered(error) ? MAYBE_SAVED : [what, messageOf(error)].filter(Boolean).join(' ')
+export function failureText(what: string, error: unknown): string {
+  if (!isUnanswered(error)) return [what, messageOf(error)].filter(Boolean).join(' ')
+  // Some say themselves what may have been done.
+  return error instanceof Error && 'answered' in error ? error.message : MAYBE_SAVED
+}
 
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message
