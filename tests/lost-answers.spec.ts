@@ -57,12 +57,21 @@ async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
   return { back }
 }
 
-async function press(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+async function press(
+  page: Page,
+  { open, confirm }: WrittenKind,
+  way: Way,
+  before?: () => Promise<unknown>,
+): Promise<() => Promise<void>> {
   const button = await open(page, way)
+  await before?.()
+  // What was done meanwhile takes its button along, maybe under the finger.
+  const isThere = async () => (await button?.isVisible()) && (await button?.isEnabled())
   const click = async () => {
-    // What was done meanwhile took its button along.
-    if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
-    await button!.click()
+    if (!(await isThere())) return
+    await button!.click({ timeout: 5_000 }).catch(async (error) => {
+      if (await isThere()) throw error
+    })
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()
@@ -96,8 +105,11 @@ for (const { area, open, kinds } of AREAS) {
         await test.step(kind.name, async () => {
           const since = await logOf(owner)
           await local('outbox', undefined, 'DELETE')
-          const { back } = await loseNext(page)
-          const pressAgain = await press(page, kind, way)
+          // From the press on: what the page asks for on the way there is no part of it.
+          let back = Promise.resolve()
+          const pressAgain = await press(page, kind, way, async () => {
+            back = (await loseNext(page)).back
+          })
           await back
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
           if (way === 'again') await pressAgain()

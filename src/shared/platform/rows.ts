@@ -187,9 +187,15 @@ export function isUnanswered(error: unknown): boolean {
   return !isUndone(error) && (code !== undefined || status !== undefined || NO_NETWORK.test(String(error)))
 }
 
-/** What the person is told when a write failed. That something "was not" done is only said where it is known. */
-export const failureText = (what: string, error: unknown): string =>
-  isUnanswered(error) ? MAYBE_SAVED : [what, messageOf(error)].filter(Boolean).join(' ')
+/**
+ * What the person is told when a write failed. That something "was not" done is only said where it is known. Errors that
+ * know themselves that nobody answered say what may have been done.
+ */
+export function failureText(what: string, error: unknown): string {
+  const isKnown = (error as { answered?: boolean } | null)?.answered === false
+  if (isUnanswered(error)) return isKnown ? messageOf(error) : MAYBE_SAVED
+  return [what, messageOf(error)].filter(Boolean).join(' ')
+}
 
 export function messageOf(error: unknown): string {
   const given = (error as { message?: unknown } | null)?.message
