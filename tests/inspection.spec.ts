@@ -287,6 +287,39 @@ test('a photo that arrives late goes into its own record, also when the sheet wa
   await expect.poll(photos).toEqual([expect.stringMatching(/\.jpg$/)])
 })
 
+test('photos go out one by one, past one that hangs, and after a restart from where they were', async ({
+  page,
+  owner,
+}) => {
+  await page.clock.install()
+  await openTeamApp(page)
+  const first = await startNorasJob(page)
+  const asked: string[] = []
+  const answers = [gate(), gate(), gate()]
+  await page.route('**/storage/v1/object/inspection-photos/**', async (route) => {
+    const turn = asked.push(route.request().url()) - 1
+    await answers[turn]?.opened
+    await route.continue()
+  })
+  await first.locator('#insp-photos').setInputFiles([photo(), photo(), photo()])
+  await expect.poll(() => asked).toHaveLength(1)
+  await page.clock.fastForward(70_000)
+  await expect(first.getByRole('button', { name: 'Photo 1, Failed — tap to retry' })).toBeVisible()
+  await page.clock.fastForward(31_000)
+  await expect.poll(() => asked).toHaveLength(2)
+  answers[1]!.open()
+  await expect(first.getByText('1 of 3 photos sent')).toBeVisible()
+  await expect.poll(() => asked).toHaveLength(3)
+  await page.goto('about:blank')
+
+  await page.goto('/technician/?b=demo')
+  const paths = async () => (await storedRow(owner))?.photos
+  const stored = expect.stringMatching(/\.jpg$/)
+  await expect.poll(paths).toEqual([stored, stored, stored])
+  expect(new Set(await paths()).size).toBe(3)
+  expect(asked.filter((url) => url === asked[1])).toHaveLength(1)
+})
+
 const NEXT_STEPS = {
   leaves: (sheet: Locator) => sheet.getByRole('button', { name: 'Save and close' }).click(),
   'adds a photo': (sheet: Locator) => sheet.locator('#insp-photos').setInputFiles(photo()),
@@ -299,9 +332,12 @@ for (const [step, take] of Object.entries(NEXT_STEPS)) {
     const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
     expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
     await take(sheet)
-    const told = page.getByText('This inspection was already completed. Not taken over from this phone: ')
-    await expect(told).toContainText(step === 'leaves' ? ': Paint.' : ': 1 photo, Paint.')
+    await expect(
+      page.getByText('This inspection was already completed. Not taken over from this phone: Paint.'),
+    ).toBeVisible()
     await expect(sheet).toBeHidden()
+    const photos = step === 'leaves' ? [] : [expect.stringMatching(/\.jpg$/)]
+    await expect.poll(() => storedRow(owner)).toMatchObject({ photos })
     await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
     await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
   })

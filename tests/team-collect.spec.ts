@@ -106,12 +106,8 @@ test('cash that a full phone can’t store asks to keep the app open, until the 
   await sheet(page).getByLabel('Amount Received').fill('10')
   await sheet(page).getByLabel('Customer not present').check()
   await page.evaluate(() => {
-    for (let size = 2 ** 22; size >= 1; size /= 2) {
-      try {
-        for (let n = 0; ; n++) localStorage.setItem(`filler.${size}.${n}`, 'x'.repeat(size))
-      } catch {
-        // The rest takes smaller pieces.
-      }
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full.', 'QuotaExceededError')
     }
   })
   await context.setOffline(true)

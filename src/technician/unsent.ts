@@ -6,6 +6,7 @@ import { insertOnce, isForeign } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
+import { listsWritten } from '../shared/platform/device-lists.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
@@ -87,6 +88,9 @@ layOverJobs(takeOver)
 
 export const unsentWrites = (): readonly Write[] => unsent.entries
 
+/** How many of them outlive the app. */
+export const keptWrites = (): number => unsent.kept.length
+
 /** It was taken all the same, so it stays here until the person has passed it on. */
 export const refusedMoney = (): readonly RefusedMoney[] => refused.entries
 
@@ -119,7 +123,7 @@ export async function send(write: Write): Promise<Outcome> {
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
-  await sendUnsent()
+  await Promise.all([listsWritten().then(changed), sendUnsent()])
   return outcomeOf(write.id)
 }
 

@@ -22,8 +22,8 @@ import {
 } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
-import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
-import { finishUploads, forgetPhoto, forgetUploads, photoNow, sendUploads, storedPhotos } from './uploads.ts'
+import { type Draft, draftId, unsaved } from './kept.ts'
+import { finishUploads, forgetPhoto, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
@@ -53,6 +53,7 @@ export function openDraft(jobId: string, phase: Phase): Promise<{ draft: Draft; 
 
 export function closeDraft(): void {
   shown = null
+  void sendUploads()
   if (unsaved.entries.some(({ isRefused }) => !isRefused)) saveLater()
 }
 
@@ -79,7 +80,7 @@ export function completeDraft(draft: Draft): Promise<boolean> {
   })
 }
 
-const isUnsaved = ({ jobId, phase }: Draft) => isKeptHere(jobId, phase)
+const isUnsaved = (draft: Draft) => unsaved.entries.some(({ id }) => id === draft.id)
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
 
 const stored = (jobId: string, phase: Phase) =>
@@ -182,7 +183,6 @@ async function saveOverOthers(draft: Draft, completion?: Completion): Promise<vo
 function end(draft: Draft): void {
   unsaved.keepOnly(({ id }) => id !== draft.id)
   if (!draft.record.completed_at) return
-  forgetUploads(draft.jobId, draft.phase)
   if (draft.leftOut?.length) tellCompleted(draft)
 }
 
@@ -269,6 +269,18 @@ function putInto(job: JobRecord, row: JobInspection): void {
 async function finish(jobId: string, phase: Phase): Promise<void> {
   const draft = shown?.id === draftId(jobId, phase) ? shown : await read(jobId, phase)
   if (!draft.record.completed_at) await save(draft)
+  if (draft.record.completed_at) await addLatePhotos(draft)
+}
+
+/** Somebody else completed the record while they were on their way: they belong to it all the same. */
+async function addLatePhotos({ jobId, phase, record }: Draft): Promise<void> {
+  for (const photo of storedPhotos(jobId, phase)) {
+    const path = photoNow(photo)!
+    const isThere = record.photos.includes(path) || record.marks.some((mark) => mark.photo === path)
+    const place = { p_job: jobId, p_phase: phase, p_photo: path }
+    if (!isThere) await db.rpc('inspection_add_photo', place).abortSignal(inTime()).throwOnError()
+    forgetPhoto(photo)
+  }
 }
 
 /** What people left without a signal, or when the phone ended the app. */

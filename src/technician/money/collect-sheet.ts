@@ -83,7 +83,7 @@ class CollectSheet extends CollectingSheet {
   }
   private readonly adjustments = new Adjustments(() => this.follow())
   private readonly signature = new Signature(() => this.redraw())
-  protected readonly sheet: TovrenaEditSheet.SheetHandle
+  readonly sheet: TovrenaEditSheet.SheetHandle
 
   constructor(jobId: string) {
     super(jobId)
