@@ -29,42 +29,46 @@ const DENIED =
 const isWrite = (route: Route) => {
   const request = route.request()
   const isQuestion =
-    /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|customer_(credit|auto)|.*_count)/.test(request.url())
+    /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count|customer_credit_balance|customer_auto_discounts)/.test(
+      request.url(),
+    )
   return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
 }
 
 /** Loses the answer of the next write, and then everything until the network is back. */
-async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
-  let acted = () => {}
-  const hasActed = new Promise<void>((resolve) => {
-    acted = resolve
-  })
-  let isAway = false
+async function loseNext(page: Page): Promise<() => Promise<void>> {
+  let [isAway, hasActed] = [false, false]
   const backEnd = /\/(rest|functions|storage)\/v1\//
   await page.route(backEnd, async (route) => {
     if (isAway) return route.abort('internetdisconnected')
     if (!isWrite(route)) return route.continue()
     isAway = true
     await route.fetch()
-    acted()
+    hasActed = true
     return route.abort('connectionreset')
   })
-  const back = hasActed.then(async () => {
+  return async () => {
+    await expect.poll(() => hasActed, 'whether the press wrote something').toBe(true)
     await new Promise((resolve) => setTimeout(resolve, AWAY_MS))
     await page.unroute(backEnd)
-  })
-  return { back }
+  }
 }
 
 /** Gives what presses the button. */
-async function led(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+async function led(page: Page, { open, item, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
   const button = await open(page, way)
+  if (!button) return async () => undefined
+  await expect(button).toBeVisible()
+  // What was done meanwhile took its button along, perhaps at this very moment.
+  const isOffered = async () =>
+    (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
   return async () => {
-    // What was done meanwhile took its button along, perhaps at this very moment.
-    if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
-    await button!.click({ timeout: 3_000 }).catch(async (error) => {
-      if (await button!.isVisible()) throw error
+    if (!(await isOffered())) return
+    await button.click({ timeout: 3_000 }).catch(async (error) => {
+      if (await isOffered()) throw error
     })
+    const entry = page.getByRole('menuitem', { name: item })
+    if (item && (await entry.isVisible())) await entry.click()
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()
@@ -76,11 +80,13 @@ const told = (page: Page) =>
 
 async function closeAll(page: Page): Promise<void> {
   const dialog = page.getByRole('dialog').or(page.getByRole('alertdialog')).last()
-  for (let tries = 0; tries < 4 && (await dialog.isVisible()); tries++) {
-    await page.keyboard.press('Escape')
-    const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
+  const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
+  // Those that are saving stay until that has ended.
+  await expect(async () => {
+    if (await dialog.isVisible()) await page.keyboard.press('Escape')
     if (await discard.isVisible()) await discard.click()
-  }
+    await expect(dialog).toBeHidden({ timeout: 300 })
+  }).toPass()
 }
 
 for (const { area, open, kinds } of AREAS) {
@@ -98,10 +104,16 @@ for (const { area, open, kinds } of AREAS) {
           await local('outbox', undefined, 'DELETE')
           const press = await led(page, kind, way)
           // What the page writes on the way there, such as what was read, is none of it.
-          const { back } = await loseNext(page)
+          const back = await loseNext(page)
           await press()
-          await back
+          await back()
+          // The page may still find out by itself what became of it.
+          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
+          // They may lie over the button.
+          await page
+            .locator('.toast')
+            .evaluateAll((toasts: HTMLElement[]) => toasts.forEach((toast) => void toast.click()))
           if (way === 'again') await press()
           else {
             await closeAll(page)
