@@ -527,3 +527,19 @@ test('without texting, ready texts name the job for the device; its address can 
   await expect(page.getByText('Address copied')).toBeVisible()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('48 Juniper Court')
 })
+
+const MARK = { x: 0.2, y: 0.2, type: 'dent' }
+
+test('marks that nobody can tell apart leave the page as it is', async ({ page, owner }) => {
+  await page.route(/rest\/v1\/job_inspections/, (route) =>
+    route.fulfill({ json: [{ id: 'x', phase: 'before', marks: [MARK, MARK], photos: [], checklist: {} }] }),
+  )
+  await signIn(page, 'owner')
+  await openJob(page, JOB.todayConfirmed)
+  await expect(page.getByText('Dent').first()).toBeVisible()
+  await owner
+    .from('payments')
+    .insert({ job_id: JOB.todayConfirmed, amount: 12.34, payment_method: 'Cash' })
+    .throwOnError()
+  await expect(page.getByText('$12.34').first()).toBeVisible()
+})

@@ -1,8 +1,15 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
+import { CONSOLE_CUSTOMERS } from './lost-answers/console-customers.ts'
+import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
+import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
+import { CONSOLE_GIFTS, CONSOLE_MONEY, openConsole } from './lost-answers/console-money.ts'
+import { CONSOLE_SETTINGS } from './lost-answers/console-settings.ts'
+import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
+import { TEAM_APP, TEAM_APP_USUAL } from './lost-answers/team-app.ts'
 import { openTeamApp } from './team.ts'
 
 /**
@@ -12,7 +19,15 @@ import { openTeamApp } from './team.ts'
 
 const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: WrittenKind[] }[] = [
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
-  { area: 'the Team app', open: openTeamApp, kinds: [] },
+  { area: 'estimates and bookings', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_ESTIMATES },
+  { area: 'messages and campaigns', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MESSAGES },
+  { area: 'customers and events', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_CUSTOMERS },
+  { area: 'settings and the catalog', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_SETTINGS },
+  { area: 'the team in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_TEAM },
+  { area: 'money in the console', open: openConsole, kinds: CONSOLE_MONEY },
+  { area: 'gift cards and discounts', open: openConsole, kinds: CONSOLE_GIFTS },
+  { area: 'the Team app', open: openTeamApp, kinds: TEAM_APP },
+  { area: 'the Team app with the usual rights', open: openTeamApp, kinds: TEAM_APP_USUAL },
 ]
 
 test.describe.configure({ mode: 'parallel' })
@@ -22,10 +37,15 @@ const AWAY_MS = 1_200
 const DENIED =
   /\b(was|were|is) not (changed|saved|sent|converted|stored|deleted|added)|\bnot (saved|changed|reassigned)\b/i
 
+const QUESTIONS =
+  /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|customer_(credit_balance|auto)|gift_cards_of|.*_count)/
+/** Written by a page that opens, whatever the person does. */
+const BY_ITSELF = /\/rpc\/(push_enabled|events_extend|job_alerts_raise)/
+
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
-  return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
+  const isPress = ![QUESTIONS, BY_ITSELF].some((others) => others.test(request.url()))
+  return !['GET', 'HEAD'].includes(request.method()) && isPress
 }
 
 /** Loses the answer of the next write, and then everything until the network is back. */
@@ -89,7 +109,7 @@ for (const { area, open, kinds } of AREAS) {
       test.setTimeout(30_000 + 10_000 * kinds.length)
       // One kind that hangs must not hide what the others do.
       page.setDefaultTimeout(15_000)
-      for (const kind of kinds) await kind.prepare?.(owner, way)
+      for (const kind of kinds) await kind.prepare?.(owner, way, local)
       await open(page)
       for (const kind of kinds) {
         await test.step(kind.name, async () => {
@@ -100,6 +120,8 @@ for (const { area, open, kinds } of AREAS) {
           const back = await loseNext(page)
           await press()
           await back()
+          // The page may still find out by itself what became of it.
+          await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
           // They may lie over the button.
           await page

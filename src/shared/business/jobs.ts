@@ -239,6 +239,8 @@ export async function assignJob(
   const change = { p_job: id, p_add: added, p_remove: removed }
   const isAssigned = ({ assignedEmployeeIds: now }: JobRecord) =>
     added.every((person) => now.includes(person)) && !removed.some((person) => now.includes(person))
+  /** Whoever gave away their own job can't see it any more. */
+  const isGivenAway = () => removed.includes(myEmployee()?.id ?? '')
   await ahead.whileWriting(job, { assignedEmployeeIds: people }, (nowStored) =>
     writeJob(
       id,
@@ -247,7 +249,7 @@ export async function assignJob(
         nowStored()
         return true
       },
-      (now) => (now && isAssigned(now)) || undefined,
+      (now) => (now ? isAssigned(now) : isGivenAway()) || undefined,
     ),
   )
 }
