@@ -59,7 +59,8 @@ test('a card charge without an answer is finished, not made twice', async ({ pag
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await charge(page)
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  // The job is asked for again and again before that.
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible({ timeout: 30_000 })
 
   await method(page, 'Cash').click()
   await press(page, 'Record Payment')
