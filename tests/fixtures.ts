@@ -61,7 +61,13 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     await use(context)
   },
   page: async ({ page }, use) => {
+    const refused: string[] = []
+    page.on('console', (message) => {
+      if (/Content Security Policy/.test(message.text())) refused.push(message.text())
+    })
     await use(page)
+    // A hosted page would lack whatever this is.
+    expect(refused).toEqual([])
     // An answer that the journey changes may still be on its way.
     if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
   },
@@ -112,8 +118,12 @@ export async function fillSignIn(page: Page, person: string, password = PASSWORD
   await page.getByRole('button', { name: /^Sign in$/i }).click()
 }
 
-/** Some networks let no live changes through: a page there learns of others' work only by asking. Say it before it opens. */
-export const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
+/** A page that neither hears of others' work nor is told of it when it asks. Say it before the page opens. */
+export async function hearsNothing(page: Page): Promise<void> {
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  const nothing = { at: new Date().toISOString(), records: [] }
+  await page.route('**/rpc/changed_since', (route) => route.fulfill({ json: nothing }))
+}
 
 /** Holds up whoever waits for `opened`, such as an answer, until it is opened. */
 export function gate(): { open: () => void; opened: Promise<void> } {

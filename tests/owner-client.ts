@@ -10,7 +10,7 @@ export async function clientOf(origin: string, person: string, business = 'demo'
   const client = createClient(origin, PUBLIC_KEY, {
     auth: { persistSession: false },
     global: { headers: { 'x-tovrena-business': business } },
-    // The client asks for one that Node 20 doesn't have, also where nobody listens.
+    // Older versions of Node have none of their own.
     realtime: { transport: WebSocket as never },
   })
   const { error } = await client.auth.signInWithPassword({ email: `${person}@example.com`, password: PASSWORD })

@@ -328,7 +328,7 @@ describe('gift cards', () => {
   })
 
   it('pay no more than the job owes', async () => {
-    const body = await redeem(JOB.todayCompany, { amount: 500, giftCardId: GIFT_CARD.partial })
+    const body = await redeem(JOB.todayCompany, { amount: 500, code: GIFT_CODE.partial })
     expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 77.87 })
     expect(await desk.ask(giftCards, 'manager', body)).toBe('400 Nothing is due on this job.')
   })
@@ -338,16 +338,16 @@ describe('gift cards', () => {
     ['void', '400 This gift card is void.'],
     ['used', '400 Nothing is left on this gift card.'],
   ] as const)('are refused when %s', async (card, answer) => {
-    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: GIFT_CARD[card] })
+    const body = await redeem(JOB.travelAndTax, { amount: 10, code: GIFT_CODE[card] })
     expect(await desk.ask(giftCards, 'manager', body)).toBe(answer)
   })
 
   it('pay up to the end of their last day', async () => {
-    const [card] = await desk.rows<{ id: string }>(
+    const [card] = await desk.rows<{ code: string }>(
       `insert into gift_cards (business_id, name, initial_amount, expires_at)
-        values ('demo', 'Until today', 10, app.today('demo')) returning id`,
+        values ('demo', 'Until today', 10, app.today('demo')) returning code`,
     )
-    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: card?.id })
+    const body = await redeem(JOB.travelAndTax, { amount: 10, code: card?.code })
     expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 10 })
   })
 
@@ -375,8 +375,8 @@ describe('gift cards', () => {
   })
 
   it('move money once, however often a request is repeated, and answer as the first time', async () => {
-    const [card] = await desk.rows<{ id: string }>(
-      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Repeated', 100) returning id`,
+    const [card] = await desk.rows<{ id: string; code: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Repeated', 100) returning id, code`,
     )
     const giftCardId = card?.id ?? ''
     const left = () => balance(giftCardId)
@@ -386,7 +386,7 @@ describe('gift cards', () => {
       expect(others).toEqual([first, first])
       return first
     }
-    const redeemed = { id: randomUUID(), ...(await redeem(JOB.travelAndTax, { amount: 30, giftCardId })) }
+    const redeemed = { id: randomUUID(), ...(await redeem(JOB.travelAndTax, { amount: 30, code: card?.code })) }
     expect(await repeated(redeemed)).toEqual({ applied: 30 })
     expect(await left()).toBe(70)
     const [payment] = await desk.rows<{ redemption_id: string }>('select redemption_id from payments where id = $1', [
@@ -405,13 +405,13 @@ describe('gift cards', () => {
   })
 
   it('give money back as store credit once the card is void', async () => {
-    const [card] = await desk.rows<{ id: string }>(
-      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Voided', 50) returning id`,
+    const [card] = await desk.rows<{ id: string; code: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Voided', 50) returning id, code`,
     )
     const giftCardId = card?.id ?? ''
     const id = randomUUID()
     expect(
-      await desk.ask(giftCards, 'manager', { id, ...(await redeem(JOB.daySix, { amount: 20, giftCardId })) }),
+      await desk.ask(giftCards, 'manager', { id, ...(await redeem(JOB.daySix, { amount: 20, code: card?.code })) }),
     ).toEqual({ applied: 20 })
     await desk.ask(giftCards, 'manager', { action: 'void', giftCardId, reason: 'Lost' })
     const back = { action: 'return_to_card', id: randomUUID(), redemptionId: id }

@@ -11,7 +11,8 @@ import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
-import { dayWindow } from './day.ts'
+import { dayWindow, today } from './day.ts'
+import { isFromLastNight } from './schedule/order.ts'
 import { sendUnsent } from './unsent.ts'
 
 /** Fills the app's memory: the person's jobs and events of the coming days, and what working on them takes. */
@@ -102,7 +103,11 @@ export const loadWeek = oneAtATime(async () => {
 
 function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {
   const jobs = canDo('jobs', 'view') ? jobsFromRows(rows, asked) : []
-  records.jobs.replace(jobs.filter(isMine), asked)
+  const isOver = (job: JobRecord) => !job.undated && job.date < today() && !isFromLastNight(job, today())
+  records.jobs.replace(
+    jobs.filter((job) => isMine(job) && !isOver(job)),
+    asked,
+  )
 }
 
 /** A job that is held and was not answered is read by itself; it then goes only if it is gone or somebody else's. */
@@ -132,7 +137,7 @@ function takeEvents(rows: EventRow[], asked: number): void {
 export function isShownJob(job: JobRecord): boolean {
   const { first, last } = dayWindow()
   const day = job.undated ? '' : dayOfDate(job.date)
-  const isInDays = (day >= first && day <= last) || (day < first && job.status === 'In Progress')
+  const isInDays = (day >= first && day <= last) || (!job.undated && isFromLastNight(job, today()))
   return isMine(job) && (isInDays || findJob(job.id) !== undefined)
 }
 

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { findJob } from '../business/store.ts'
 import { latest } from '../platform/latest.ts'
 import { num } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
@@ -61,7 +60,7 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       giftCardId = ''
       code = ''
       collecting.redraw()
-      const usable = await usableCards(findJob(collecting.jobId)?.customerId ?? null)
+      const usable = await usableCards(collecting.jobId)
       if (!isCurrent()) return
       cards = usable
       choose(cards[0]?.id ?? '')

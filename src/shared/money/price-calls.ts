@@ -85,8 +85,13 @@ export async function setTax(jobId: string, rate: number | null): Promise<void> 
 }
 
 export async function setReferrer(jobId: string, customerId: string): Promise<void> {
-  await writeMoney(jobId, {
+  await writeMoney<boolean>(jobId, {
     send: () => done(db.rpc('job_referral_set', { p_job: jobId, p_referrer: customerId })),
-    find: () => undefined,
+    // The job doesn't say who sent its customer.
+    find: async (job) => {
+      const referrals = db.from('customer_referrals').select('id').eq('referrer_customer_id', customerId)
+      const { data } = await referrals.eq('referred_customer_id', job.customerId ?? '').neq('status', 'cancelled')
+      return Boolean(data?.length) || undefined
+    },
   })
 }

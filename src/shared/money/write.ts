@@ -79,7 +79,7 @@ interface Write<Result> {
   /** Gives nothing when the answer doesn't say what was done. */
   send: () => Promise<Result | undefined>
   /** What the job shows of this write, for when its answer was lost; undefined while it isn't there. */
-  find: (job: JobRecord) => Result | undefined
+  find: (job: JobRecord) => Result | undefined | Promise<Result | undefined>
   /** The line for the job's activity, and its id, for what a server function did without one. Others travel by `telling`. */
   log?: (result: Result) => string | null
   logId?: string

@@ -187,14 +187,18 @@ export function isUnanswered(error: unknown): boolean {
   return !isUndone(error) && (code !== undefined || status !== undefined || NO_NETWORK.test(String(error)))
 }
 
-/**
- * What the person is told when a write failed. That something "was not" done is only said where it is known. Errors that
- * know themselves that nobody answered say what may have been done.
- */
+/** For what does nothing twice: where no answer came, it is sent once more. */
+export const onceMore = <Answer>(send: () => Promise<Answer>): Promise<Answer> =>
+  send().catch((error) => {
+    if (!isUnanswered(error)) throw error
+    return send()
+  })
+
+/** What the person is told when a write failed. That something "was not" done is only said where it is known. */
 export function failureText(what: string, error: unknown): string {
-  const isKnown = (error as { answered?: boolean } | null)?.answered === false
-  if (isUnanswered(error)) return isKnown ? messageOf(error) : MAYBE_SAVED
-  return [what, messageOf(error)].filter(Boolean).join(' ')
+  if (!isUnanswered(error)) return [what, messageOf(error)].filter(Boolean).join(' ')
+  // Some say themselves what may have been done.
+  return error instanceof Error && 'answered' in error ? error.message : MAYBE_SAVED
 }
 
 export function messageOf(error: unknown): string {
