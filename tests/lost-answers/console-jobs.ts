@@ -93,6 +93,14 @@ const jobsOf = async (owner: SupabaseClient, customer: string) =>
   (await owner.from('jobs').select('job_items(name)').eq('customer_id', customer).eq('title', 'Lost').throwOnError())
     .data
 
+async function newJob(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: /^(Add|Create new)$/ }).click()
+  await page.getByText('Quote / Job').and(page.locator(':visible')).click()
+  const sheet = page.getByRole('dialog', { name: 'New job', exact: true })
+  await sheet.getByRole('button', { name: 'Select a customer' }).click()
+  return sheet
+}
+
 /** The way in which a new job is made tells whose it is. */
 const NEW_FOR = { again: CUSTOMER.priya, anew: CUSTOMER.owen }
 
@@ -170,6 +178,35 @@ export const CONSOLE_JOBS: WrittenKind[] = [
     stored: async (owner, way) =>
       (await owner.from('job_pay').select('hourly_rate').eq('job_id', FIELD[way]).throwOnError()).data,
     expected: [{ hourly_rate: 31 }],
+  },
+  {
+    name: 'when somebody worked on a job',
+    open: async (page, way) => {
+      await onJob(page, way, INSPECTED)
+      const pay = card(page, 'Pay')
+      const started = pay.getByRole('region', { name: 'Theo Grant', exact: true }).getByLabel('Started')
+      const [year, month, day, hour] = (await started.inputValue()).split(/\D/)
+      await started.focus()
+      await page.keyboard.type(`${month}${day}${year}${hour}05`)
+      return pay.getByRole('heading', { name: 'Pay' })
+    },
+    stored: async (owner, way) => {
+      const worked = { job_id: INSPECTED[way], employee_id: EMPLOYEE.tech2 }
+      const { data } = await owner.from('job_work_sessions').select('started_at').match(worked).throwOnError()
+      return data.map(({ started_at }) => new Date(started_at).getMinutes())
+    },
+    expected: [5],
+  },
+  {
+    name: 'the notes of a job',
+    open: async (page, way) => {
+      await onJob(page, way)
+      await page.getByLabel('Internal notes').fill('Gate 12')
+      // Leaving the field stores them.
+      return card(page, 'Notes').getByRole('heading', { name: 'Notes' })
+    },
+    stored: storedIn('notes'),
+    expected: { notes: 'Gate 12' },
   },
   {
     name: 'the lines of a job',
@@ -279,19 +316,28 @@ export const CONSOLE_JOBS: WrittenKind[] = [
     messages: ['Your vehicle inspection'],
   },
   {
+    name: 'a new customer for a job',
+    open: async (page, way) => {
+      await newJob(page)
+      await page.getByRole('button', { name: 'Add customer' }).click()
+      await page.getByLabel('First name').fill(`Lou ${way}`)
+      return page.getByRole('button', { name: 'Save customer' })
+    },
+    stored: async (owner, way) =>
+      (await owner.from('customers').select('full_name').like('full_name', `Lou ${way}%`)).data,
+    expected: (way: Way) => [{ full_name: `Lou ${way}` }],
+    log: [/^Customer Lou \w+ created/],
+  },
+  {
     name: 'a new job',
     open: async (page, way) => {
-      await page.goto('/admin/?b=demo')
-      await page.getByRole('button', { name: /^(Add|Create new)$/ }).click()
-      await page.getByText('Quote / Job').and(page.locator(':visible')).click()
-      const sheet = page.getByRole('dialog', { name: 'New job', exact: true })
-      await sheet.getByLabel('Title').fill('Lost')
-      await sheet.getByRole('button', { name: 'Select a customer' }).click()
+      const sheet = await newJob(page)
       await page.getByRole('searchbox', { name: 'Search customers' }).fill(way === 'again' ? 'Priya' : 'Owen')
       await page
         .getByRole('dialog', { name: 'Select a customer' })
         .getByRole('button', { name: /Priya|Owen/ })
         .click()
+      await sheet.getByLabel('Title').fill('Lost')
       await sheet.getByRole('button', { name: 'Add service' }).first().click()
       await page
         .getByRole('dialog', { name: 'Add service' })
