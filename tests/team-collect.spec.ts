@@ -12,6 +12,9 @@ test.beforeEach(async ({ owner }) => {
   expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
 })
 
+/** Each read is tried for seven seconds, one before the charge and one after it. */
+const LATE = { timeout: 30_000 }
+
 const sheet = (page: Page) =>
   page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received|Payment Not Saved)$/ })
 const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
@@ -212,7 +215,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(LATE)
 
   await press(page, 'Back')
   await expect(sheet(page)).toBeFocused()
@@ -221,7 +224,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await press(page, 'Finish that charge')
   await local('switches', undefined, 'DELETE')
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible()
+  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible(LATE)
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toMatchObject([{ payment_method: 'Square' }])
 })
 
@@ -235,7 +238,7 @@ test('a page that a network sends in place of the answer counts as none', async 
   const signInOfHotel = { contentType: 'text/html', body: '<!doctype html><title>Welcome to our Wi-Fi</title>' }
   await page.route(/\/(rest|functions)\/v1\//, (route) => route.fulfill(signInOfHotel))
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(LATE)
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toEqual(before)
 
   await press(page, 'Back')
@@ -255,7 +258,7 @@ test('a card is charged only when the answer names its payment', async ({ page, 
   await enterCard(page)
   await page.route('**/functions/v1/square-payment', (route) => route.fulfill({ json: { status: 'signed out' } }))
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(LATE)
   expect(await paymentsOf(owner, JOB.todayCompany)).toEqual(before)
 })
 
@@ -276,7 +279,7 @@ test('signing leads back to the card, and a charge that arrived after all asks n
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(LATE)
   await press(page, 'Back')
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByRole('button', { name: 'Finish that charge' })).toBeVisible()
