@@ -1,6 +1,7 @@
 import './pane.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../shared/business/activity-log.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
@@ -43,6 +44,7 @@ export class PaneForm<D extends object> implements PaneView {
       await work()
     } catch (error) {
       this.loadFailure = messageOf(error)
+      askAgain(error, () => this.loadFailure && this.host?.isConnected && this.load(work))
     }
     this.isLoading = false
     this.redraw()

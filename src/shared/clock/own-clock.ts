@@ -1,5 +1,6 @@
 import { type Tick, tick } from '../business/collections.ts'
 import { today } from '../business/today.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
@@ -43,6 +44,8 @@ interface Press {
 export class OwnClock {
   /** Of the last days, oldest first. */
   shifts: readonly Shift[] = []
+  /** Until the first answer nobody knows whether the person is on the clock, and a press could mean anything. */
+  isKnown = false
   since: Date | null = null
   lunchSince: Date | null = null
   busy = false
@@ -60,11 +63,12 @@ export class OwnClock {
    * Never fails: without an answer the last known state stays. Others' changes have it read at any moment, also between a
    * press and its outcome: no reading waits for another one, whose answer may never come.
    */
-  async load(): Promise<void> {
+  readonly load = async (): Promise<void> => {
     try {
       await this.read(tick())
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
+      askAgain(error, this.load)
     }
     this.options.draw()
   }
@@ -84,6 +88,7 @@ export class OwnClock {
     this.shifts = shifts
     this.since = shift?.clockIn ?? null
     this.shiftId = shift?.id ?? null
+    this.isKnown = true
     if (!shift) {
       this.lunchSince = null
       return
@@ -105,7 +110,7 @@ export class OwnClock {
   }
 
   async toggle(): Promise<void> {
-    if (this.busy) return
+    if (this.busy || !this.isKnown) return
     await this.press({
       running: 'busy',
       since: () => this.since,

@@ -1,6 +1,7 @@
 import { newId } from '../rules/values/new-id.ts'
 import './schedule.css'
 import { html } from 'lit-html'
+import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { messageOf } from '../platform/rows.ts'
 import { type Answer, callFunction } from '../platform/server-functions.ts'
@@ -58,7 +59,7 @@ export function openTextSheet(options: TextSheetOptions): void {
     if (gather) {
       data = { ...data, ...(await gather.details()) }
       if (!open) return
-      show(PREPARING)
+      if (state === 'waiting') show(PREPARING)
     }
     try {
       const { body } = await call({ ...data, preview: true }, "Couldn't prepare the message.")
@@ -69,8 +70,9 @@ export function openTextSheet(options: TextSheetOptions): void {
       sheet.saveBtn.focus({ preventScroll: true })
     } catch (error) {
       if (!open) return
+      if (state === 'waiting') showToast(messageOf(error), 'error')
       show(messageOf(error), 'failed')
-      showToast(messageOf(error), 'error')
+      askAgain(error, () => open && prepare())
     }
   }
 
