@@ -4,6 +4,7 @@ import { appendFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Plugin as PostcssPlugin, Rule } from 'postcss'
 import { build, defineConfig, type Plugin } from 'vite'
+import { contentPolicy } from './backend/content-policy.ts'
 
 /** The oldest browsers that people use. The README names them, and the linter refuses what they lack. */
 export const BROWSERS = ['safari16.4', 'ios16.4', 'chrome124', 'firefox127']
@@ -90,6 +91,17 @@ const hoverForPointers: PostcssPlugin = {
   },
 }
 
+/** For the host, which has to send it: the hashes of the scripts in the pages' heads are other ones with each version. */
+const policyForHost: Plugin = {
+  name: 'policy-for-host',
+  writeBundle(_, files) {
+    const pages = Object.entries(files).flatMap(([name, file]) =>
+      name.endsWith('.html') && file.type === 'asset' ? String(file.source) : [],
+    )
+    console.log(`\nContent-Security-Policy: ${contentPolicy(pages)}\n`)
+  },
+}
+
 async function plainScript(input: string): Promise<string> {
   const built = await build({
     configFile: false,
@@ -129,7 +141,13 @@ export default defineConfig(({ mode }) => {
     publicDir: at('public'),
     envDir: at('.'),
     appType: 'mpa',
-    plugins: [sharedHead, inlineScripts, themeStylesFirst, offlinePageAnew, forJourneys && patternsAfterwards],
+    plugins: [
+      sharedHead,
+      inlineScripts,
+      themeStylesFirst,
+      offlinePageAnew,
+      forJourneys ? patternsAfterwards : !patterns && policyForHost,
+    ],
     css: { postcss: { plugins: [hoverForPointers] } },
     build: {
       outDir: at(forJourneys || patterns ? '.data/site' : 'dist'),

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
+import { contentPolicy } from './content-policy.ts'
 import { bestFor, packed } from './server/packing.ts'
 
 const TYPES: Record<string, string> = {
@@ -69,6 +70,7 @@ export function staticSite(folder: string) {
     ready.set(version, answer)
     res.writeHead(200, {
       'Content-Type': type,
+      ...(extname(file) === '.html' && { 'Content-Security-Policy': contentPolicy([await readFile(file, 'utf8')]) }),
       'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'max-age=31536000, immutable' : 'no-cache',
       ...answer.headers,
     })

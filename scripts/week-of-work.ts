@@ -140,7 +140,8 @@ export async function workAWeek(system: RunningSystem, week = 0): Promise<void> 
   await rpc('customer_credit_add', { p_customer: CUSTOMER.nora, p_amount: 30, p_reason: 'Late', p_id: randomUUID() })
   const gift = { id: randomUUID(), business_id: 'demo', name: 'eGift card', initial_amount: 100 }
   await insert('gift_cards', gift)
-  const redeem = { action: 'redeem_job', businessId: 'demo', giftCardId: gift.id, id: randomUUID(), amount: 40 }
+  const { data: stored } = await owner.from('gift_cards').select('code').eq('id', gift.id).single().throwOnError()
+  const redeem = { action: 'redeem_job', businessId: 'demo', code: stored.code, id: randomUUID(), amount: 40 }
   await serve('gift-cards', { ...redeem, jobNumber: await numberOf(approved) })
 
   // Time: a shift on the phone, one by hand, the lunch, a series without an end of which one day is another.

@@ -76,7 +76,7 @@ test('a request arrives live and becomes a job with all that was booked, while a
   expect(made?.payments.reduce((sum, payment) => sum + payment.amount, 0)).toBe(80)
 
   await convert(second, name)
-  await expect(second.getByText(/was not converted\. It is already job #\d+\./)).toBeVisible()
+  await expect(second.getByText(/^This booking is already job #\d+\.$/)).toBeVisible()
   await expect(card(second, name)).toHaveCount(0)
 })
 
@@ -141,6 +141,44 @@ test('a conversion that breaks off is finished with the same job', async ({ page
   const jobs = await jobsOf(owner, name)
   expect(jobs).toHaveLength(1)
   expect(jobs[0]?.payments).toEqual([{ payment_method: 'Square', amount: 50 }])
+})
+
+test('a conversion that hears no first answer to any of its steps makes one job, and tells of it once', async ({
+  page,
+  local,
+  owner,
+}) => {
+  await signIn(page, 'owner')
+  const name = 'Hedda Norling'
+  const paid = { deposit: 130, giftCode: GIFT_CODE.unused, service_date: '2031-05-12' }
+  const { bookingId } = (await local('booking', request(name, paid))) as { bookingId: string }
+  const button = card(page, name).getByRole('button', { name: /^(Convert to Job|Finish converting)$/ })
+  await expect(button).toBeVisible()
+  const lost = new Set<string>()
+  await page.route(/\/(rest|functions)\/v1\//, async (route) => {
+    const asked = route.request()
+    const step = `${asked.method()} ${asked.url()} ${asked.method() === 'PATCH' ? asked.postData() : ''}`
+    if (asked.method() === 'GET' || /rpc\/(get_|changed_)/.test(step) || lost.has(step)) return route.continue()
+    lost.add(step)
+    await route.fetch()
+    return route.abort('connectionreset')
+  })
+  await expect(async () => {
+    if (await button.isVisible()) await button.click({ timeout: 1_000 })
+    await expect(card(page, name)).toHaveCount(0, { timeout: 1_500 })
+  }).toPass()
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
+  expect(lost.size).toBeGreaterThan(7)
+
+  const [job, ...others] = await jobsOf(owner, name)
+  expect(others).toEqual([])
+  expect(job?.payments.map(({ amount }) => amount).sort()).toEqual([100, 30])
+  expect(job?.job_items).toHaveLength(1)
+  const { data } = await owner.from('activity_log').select('message').eq('entity_id', bookingId).order('created_at')
+  expect(data).toEqual([
+    { message: expect.stringContaining('— Job created from online booking') },
+    { message: expect.stringContaining(`— Original booking preserved — ${name}`) },
+  ])
 })
 
 test('a request is dismissed only when the server took it', async ({ page, local }) => {

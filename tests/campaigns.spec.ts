@@ -41,7 +41,7 @@ test('an offer goes to a chosen group, once, though its first answer got lost', 
 
   await local('switches', { 'fn:send-campaign': 'lost!' })
   await send(page, 'Send now to 2')
-  await expect(page.getByText('No connection.')).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await local('switches', undefined, 'DELETE')
   await expect(message(page)).toHaveValue('15% off this week.')
   await send(page, 'Send now to 2')

@@ -20,20 +20,23 @@ for (const edited of EDITED_FORMS) {
     const [value] = await stored(owner)
     await fill.one(form, values.one)
     let lost = 0
-    await page.route(writes, async (route) => {
-      if (route.request().method() === 'GET') return route.continue()
-      await route.fetch()
+    const backEnd = /\/(rest|functions)\/v1\//
+    // Nor can the page look what became of it.
+    await page.route(backEnd, async (route) => {
+      if (lost) return route.abort()
+      if (route.request().method() === 'GET' || !writes.test(route.request().url())) return route.continue()
       lost++
+      await route.fetch()
       return route.abort()
     })
     await form.getByRole('button', { name: save, exact: true }).click()
     const failure = form
       .getByRole('alert')
       .filter({ hasText: /\S/ })
-      .or(form.getByText(/^(Save failed|Could not save)/))
+      .or(form.getByText(/^(Save failed|Could not save|No answer)/))
     await expect(failure.first()).toBeVisible()
     expect(lost).toBeGreaterThan(0)
-    await page.unroute(writes)
+    await page.unroute(backEnd)
 
     await fill.one(form, edited.before)
     await form.getByRole('button', { name: save, exact: true }).click()

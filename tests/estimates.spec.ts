@@ -311,7 +311,30 @@ test('an expired estimate is sent with a new date alone', async ({ page, local, 
   expect(data).toEqual({ valid_until: '2031-05-06' })
 })
 
-test('a conversion that breaks off gives the estimate its state back', async ({ page, local, owner }) => {
+test('an estimate that is entered again after no answer is made once', async ({ page, local, owner }) => {
+  await signIn(page, 'owner')
+  const editor = dialog(page, 'New Estimate')
+  const enter = async () => {
+    await newEstimate(page)
+    await editor.getByLabel('Name', { exact: true }).fill('Sofia Renner')
+    await editor.getByRole('button', { name: 'Custom item' }).click()
+    await page.keyboard.type('Hand wash')
+    await editor.getByLabel('Price').fill('90')
+    await editor.getByRole('button', { name: 'Save draft' }).click()
+  }
+  await local('switches', { 'rest:proposals': 'lost!' })
+  await enter()
+  await expect(editor.getByText('No answer. It may have been saved.')).toBeVisible({ timeout: 30_000 })
+  await editor.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+  await local('switches', undefined, 'DELETE')
+  await enter()
+  await expect(dialog(page, /^Estimate EST-/)).toContainText('Sofia Renner')
+  const { data } = await owner.from('proposals').select('price').eq('customer_name', 'Sofia Renner').throwOnError()
+  expect(data).toEqual([{ price: 90 }])
+})
+
+test('a conversion that is refused leaves the estimate to its customer', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   await openProposals(page)
   await openEstimate(page, 'Owen Fairchild')
@@ -321,20 +344,12 @@ test('a conversion that breaks off gives the estimate its state back', async ({ 
       .click()
     await page.getByRole('button', { name: 'Convert', exact: true }).click()
   }
-  const jobs = async () => (await owner.from('jobs').select('id').eq('id', ESTIMATE.expired)).data
   const stored = async () =>
     (await owner.from('proposals').select('status,converted_to_job_id').eq('id', ESTIMATE.expired).single()).data
 
-  await local('switches', { 'rest:proposals': '500!' })
-  await convert()
-  await expect(page.getByText(/^The proposal was not converted. The server/)).toBeVisible()
-  expect(await jobs()).toEqual([])
-  await local('switches', undefined, 'DELETE')
-  // The page reads jobs by itself, too.
-  await local('switches', { 'rest:jobs': '403!' })
+  await local('switches', { 'rpc:estimate_convert': '403' })
   await convert()
   await expect(page.getByText(/^The proposal was not converted. You may not do this/)).toBeVisible()
-  await local('switches', undefined, 'DELETE')
   expect(await stored()).toEqual({ status: 'Sent', converted_to_job_id: null })
 
   await convert()

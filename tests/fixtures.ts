@@ -61,7 +61,13 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
     await use(context)
   },
   page: async ({ page }, use) => {
+    const refused: string[] = []
+    page.on('console', (message) => {
+      if (/Content Security Policy/.test(message.text())) refused.push(message.text())
+    })
     await use(page)
+    // A hosted page would lack whatever this is.
+    expect(refused).toEqual([])
     // An answer that the journey changes may still be on its way.
     if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
   },

@@ -97,7 +97,7 @@ test('each refusal is told in words, and what was written stays and goes out onc
     [{ sms: 'skip:rate_limited' }, 'Too many texts to this number'],
     [{ sms: 'skip:opted_out' }, 'This number replied STOP.'],
     [{ sms: 'fail' }, 'The text could not be sent.'],
-    [{ 'fn:send-sms': 'lost!' }, 'No connection.'],
+    [{ 'fn:send-sms': 'lost!' }, 'No answer. It may have been saved.'],
   ] as const) {
     await local('switches', outcome)
     await send(page)

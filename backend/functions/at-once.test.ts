@@ -86,12 +86,12 @@ it('refunds never give back more than was paid', async () => {
 })
 
 it('a gift card pays for several jobs what it holds', async () => {
-  const [card] = await desk.rows<{ id: string }>(
-    `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Busy', 100) returning id`,
+  const [card] = await desk.rows<{ id: string; code: string }>(
+    `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Busy', 100) returning id, code`,
   )
   const jobs = await atOnce(10, () => newJob(30))
   await atOnce(20, (index) =>
-    ask(giftCards, { action: 'redeem_job', businessId: 'demo', amount: 30, giftCardId: card?.id, ...jobs[index % 10] }),
+    ask(giftCards, { action: 'redeem_job', businessId: 'demo', amount: 30, code: card?.code, ...jobs[index % 10] }),
   )
   expect(await numbers('select balance as n from gift_cards where id = $1', [card?.id])).toEqual([0])
   const paid = 'select sum(amount) as n from payments where job_id = any ($1)'
@@ -137,6 +137,7 @@ it('a campaign that is started several times goes out once', async () => {
 })
 
 it('no address gets more than ten messages within minutes, also when they are sent at once', async () => {
+  await desk.rows(`insert into customers (business_id, full_name, email) values ('demo', 'Crowd', 'crowd@example.com')`)
   const data = { customerEmail: 'crowd@example.com', service: 'Wash\r\nBcc: all@example.com' }
   await atOnce(30, () => ask(sendEmail, { action: 'reminder_24h', businessId: 'demo', data }))
   await atOnce(30, () =>

@@ -85,6 +85,9 @@ it('moves the sender from the default to an own domain or an own account', async
   const answer = await ask('connect_own_key', key)
   expect(answer).toMatchObject({ mode: 'own_key', status: 'verified', keyHint: '…cret' })
   expect(JSON.stringify(answer)).not.toContain('re_1234')
+  // Its first answer may have been lost.
+  expect(await ask('connect_own_key', key)).toEqual(answer)
+  expect(await desk.rows(`select from app.outbox where subject = 'Your Resend account works'`)).toHaveLength(1)
   expect(await ask('disconnect_own_key')).not.toHaveProperty('keyHint')
 })
 

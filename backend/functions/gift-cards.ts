@@ -5,7 +5,7 @@ import { as } from '../identity.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
-import { jobToPay } from './lib/jobs.ts'
+import { type Job, jobToPay } from './lib/jobs.ts'
 import { giftCard, type MailedGiftCard } from './lib/letters.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person, type Right } from './lib/people.ts'
@@ -14,12 +14,13 @@ import { refundCard } from './lib/square.ts'
 
 interface GiftCard extends MailedGiftCard {
   id: string
+  customer_id: string | null
   business_id: string
   voided_at: string | null
   source: string
 }
 
-/** The card that the request names by its id, when the caller may read it. A code that a customer shows is enough by itself. */
+/** The card that the request names by its id, when the caller may read it. */
 async function seenCard(call: Call, business: string): Promise<GiftCard> {
   const [card] = await as(call.db, { ...call.caller, business }, (tx) =>
     find<GiftCard>(tx, 'gift_cards', 'id = $1', [id(call.body.giftCardId)]),
@@ -109,16 +110,28 @@ async function refundSale(call: Call) {
   })
 }
 
+/** Without its code a card pays only for its own customer's jobs. A code that a customer shows is enough by itself. */
+async function cardToPayWith(call: Call, job: Job): Promise<GiftCard> {
+  const { giftCardId, code } = call.body
+  const byCode = 'business_id = $1 and code = $2'
+  if (!giftCardId) {
+    const [card] = await find<GiftCard>(call.db, 'gift_cards', byCode, [job.business_id, normalizeCode(code)])
+    if (!card) throw new Refusal(404, 'There is no gift card with this code.')
+    return card
+  }
+  await callerWith(call, job.business_id, 'giftcards.view')
+  const card = await rowOf<GiftCard>(call.db, 'gift_cards', giftCardId)
+  if (card.business_id !== job.business_id) throw new Refusal(404, 'Not found.')
+  if (!card.customer_id || card.customer_id !== job.customer_id) {
+    throw new Refusal(400, 'This card belongs to somebody else. Type its code.')
+  }
+  return card
+}
+
 async function redeemJob(call: Call) {
   const { business_id } = await businessOf(call.db, call.body.businessId)
   const { job, person: by } = await jobToPay(call, business_id, call.body.jobNumber)
-  const [card] = call.body.giftCardId
-    ? [await seenCard(call, business_id)]
-    : await find<GiftCard>(call.db, 'gift_cards', 'business_id = $1 and code = $2', [
-        business_id,
-        normalizeCode(call.body.code),
-      ])
-  if (!card) throw new Refusal(404, 'There is no gift card with this code.')
+  const card = await cardToPayWith(call, job)
   const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name, moveOf(call)]
   const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5, $6)', values)
   return { applied }

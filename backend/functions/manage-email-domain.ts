@@ -107,13 +107,15 @@ async function verify(call: Call) {
   })
 }
 
-/** Nothing is kept unless a test mail went out with the key. */
+/** Nothing is kept unless a test mail went out with the key. Asked again after a lost answer, it sends no second one. */
 async function connectOwnKey(call: Call) {
   const business = await ownerOf(call)
   const { email } = await callerWith(call, business.business_id, 'owner')
   const apiKey = text(call.body.apiKey)
   const from = mailAddress(call.body.fromEmail)
   if (!apiKey || apiKey.endsWith('bad')) throw new Refusal(400, 'Resend did not accept this API key.')
+  const { resend_api_key } = await secretsOf(call.db, business.business_id)
+  if (resend_api_key === apiKey && business.resend_from_email === from) return status(call)
   const sender: Sender = {
     email_mode: 'own_key',
     email_domain: null,

@@ -78,7 +78,7 @@ describe('a dismissed booking request', () => {
     const balance = Number(before?.balance)
     expect(await desk.ask(dismiss, 'tech', { bookingId: id })).toBe('403 You may not do this.')
     desk.switches.set({ refund: 'fail' })
-    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('502 The card processor refused the refund.')
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('400 The card processor refused the refund.')
     expect(await state(id)).toEqual(before)
 
     // The card has its money, and nobody heard of it: until that is settled the request can't become a job.
@@ -264,7 +264,7 @@ describe('card payments', () => {
     expect(await ask('manager', 700, 'owed_again')).toBe('400 Only $648.50 is left to refund on this payment.')
 
     desk.switches.set({ refund: 'fail' })
-    expect(await ask('manager', 648.5, 'owed_again')).toMatch(/^502 /)
+    expect(await ask('manager', 648.5, 'owed_again')).toMatch(/^400 The card processor refused/)
     desk.switches.set({ refund: 'unrecorded' })
     expect(await ask('manager', 648.5, 'owed_again')).toMatchObject({ recorded: false, warning: expect.any(String) })
     // The card did get its money back, so it can't get it twice.
@@ -281,7 +281,7 @@ describe('card payments', () => {
     const ask = (more = {}) => desk.ask(refund, 'manager', { ...body, ...more })
     // What the card processor refused may be asked for again.
     desk.switches.set({ refund: 'fail' })
-    expect(await ask()).toMatch(/^502 /)
+    expect(await ask()).toMatch(/^400 The card processor refused/)
     const [first, second] = await Promise.all([ask(), ask()])
     expect(first).toMatchObject({ recorded: true })
     expect(second).toEqual(first)
@@ -328,7 +328,7 @@ describe('gift cards', () => {
   })
 
   it('pay no more than the job owes', async () => {
-    const body = await redeem(JOB.todayCompany, { amount: 500, giftCardId: GIFT_CARD.partial })
+    const body = await redeem(JOB.todayCompany, { amount: 500, code: GIFT_CODE.partial })
     expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 77.87 })
     expect(await desk.ask(giftCards, 'manager', body)).toBe('400 Nothing is due on this job.')
   })
@@ -338,16 +338,16 @@ describe('gift cards', () => {
     ['void', '400 This gift card is void.'],
     ['used', '400 Nothing is left on this gift card.'],
   ] as const)('are refused when %s', async (card, answer) => {
-    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: GIFT_CARD[card] })
+    const body = await redeem(JOB.travelAndTax, { amount: 10, code: GIFT_CODE[card] })
     expect(await desk.ask(giftCards, 'manager', body)).toBe(answer)
   })
 
   it('pay up to the end of their last day', async () => {
-    const [card] = await desk.rows<{ id: string }>(
+    const [card] = await desk.rows<{ code: string }>(
       `insert into gift_cards (business_id, name, initial_amount, expires_at)
-        values ('demo', 'Until today', 10, app.today('demo')) returning id`,
+        values ('demo', 'Until today', 10, app.today('demo')) returning code`,
     )
-    const body = await redeem(JOB.travelAndTax, { amount: 10, giftCardId: card?.id })
+    const body = await redeem(JOB.travelAndTax, { amount: 10, code: card?.code })
     expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: 10 })
   })
 
@@ -367,7 +367,7 @@ describe('gift cards', () => {
       '400 This gift card has changed meanwhile: $100.00 is left. Check the amount.',
     )
     desk.switches.set({ refund: 'fail' })
-    expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^502 /)
+    expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^400 The card processor refused/)
     const twice = [sale, { ...sale, amount: 40 }].map((body) => desk.ask(giftCards, 'manager', body))
     expect(await Promise.all(twice)).toEqual([{ refunded: 60 }, '400 This gift card is void.'])
     expect(await desk.rows('select refunded_amount::float from gift_card_orders')).toEqual([{ refunded_amount: 60 }])
@@ -375,8 +375,8 @@ describe('gift cards', () => {
   })
 
   it('move money once, however often a request is repeated, and answer as the first time', async () => {
-    const [card] = await desk.rows<{ id: string }>(
-      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Repeated', 100) returning id`,
+    const [card] = await desk.rows<{ id: string; code: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Repeated', 100) returning id, code`,
     )
     const giftCardId = card?.id ?? ''
     const left = () => balance(giftCardId)
@@ -386,7 +386,7 @@ describe('gift cards', () => {
       expect(others).toEqual([first, first])
       return first
     }
-    const redeemed = { id: randomUUID(), ...(await redeem(JOB.travelAndTax, { amount: 30, giftCardId })) }
+    const redeemed = { id: randomUUID(), ...(await redeem(JOB.travelAndTax, { amount: 30, code: card?.code })) }
     expect(await repeated(redeemed)).toEqual({ applied: 30 })
     expect(await left()).toBe(70)
     const [payment] = await desk.rows<{ redemption_id: string }>('select redemption_id from payments where id = $1', [
@@ -405,13 +405,13 @@ describe('gift cards', () => {
   })
 
   it('give money back as store credit once the card is void', async () => {
-    const [card] = await desk.rows<{ id: string }>(
-      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Voided', 50) returning id`,
+    const [card] = await desk.rows<{ id: string; code: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'Voided', 50) returning id, code`,
     )
     const giftCardId = card?.id ?? ''
     const id = randomUUID()
     expect(
-      await desk.ask(giftCards, 'manager', { id, ...(await redeem(JOB.daySix, { amount: 20, giftCardId })) }),
+      await desk.ask(giftCards, 'manager', { id, ...(await redeem(JOB.daySix, { amount: 20, code: card?.code })) }),
     ).toEqual({ applied: 20 })
     await desk.ask(giftCards, 'manager', { action: 'void', giftCardId, reason: 'Lost' })
     const back = { action: 'return_to_card', id: randomUUID(), redemptionId: id }

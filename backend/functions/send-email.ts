@@ -1,12 +1,11 @@
 import { type AutomaticMail, mailChoices } from '../../src/shared/rules/messages/automatic.ts'
 import type { Call } from './call.ts'
 import { type Business, businessOf } from './lib/business.ts'
-import { byAction, dataOf, mailAddress } from './lib/fields.ts'
-import { estimateData, invoiceData, receiptData } from './lib/letter-data.ts'
+import { byAction, mailAddress } from './lib/fields.ts'
+import { appointmentData, estimateData, invoiceData, receiptData } from './lib/letter-data.ts'
 import { appointment, type Data, estimate, invoice, type Letter, receipt } from './lib/letters.ts'
 import { trySendMail } from './lib/mail.ts'
 import { sentOnce } from './lib/messages.ts'
-import { callerWith } from './lib/people.ts'
 
 /** A letter of which `read` checks the caller and gives the contents; `toggle` names the business's switch for it. */
 function letter(
@@ -23,18 +22,13 @@ function letter(
   }
 }
 
-async function jobData(call: Call, { business_id }: Business): Promise<Data> {
-  await callerWith(call, business_id, 'jobs.update')
-  return dataOf(call)
-}
-
 const letters = byAction({
   job_confirmed: letter(
-    jobData,
+    appointmentData,
     (business, data) => appointment(business, data, 'Confirmed', 'Your appointment is confirmed.'),
     'job_confirmed',
   ),
-  reminder_24h: letter(jobData, (business, data) =>
+  reminder_24h: letter(appointmentData, (business, data) =>
     appointment(business, data, 'Reminder', 'This is a reminder of your appointment.'),
   ),
   invoice_link: letter(invoiceData, invoice),

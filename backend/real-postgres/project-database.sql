@@ -20,7 +20,8 @@ grant all on auth.users, auth.sessions to postgres with grant option;
 
 create schema storage authorization supabase_storage_admin;
 grant usage on schema storage to postgres, anon, authenticated, service_role;
-create table storage.buckets (id text primary key, name text not null unique, public boolean default false, file_size_limit bigint);
+create table storage.buckets (id text primary key, name text not null unique, public boolean default false, file_size_limit bigint,
+  allowed_mime_types text[]);
 create table storage.objects (
   id uuid primary key default gen_random_uuid(),
   bucket_id text references storage.buckets,

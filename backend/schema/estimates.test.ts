@@ -123,6 +123,35 @@ describe('the job of an estimate', () => {
     expect(await jobOf({ service_description: 'Hand wash' })).toMatchObject({ total: 100, lines: [old] })
   })
 
+  it('stands with its customer and its lines in the log, or nothing changed', async () => {
+    const byHand = (id: string, knowsAnswer = false, job: object = { status: 'Quote', source: 'team' }) =>
+      staff.value(manager(), 'select estimate_convert($1, $2, $3, $4)', [
+        id,
+        knowsAnswer,
+        JSON.stringify(job),
+        JSON.stringify({ full_name: 'Ann Lee', receive_reminders: true, receive_offers: false }),
+      ])
+    const made = (id: string) =>
+      staff.rows(
+        null,
+        `select customers.full_name, jobs.total::int, proposals.status, (
+          select string_agg(message, ' / ') from activity_log where entity_id = proposals.id::text and entity = 'job') as log
+        from proposals left join jobs on jobs.id = converted_to_job_id left join customers on customers.id = jobs.customer_id
+        where proposals.id = $1`,
+        [id],
+      )
+    const log = expect.stringMatching(/^Job #\d+ · Service — Job created from proposal EST-\d+$/)
+    const declined = await newEstimate({ status: 'Declined', declined_at: MOMENT })
+    const open = { full_name: null, total: null, log: null }
+    expect(await byHand(declined)).toBe(false)
+    expect(await made(declined)).toEqual([{ ...open, status: 'Declined' }])
+    await expect(byHand(declined, true, { status: 'Done' })).rejects.toThrow('A job has no such status.')
+    expect(await made(declined)).toEqual([{ ...open, status: 'Declined' }])
+    expect(await byHand(declined, true)).toBe(true)
+    expect(await byHand(declined, true)).toBe(false)
+    expect(await made(declined)).toEqual([{ full_name: 'Ann Lee', total: 100, status: 'Accepted', log }])
+  })
+
   it('is taxed as the estimate said', async () => {
     const line = (price: number, more = {}) => ({ id: `i${price}`, name: 'Wash', qty: 1, price, ...more })
     const costs = async (lines: object[]) => {

@@ -235,17 +235,24 @@ it('work that a phone without a signal tells later counts from when it was, but 
   const tech = staff.who('tech')
   await staff.rows(tech, `update jobs set status = 'In Progress', start_time = ${ago(3)} where id = $1`, [job])
   await staff.rows(tech, `update jobs set status = 'Completed', end_time = ${ago(1)} where id = $1`, [job])
-  expect(
-    await staff.rows(
+  const worked = () =>
+    staff.rows(
       null,
       `select employee_id as person, round(extract(epoch from ended_at - started_at) / 60)::int as minutes
         from job_work_sessions where job_id = $1 order by started_at`,
       [job],
-    ),
-  ).toEqual([
+    )
+  expect(await worked()).toEqual([
     { person: EMPLOYEE.tech, minutes: 2 },
     { person: EMPLOYEE.manager, minutes: 1 },
   ])
+
+  // Sent only the next morning.
+  await staff.rows(null, 'delete from job_work_sessions where job_id = $1', [job])
+  await staff.rows(null, `update jobs set status = 'Confirmed' where id = $1`, [job])
+  await staff.rows(tech, `update jobs set status = 'In Progress', start_time = ${ago(1500)} where id = $1`, [job])
+  await staff.rows(tech, `update jobs set status = 'Completed', end_time = ${ago(1380)} where id = $1`, [job])
+  expect(await worked()).toContainEqual({ person: EMPLOYEE.tech, minutes: 120 })
 })
 
 describe('a job left In Progress', () => {
@@ -325,8 +332,9 @@ it('records when a vehicle came to the shop, and lets managers correct it', asyn
   // Somebody whose screen still offers it, or whose answer got lost.
   expect(await mark('manager')).toEqual(first)
   await expect(mark('tech', null, true)).rejects.toThrow('You may not do this.')
-  await mark('manager', '2026-03-03T13:12:00Z')
-  expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })
+  for (const _ of ['first', 'again']) await mark('manager', '2026-03-03T13:12:00Z')
+  for (const _ of ['first', 'again'])
+    expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })
   const lines = await staff.rows<{ message: string }>(
     null,
     'select message from activity_log where entity_id = $1 order by created_at',

@@ -6,6 +6,7 @@ import { passwordLink } from './password-links.ts'
 import { passwordMatches } from './passwords.ts'
 import type { Backend } from './server.ts'
 import { bearerOf, hashed, sessionOf } from './tokens.ts'
+import { Tries } from './tries.ts'
 
 const SESSION_SECONDS = 3600
 /** A device that asks for no new token for so long has to sign in again. */
@@ -50,14 +51,30 @@ function sessionAnswer(backend: Backend, user: User, sessionId: string, refreshT
 const forgetIdleSessions = (db: PGlite) =>
   db.query('delete from auth.sessions where used_at < now() - make_interval(days => $1)', [IDLE_DAYS])
 
+const anyHash = async (db: PGlite) =>
+  (
+    await db.query<{ password_hash: string }>(
+      'select password_hash from auth.users where password_hash is not null limit 1',
+    )
+  ).rows[0]?.password_hash
+
+const tries = new Tries()
+
 async function signIn(backend: Backend, db: PGlite, fields: Record<string, unknown>): Promise<Answer> {
+  const email = String(fields.email ?? '')
+    .trim()
+    .toLowerCase()
   const { rows } = await db.query<User & { password_hash: string | null }>(
-    'select * from auth.users where lower(email) = lower($1)',
-    [String(fields.email ?? '').trim()],
+    'select * from auth.users where lower(email) = $1',
+    [email],
   )
   const user = rows[0]
-  if (!(await passwordMatches(String(fields.password ?? ''), user?.password_hash)) || !user)
-    throw new Failure(400, 'Invalid login credentials', 'invalid_credentials')
+  const isRight = await tries.run(email, async () => {
+    // An address that nobody has takes as long as the others, else the time would tell which ones exist.
+    const isSame = await passwordMatches(String(fields.password ?? ''), user?.password_hash ?? (await anyHash(db)))
+    return isSame && Boolean(user?.password_hash)
+  })
+  if (!isRight || !user) throw new Failure(400, 'Invalid login credentials', 'invalid_credentials')
   await forgetIdleSessions(db)
   const refreshToken = randomBytes(24).toString('base64url')
   const session = await db.query<{ id: string }>(

@@ -51,6 +51,18 @@ it('bookings ask for what the business offers', async () => {
   const owner = await server.signIn('owner')
   const { data } = await owner.from('bookings').select('id').eq('full_name', booking.full_name)
   expect(data).toHaveLength(1)
+
+  // What the page doesn't ask for isn't the customer's to say.
+  const { id: service_id } = (
+    await owner.from('business_services').select('id').eq('package', 'premium').limit(1).single()
+  ).data!
+  const cheap = { ...booking, full_name: 'Bo', email: 'bo@example.com', service_id, service_time: '1:00 PM' }
+  expect(await fill(path, { ...cheap, subtotal: '1', deposit: '0', addons: '[{}]' })).toContain('Thank you.')
+  const stored = await owner.from('bookings').select('subtotal,deposit,addons').eq('full_name', 'Bo').single()
+  expect(stored.data).toMatchObject({ addons: null })
+  expect(stored.data!.subtotal).toBeGreaterThan(100)
+  expect(stored.data!.deposit).toBeGreaterThan(0)
+  expect(await fill(path, { ...cheap, address: 'x'.repeat(1001) })).toContain('Use at most 1,000 letters')
 })
 
 it('a page carries out no other call than its forms have', async () => {

@@ -321,7 +321,8 @@ it('a gift card bought online can be used at once', async () => {
   await customer('gift-order', { productId: GIFT_PRODUCT.egift, amount: 50, purchaserEmail: 'sam@example.com' })
   const mails = await desk.rows(`select body ~ 'Code: ' as code from app.outbox where to_address = 'sam@example.com'`)
   expect(mails).toEqual([{ code: true }])
-  const redeem = { action: 'redeem_job', businessId: 'demo', jobNumber: job?.job_number, amount: 75, giftCardId }
+  const [card] = await desk.rows<{ code: string }>('select code from gift_cards where id = $1', [giftCardId])
+  const redeem = { action: 'redeem_job', businessId: 'demo', jobNumber: job?.job_number, amount: 75, code: card?.code }
   expect(await desk.ask(giftCards, 'manager', redeem)).toEqual({ applied: 75 })
 })
 

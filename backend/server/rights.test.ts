@@ -39,7 +39,7 @@ describe('people with jobs of their own', () => {
   const OWN = ['Birthday card', 'Duplicate card', 'Holiday card', 'Thank you card', 'Welcome card']
   it.each([
     ['owner', [...OWN, 'Spring raffle', 'eGift Card'].sort()],
-    ['tech', OWN],
+    ['tech', []],
     ['cut', []],
     ['contractor', []],
     ['harbor', []],
@@ -50,11 +50,67 @@ describe('people with jobs of their own', () => {
 
   it('spend the card of somebody else only with its code', async () => {
     const pay = { action: 'redeem_job', businessId: 'demo', jobNumber: await jobNumber(JOB.todayConfirmed), amount: 5 }
-    expect(await call('tech', 'gift-cards', { ...pay, giftCardId: GIFT_CARD.online })).toBe('Not found.')
+    const { data: known } = await people.tech.rpc('gift_cards_of_job', { p_job: JOB.todayConfirmed })
+    expect(known).toMatchObject([{ id: GIFT_CARD.partial, ending: GIFT_CODE.partial.slice(-4), balance: 120 }])
+    expect((await people.tech.rpc('gift_cards_of_job', { p_job: JOB.todayCompany })).data).toEqual([])
+    const others = 'This card belongs to somebody else. Type its code.'
+    for (const who of ['tech', 'owner'] as const) {
+      expect(await call(who, 'gift-cards', { ...pay, giftCardId: GIFT_CARD.unused })).toBe(others)
+    }
     expect(await call('tech', 'gift-cards', { ...pay, giftCardId: GIFT_CARD.partial })).toEqual({ applied: 5 })
     expect(await call('tech', 'gift-cards', { ...pay, code: GIFT_CODE.online })).toEqual({ applied: 5 })
     const change = { action: 'adjust', giftCardId: GIFT_CARD.online, amount: 500, reason: 'x' }
     expect(await call('cut', 'gift-cards', change)).toBe('Not found.')
+  })
+
+  it('write nothing to customers in the name of the business', async () => {
+    const invoice = (texts: object) =>
+      people.tech.from('invoices').insert({ id: crypto.randomUUID(), job_id: JOB.todayConfirmed, ...texts })
+    expect((await invoice({ comment: 'Please pay at this other address.' })).error?.message).toBe(
+      'You may not do this.',
+    )
+    expect((await invoice({ title: 'Pay here' })).error?.message).toBe('You may not do this.')
+    expect((await invoice({})).error).toBeNull()
+
+    const remind = (customerEmail: string, service: string) =>
+      call('owner', 'send-email', { action: 'reminder_24h', businessId: 'demo', data: { customerEmail, service } })
+    expect(await remind('stranger@example.com', 'Wash')).toBe('This email address does not belong to a customer.')
+    expect(await remind('nora@example.com', 'Wash https://evil.example/pay or evil.example/pay now')).toEqual({
+      sent: true,
+    })
+    const outbox = await fetch(`${server.origin}/local/v1/outbox?to=nora@example.com`)
+    const mails = (await outbox.json()) as { subject: string }[]
+    expect(mails.map(({ subject }) => subject)).toContain('Reminder: Wash or now')
+  })
+
+  it('sign inspections with their own name and time, in a form that every page can draw', async () => {
+    const add = (content: object) =>
+      people.tech
+        .from('job_inspections')
+        .insert({ job_id: JOB.todayConfirmed, phase: 'before', ...content })
+        .select('completed_at,completed_by')
+    for (const content of [
+      { marks: [{ x: 0.5, y: 0.5, type: 'dent' }] },
+      { marks: { id: 'x' } },
+      { photos: [7] },
+      { checklist: { paint: 'ok' } },
+    ])
+      expect((await add(content)).error?.message).toBe("This inspection can't be read.")
+    const { data } = await add({ completed_by: 'Olivia Hart', completed_at: '2026-01-01T12:00:00Z' })
+    expect(data).toMatchObject([{ completed_by: 'Tessa Ruiz' }])
+    expect(Date.now() - Date.parse(data![0]!.completed_at!)).toBeLessThan(86_500_000)
+  })
+
+  it('add pictures alone, and for their own jobs', async () => {
+    const bucket = people.tech.storage.from('job-photos')
+    const photo = (type: string) => new Blob([new Uint8Array([255, 216, 255])], { type })
+    const own = `${await jobNumber(JOB.todayConfirmed)}/before/1.jpg`
+    expect((await bucket.upload(own, photo('text/html'))).error?.message).toMatch(/not supported/)
+    expect((await bucket.upload('sign-in.html', photo('image/jpeg'))).error).not.toBeNull()
+    expect((await people.contractor.storage.from('job-photos').upload(own, photo('image/jpeg'))).error).not.toBeNull()
+    expect((await bucket.upload(own, photo('image/jpeg'))).error).toBeNull()
+    const remove = async (who: Role) => (await people[who].storage.from('job-photos').remove([own])).data?.length
+    expect([await remove('tech'), await remove('harbor'), await remove('owner')]).toEqual([0, 0, 1])
   })
 
   it('ask for changes of a job in few words, and a few times', async () => {

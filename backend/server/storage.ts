@@ -16,6 +16,9 @@ const BUCKETS: Record<string, boolean> = {
   'message-photos': false,
 }
 
+/** What the apps send. Anything else could be a page, or a program, under the service's own address. */
+const PICTURES = /^image\/(jpeg|png|webp|gif|heic|heif|avif)$/
+
 interface Place {
   bucket: string
   path: string
@@ -28,11 +31,23 @@ function placeOf(bucket: string | undefined, path: string): Place {
   return { bucket, path }
 }
 
-async function may(db: PGlite, who: Identity, right: 'read' | 'add' | 'delete', place: Place): Promise<boolean> {
+async function may(db: PGlite, who: Identity, right: 'read' | 'add', { bucket, path }: Place): Promise<boolean> {
   const { rows } = await as(db, who, (tx) =>
-    tx.query<{ allowed: boolean | null }>(`select app.may_${right}_file($1, $2) as allowed`, [
-      place.bucket,
-      place.path,
+    tx.query<{ allowed: boolean | null }>(`select app.may_${right}_file($1, $2) as allowed`, [bucket, path]),
+  )
+  return rows[0]?.allowed === true
+}
+
+async function mayDelete(db: PGlite, who: Identity, { bucket, path }: Place): Promise<boolean> {
+  const { rows: files } = await db.query<{ owner: string | null }>(
+    'select owner from storage.objects where bucket = $1 and path = $2',
+    [bucket, path],
+  )
+  const { rows } = await as(db, who, (tx) =>
+    tx.query<{ allowed: boolean | null }>('select app.may_delete_file($1, $2, $3) as allowed', [
+      bucket,
+      path,
+      files[0]?.owner ?? null,
     ]),
   )
   return rows[0]?.allowed === true
@@ -65,6 +80,7 @@ async function sentFile(req: IncomingMessage): Promise<{ type: string; bytes: Ui
 
 async function upload(db: PGlite, who: Identity, place: Place, req: IncomingMessage): Promise<Answer> {
   const { type, bytes } = await sentFile(req)
+  if (!PICTURES.test(type)) throw new Failure(415, `mime type ${type} is not supported`, 'invalid_mime_type')
   if (!(await may(db, who, 'add', place)))
     throw new Failure(403, 'new row violates row-level security policy', 'AccessDenied')
   const { affectedRows } = await db.query(
@@ -113,7 +129,7 @@ async function download(db: PGlite, { bucket, path }: Place): Promise<Answer> {
 async function remove(db: PGlite, who: Identity, places: Place[]): Promise<Answer> {
   const removed: object[] = []
   for (const place of places) {
-    if (!(await may(db, who, 'delete', place))) continue
+    if (!(await mayDelete(db, who, place))) continue
     const { affectedRows } = await db.query('delete from storage.objects where bucket = $1 and path = $2', [
       place.bucket,
       place.path,

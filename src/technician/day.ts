@@ -5,7 +5,7 @@ export { today }
 
 const DAYS_AHEAD = 7
 
-/** The days whose jobs and events are here, both ends included. They move on at the device's midnight. */
+/** The days whose jobs and events are here, both ends included. They move on at the device's midnight; jobs of the night stay. */
 export const lastDay = () => datePlusDays(today(), DAYS_AHEAD)
 export const dayWindow = () => ({ first: dayOfDate(today()), last: dayOfDate(lastDay()) })
 

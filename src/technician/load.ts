@@ -6,12 +6,14 @@ import * as reads from '../shared/business/reads.ts'
 import { type CalendarEvent, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
+import { askAgain } from '../shared/platform/ask-again.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
-import { dayWindow } from './day.ts'
+import { dayWindow, today } from './day.ts'
+import { isFromLastNight } from './schedule/order.ts'
 import { sendUnsent } from './unsent.ts'
 
 /** Fills the app's memory: the person's jobs and events of the coming days, and what working on them takes. */
@@ -78,8 +80,12 @@ export const dataReady = new Promise<void>((resolve) => {
   tellReady = resolve
 })
 
+/** Jobs and events have come once: from then on changes bring what is new. */
+let isWhole = false
+let isTold = false
+
 /** Reads the coming days anew. Never fails: what was known stays, and the person is told. */
-export const loadWeek = oneAtATime(async () => {
+export const loadWeek: () => Promise<void> = oneAtATime(async () => {
   const isFirst = dataState.now !== 'ready'
   if (isFirst) setState('loading')
   // Before the read, so that it finds the jobs where the person left them; without a signal nothing is waited for.
@@ -94,15 +100,21 @@ export const loadWeek = oneAtATime(async () => {
   setState(noJobs && isFirst ? 'failed' : 'ready')
   tellReady()
   if (isFirst) void sendUnsent()
+  const missed = (noJobs && NO_JOBS) || (noEvents && NO_EVENTS)
+  isWhole ||= !missed
+  if (!isWhole) askAgain(null, loadWeek)
   // Without a network the page says so all the time.
-  if (!navigator.onLine) return
-  if (noJobs) showToast(NO_JOBS, 'error')
-  else if (noEvents) showToast(NO_EVENTS, 'error')
+  if (missed && !isTold && navigator.onLine) showToast(missed, 'error')
+  isTold = Boolean(missed) && navigator.onLine
 })
 
 function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {
   const jobs = canDo('jobs', 'view') ? jobsFromRows(rows, asked) : []
-  records.jobs.replace(jobs.filter(isMine), asked)
+  const isOver = (job: JobRecord) => !job.undated && job.date < today() && !isFromLastNight(job, today())
+  records.jobs.replace(
+    jobs.filter((job) => isMine(job) && !isOver(job)),
+    asked,
+  )
 }
 
 /** A job that is held and was not answered is read by itself; it then goes only if it is gone or somebody else's. */
@@ -132,7 +144,7 @@ function takeEvents(rows: EventRow[], asked: number): void {
 export function isShownJob(job: JobRecord): boolean {
   const { first, last } = dayWindow()
   const day = job.undated ? '' : dayOfDate(job.date)
-  const isInDays = (day >= first && day <= last) || (day < first && job.status === 'In Progress')
+  const isInDays = (day >= first && day <= last) || (!job.undated && isFromLastNight(job, today()))
   return isMine(job) && (isInDays || findJob(job.id) !== undefined)
 }
 

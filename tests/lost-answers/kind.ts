@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
+import type { RunningSystem } from '../running-system.ts'
 
 /**
  * How somebody goes on after an answer got lost: `again` presses the same button once more, `anew` closes what is open and
@@ -10,8 +11,8 @@ export type Way = 'again' | 'anew'
 /** One kind of write, as somebody does it in one of the apps. */
 export interface WrittenKind {
   name: string
-  /** Makes what it needs, as the Owner. */
-  prepare?: (owner: SupabaseClient, way: Way) => Promise<unknown>
+  /** Makes what it needs, as the Owner or as a customer. */
+  prepare?: (owner: SupabaseClient, way: Way, local: RunningSystem['local']) => Promise<unknown>
   /**
    * Leads from anywhere in the app to the button that writes, with all that has to be typed. Each way needs a record of its
    * own. Answers null where the page shows that it is done already.
@@ -24,6 +25,8 @@ export interface WrittenKind {
   log?: (string | RegExp)[]
   /** Mails and texts that people got, by their subject or a part of their text. */
   messages?: (string | RegExp)[]
+  /** The button opens a menu: its item that is meant. */
+  item?: string
   /** What it does is asked again, such as "Delete this?": the button of that question. */
   confirm?: string
 }

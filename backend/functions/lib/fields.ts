@@ -32,6 +32,17 @@ export function mailAddress(value: unknown): string {
   return address
 }
 
+/** Mail programs make links of these. */
+const LINK = /\b(?:[a-z][a-z\d+.-]*:\/\/|www\.)\S+|\b(?:[\w-]+\.)+[a-z]{2,}\/\S*/gi
+
+/** For words that a stranger, or somebody with few rights, puts into a mail of the business. */
+export function withoutLinks<Value>(value: Value): Value {
+  if (typeof value === 'string') return value.replace(LINK, '').trim() as Value
+  if (Array.isArray(value)) return value.map(withoutLinks) as Value
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, withoutLinks(part)])) as Value
+}
+
 /** Runs the action that the body names. */
 export function byAction<Answer>(actions: Record<string, (call: Call) => Promise<Answer>>) {
   return (call: Call): Promise<Answer> => {

@@ -3,7 +3,7 @@ import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.t
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
-import { dataOf, dollars, mailAddress, text } from './fields.ts'
+import { dataOf, dollars, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
@@ -33,6 +33,20 @@ const ON_FILE = `
       select lower(btrim(c.email))
       union select lower(btrim(entry ->> 'email')) from jsonb_path_query(c.emails, '$[*]') entry
       union select lower(btrim(email)) from customer_contacts where customer_id = c.id)) as allowed`
+
+const OF_ANY_CUSTOMER = `
+  select exists (select from customers c where business_id = $1 and ($2 = lower(btrim(email))
+      or exists (select from jsonb_path_query(emails, '$[*]') entry where lower(btrim(entry ->> 'email')) = $2)))
+    or exists (select from customer_contacts where business_id = $1 and lower(btrim(email)) = $2) as known`
+
+/** Of an appointment. Its words are those that the app sends, so they go to customers alone and lead nowhere. */
+export async function appointmentData(call: Call, { business_id }: Business): Promise<Data> {
+  await callerWith(call, business_id, 'jobs.update')
+  const customerEmail = mailAddress(dataOf(call).customerEmail)
+  const { rows } = await call.db.query<{ known: boolean }>(OF_ANY_CUSTOMER, [business_id, customerEmail.toLowerCase()])
+  if (!rows[0]?.known) throw new Refusal(400, 'This email address does not belong to a customer.')
+  return { ...withoutLinks(dataOf(call)), customerEmail }
+}
 
 /** Whoever may change the customer may write to a new address; others write to those on file. */
 async function checkAddress(call: Call, business: Business, customer: string | null, to: string): Promise<void> {

@@ -19,21 +19,26 @@ begin
   end loop;
 end $$;
 
-insert into storage.buckets (id, name, public, file_size_limit) values
-  ('catalog-photos', 'catalog-photos', true, 10485760),
-  ('job-photos', 'job-photos', true, 10485760),
-  ('inspection-photos', 'inspection-photos', false, 10485760),
-  ('message-photos', 'message-photos', false, 10485760)
-on conflict (id) do update set public = excluded.public, file_size_limit = excluded.file_size_limit
-where (buckets.public, buckets.file_size_limit) is distinct from (excluded.public, excluded.file_size_limit);
+-- What the apps send, and what comes with customers' texts. Nothing that a browser would run.
+insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
+select id, id, id in ('catalog-photos', 'job-photos'), 10485760,
+  '{image/jpeg, image/png, image/webp, image/gif, image/heic, image/heif, image/avif}'::text[]
+    || case when id = 'message-photos'
+      then '{video/mp4, video/3gpp, video/quicktime, audio/amr, audio/mpeg, audio/mp4, application/pdf, text/vcard}'::text[]
+      else '{}' end
+from unnest('{catalog-photos, job-photos, inspection-photos, message-photos}'::text[]) id
+on conflict (id) do update set public = excluded.public, file_size_limit = excluded.file_size_limit,
+  allowed_mime_types = excluded.allowed_mime_types
+where (buckets.public, buckets.file_size_limit, buckets.allowed_mime_types)
+  is distinct from (excluded.public, excluded.file_size_limit, excluded.allowed_mime_types);
 
 -- Whoever deletes a file has to see it.
 create policy tovrena_read on storage.objects for select to authenticated
-using (app.may_read_file(bucket_id, name) or app.may_delete_file(bucket_id, name));
+using (app.may_read_file(bucket_id, name) or app.may_delete_file(bucket_id, name, owner_id));
 create policy tovrena_add on storage.objects for insert to authenticated
 with check (app.may_add_file(bucket_id, name));
 create policy tovrena_delete on storage.objects for delete to authenticated
-using (app.may_delete_file(bucket_id, name));
+using (app.may_delete_file(bucket_id, name, owner_id));
 
 -- The service reads changes from the database's log; the triggers that tell the local server would only cost time.
 do $$

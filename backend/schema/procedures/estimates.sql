@@ -7,8 +7,8 @@ begin
   new.public_token := coalesce(old.public_token, new.public_token);
   new.sent_at := coalesce(old.sent_at, new.sent_at);
   new.converted_to_job_id := coalesce(old.converted_to_job_id, new.converted_to_job_id);
-  -- A conversion accepts the estimate before its job stands, and gives the state back when it breaks off. A page may
-  -- remember an older state than the row has.
+  -- A page that is open since before conversions were one step accepts the estimate first, and gives the state back when
+  -- that breaks off. It may remember an older state than the row has.
   new.status := case
     when new.converted_to_job_id is not null then 'Accepted'
     when new.status not in ('Draft', 'Sent') then new.status
@@ -89,6 +89,7 @@ begin
     where id = new.id and business_id = new.business_id returning * into estimate;
   if found then
     perform app.fill_job_from_estimate(new, estimate);
+    perform app.log_job(new.id, 'created', 'Job created from proposal ' || estimate.proposal_number);
   end if;
   return null;
 end $$;
@@ -96,4 +97,48 @@ end $$;
 create trigger link_estimate after insert on jobs
   for each row when (app.by_client()) execute function app.link_estimate();
 
-revoke execute on function app.fill_job_from_estimate from public;
+-- Makes an estimate a job by hand, with a new customer where it has none; all of it or nothing. `p_declined` says whether
+-- the person knows that its customer declined it. Answers whether there was anything to convert.
+create function public.estimate_convert(p_estimate uuid, p_declined boolean, p_job jsonb, p_customer jsonb) returns boolean
+language plpgsql set search_path = public, pg_temp
+as $$
+declare
+  estimate proposals;
+begin
+  -- Locked, so that its customer doesn't answer meanwhile.
+  select * into estimate from proposals
+    where id = p_estimate and accepted_at is null and converted_to_job_id is null and (p_declined or status <> 'Declined')
+    for update;
+  if not found then
+    return false;
+  end if;
+  if estimate.customer_id is null then
+    insert into customers (id, full_name, last_name, phone, email, receive_reminders, receive_offers)
+    select p_estimate, full_name, last_name, phone, email, receive_reminders, receive_offers
+    from jsonb_populate_record(null::customers, p_customer)
+    -- One that stands was left by a conversion that broke off, before they were one step.
+    on conflict do nothing;
+  end if;
+  insert into jobs (id, customer_id, service_address, service_date, service_time, status, source)
+  select p_estimate, coalesce(estimate.customer_id, p_estimate), service_address, service_date, service_time, status, source
+  from jsonb_populate_record(null::jobs, p_job);
+  return true;
+end $$;
+
+-- The page can't bring this line along: the number is given here.
+create function app.log_new_estimate() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  insert into activity_log (business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
+  values (new.business_id, app.name_of_person(new.business_id, app.email()), app.email(), 'proposal', 'created',
+    new.id::text, new.proposal_number, 'Estimate ' || new.proposal_number || ' created for ' || new.customer_name
+      || ' (' || app.dollars(new.price) || ')');
+  return null;
+end $$;
+
+create trigger log_new after insert on proposals
+  for each row when (app.by_client()) execute function app.log_new_estimate();
+
+revoke execute on function app.fill_job_from_estimate, estimate_convert from public;
+grant execute on function estimate_convert to authenticated;

@@ -173,6 +173,19 @@ begin
   return true;
 end $$;
 
+-- What the customer of a job can pay with, the newest first. Their codes stay theirs: four letters tell cards apart.
+create function public.gift_cards_of_job(p_job uuid)
+returns table (id uuid, name text, ending text, initial_amount numeric, balance numeric, expires_at date, voided_at timestamptz)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select card.id, card.name, right(card.code, 4), card.initial_amount, card.balance, card.expires_at, card.voided_at
+  from gift_cards card join jobs job on job.id = p_job and job.customer_id = card.customer_id
+  where card.business_id = app.business() and app.can('giftcards', 'view') and app.can('payments', 'create')
+    and app.sees_job(p_job) and card.voided_at is null and card.balance > 0
+  order by card.created_at desc
+$$;
+revoke execute on function public.gift_cards_of_job from public;
+grant execute on function public.gift_cards_of_job to authenticated;
+
 revoke execute on function app.gift_card_to_change, app.gift_move_made, app.move_gift_money, app.redeem_gift_card,
   app.return_gift_money, app.adjust_gift_card, app.void_gift_card from public;
 grant execute on function app.redeem_gift_card, app.return_gift_money, app.adjust_gift_card, app.void_gift_card

@@ -10,7 +10,10 @@ begin
   elsif p_bucket = 'inspection-photos' then
     return exists (select from app.seen_jobs() job where job::text = folders[2]);
   elsif p_bucket = 'message-photos' and folders[2] = 'sms' then
-    return app.can('messages', 'view');
+    return folders[3] = app.me()::text or app.can('messages', 'view')
+      and (not app.can('misc', 'assigned_only') or exists (
+        select from sms_messages
+        where business_id = app.business() and customer_id in (select app.customers_of_seen_jobs()) and media ? p_path));
   elsif p_bucket = 'message-photos' and folders[2] = 'team' then
     return app.is_manager() or folders[3] = app.me()::text or exists (
       select from team_messages
@@ -26,7 +29,8 @@ declare
 begin
   -- Photos of jobs are filed by job number, without a business.
   if p_bucket = 'job-photos' then
-    return app.me() is not null;
+    return folders[1] ~ '^\d{1,9}$' and exists (
+      select from jobs where business_id = app.business() and job_number = folders[1]::int and app.sees_job(id));
   elsif folders[1] is distinct from app.business() then
     return false;
   elsif p_bucket = 'catalog-photos' then
@@ -39,5 +43,14 @@ begin
   return false;
 end $$;
 
-create function app.may_delete_file(p_bucket text, p_path text) returns boolean
-language sql stable as $$ select p_bucket = 'catalog-photos' and app.may_add_file(p_bucket, p_path) $$;
+-- Public files are the Owner's to delete: pictures of the catalog, and what people of this business put among its jobs.
+create function app.may_delete_file(p_bucket text, p_path text, p_by text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select case p_bucket
+    when 'catalog-photos' then app.may_add_file(p_bucket, p_path)
+    when 'job-photos' then app.is_owner() and exists (
+      select from auth.users person join employees on lower(employees.email) = lower(person.email)
+      where person.id::text = p_by and business_id = app.business())
+    else false
+  end
+$$;

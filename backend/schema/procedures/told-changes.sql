@@ -7,9 +7,11 @@ begin
   if tg_op = 'UPDATE' and to_jsonb(old) - 'version' = to_jsonb(new) - 'version' then
     return null;
   end if;
-  insert into activity_log (id, business_id, actor_name, actor_email, entity, action, entity_id, entity_ref, message)
-  select (line ->> 'id')::uuid, app.business(), app.name_of_person(app.business(), app.email()), app.email(),
-    line ->> 'entity', line ->> 'action', line ->> 'entity_id', line ->> 'entity_ref', line ->> 'message'
+  -- Their moments tell in which order they were brought.
+  insert into activity_log (id, business_id, created_at, actor_name, actor_email, entity, action, entity_id, entity_ref,
+    message)
+  select (line ->> 'id')::uuid, app.business(), clock_timestamp(), app.name_of_person(app.business(), app.email()),
+    app.email(), line ->> 'entity', line ->> 'action', line ->> 'entity_id', line ->> 'entity_ref', line ->> 'message'
   from jsonb_array_elements((current_setting('request.headers')::jsonb ->> 'x-tovrena-told')::jsonb) line
   on conflict (id) do nothing;
   return null;

@@ -1,10 +1,10 @@
 -- Who worked on which job, and when: follows the job's status and its assigned people.
 
--- When somebody began to work on a job that was started at that moment: not before their shift, and not before today.
-create function app.work_began(p_employee uuid, p_business text, p_started timestamptz) returns timestamptz
+-- When somebody began to work on a job that was started at that moment: not before their shift.
+create function app.work_began(p_employee uuid, p_started timestamptz) returns timestamptz
 language sql stable security definer set search_path = public, pg_temp
 as $$
-  select greatest(p_started, app.today(p_business)::timestamp at time zone app.tz(p_business), min(clock_in))
+  select greatest(p_started, min(clock_in))
   from time_entries
   where employee_id = p_employee and clock_in <= now() and coalesce(clock_out, 'infinity') > p_started
 $$;
@@ -36,7 +36,7 @@ begin
 
   -- Rate and percent are copied, so that a later raise doesn't change what this work earned.
   insert into job_work_sessions (business_id, job_id, employee_id, started_at, hourly_rate, commission_pct)
-  select new.business_id, new.id, e.id, app.work_began(e.id, new.business_id, started), pay.hourly_rate, pay.commission_pct
+  select new.business_id, new.id, e.id, app.work_began(e.id, started), pay.hourly_rate, pay.commission_pct
   from employees e
   left join employee_pay pay on pay.employee_id = e.id
   where e.id = any (working) and e.business_id = new.business_id

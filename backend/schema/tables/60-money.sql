@@ -48,6 +48,9 @@ begin
     perform app.require(app.can('payments', 'update'));
   end if;
   if tg_op = 'INSERT' then
+    if app.by_client() then
+      new.created_at := now();
+    end if;
     new.payment_date := coalesce(new.payment_date, app.today(new.business_id));
   elsif app.by_client() and not app.can('payments', 'update') then
     -- Whoever took a tip may correct its amount.
@@ -100,11 +103,14 @@ begin
   if app.by_client() then
     if tg_op = 'INSERT' then
       new.invoice_number := null;
+      new.created_at := now();
       new.paid_at := null;
       new.link_opened_at := null;
       new.link_open_count := 0;
-      if new.signature_png is not null then
-        new.signature_source := 'in_person';
+      new.signature_source := case when new.signature_png is not null then 'in_person' end;
+      -- The customer reads these in the name of the business.
+      if coalesce(new.title, new.comment) is not null then
+        perform app.require(app.can('payments', 'update'));
       end if;
     else
       new.invoice_number := old.invoice_number;

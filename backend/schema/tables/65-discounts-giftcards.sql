@@ -97,9 +97,10 @@ create table public.gift_cards (
 );
 create index on public.gift_cards (business_id, created_at);
 
--- Whoever knows a card's code can spend it. People with jobs of their own read the cards of these customers; the server
--- function takes any code that a customer shows.
-call app.allow('select', 'gift_cards', $$(select app.can('giftcards', 'view'))
+-- Whoever knows a card's code can spend it, so only those read it who look after cards. Whoever takes payments is told
+-- what a job's customer can pay with (gift_cards_of_job), and takes any code that a customer shows.
+call app.allow('select', 'gift_cards', $$(select app.can('giftcards', 'view')
+    and (app.is_manager() or app.can('giftcards', 'create') or app.can('giftcards', 'update')))
   and ((select not app.can('misc', 'assigned_only')) or customer_id in (select app.customers_of_seen_jobs()))$$);
 call app.allow('insert', 'gift_cards', $$(select app.can('giftcards', 'create'))$$);
 call app.allow('update', 'gift_cards', $$(select app.can('giftcards', 'update'))$$);

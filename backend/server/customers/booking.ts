@@ -13,7 +13,7 @@ import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
-import { dollars, mailAddress, text } from '../../functions/lib/fields.ts'
+import { dollars, mailAddress, text, withoutLinks } from '../../functions/lib/fields.ts'
 import { tellByMail } from '../../functions/lib/mail.ts'
 import { find, rowOf } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
@@ -150,7 +150,11 @@ async function confirm(call: Call, business: Business, deposit: number, booked: 
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const mails = mailChoices(business.email_toggles)
   if (email && mails.booking_confirmation) {
-    const body = [`Hi ${text(full_name)},`, `We received your request${when && ` for ${when}`}.`, lines(booked)]
+    const body = [
+      `Hi ${withoutLinks(text(full_name)) || 'there'},`,
+      `We received your request${when && ` for ${when}`}.`,
+      lines(booked),
+    ]
     await tellByMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email

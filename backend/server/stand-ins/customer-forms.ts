@@ -13,8 +13,36 @@ import { type Database, find } from '../../functions/lib/rows.ts'
 import { estimateToAnswer } from '../customers/estimate-page.ts'
 import { invoiceDue } from '../customers/pay-page.ts'
 
-/** What a form may do, by its name in `customerSide`. */
-export const CALLS = ['booking', 'gift-order', 'estimate', 'pay']
+/**
+ * What a form may do, by its name in `customerSide`, and what people fill in there. Whatever else somebody sends along, such
+ * as a price of their own, is left out.
+ */
+export const CALLS: Record<string, readonly string[]> = {
+  booking: [
+    'businessId',
+    'full_name',
+    'phone',
+    'email',
+    'address',
+    'vehicle',
+    'service_id',
+    'service_date',
+    'service_time',
+  ],
+  'gift-order': [
+    'productId',
+    'amount',
+    'purchaserName',
+    'purchaserEmail',
+    'recipientName',
+    'recipientEmail',
+    'message',
+  ],
+  estimate: ['token', 'version', 'decision', 'deposit', 'reason'],
+  pay: ['token', 'amount', 'step', 'body'],
+}
+
+export const LONGEST_TEXT = 1000
 
 /** What customers fill in, by the address of the page. */
 export const FORMS: Record<string, (db: Database, asked: URLSearchParams) => Promise<Markup>> = {

@@ -8,7 +8,7 @@ import { SERVICE } from '../../identity.ts'
 import { customerSide } from '../customer-side.ts'
 import { type Answer, Failure, readBody } from '../http.ts'
 import type { Backend } from '../server.ts'
-import { CALLS, FORMS } from './customer-forms.ts'
+import { CALLS, FORMS, LONGEST_TEXT } from './customer-forms.ts'
 import { plainPage } from './plain-page.ts'
 
 /** Pages for customers that belong to other programs, and what a link to them opens. */
@@ -56,14 +56,19 @@ async function carryOut({ data, switches, origin }: Backend, req: IncomingMessag
   if ((req.headers['sec-fetch-site'] ?? 'same-origin') !== 'same-origin')
     throw new Refusal(403, 'Open this page itself.')
   const sent = new URLSearchParams((await readBody(req)).toString('utf8'))
+  const call = sent.get('call') ?? ''
+  const fields = Object.hasOwn(CALLS, call) && CALLS[call]
+  const run = fields && customerSide[call]
+  if (!run) throw new Refusal(404, 'There is no such form.')
+  const filled = [...sent].filter(([name, value]) => fields.includes(name) && value.trim())
+  if (filled.some(([, value]) => value.length > LONGEST_TEXT)) {
+    throw new Refusal(400, `Use at most ${LONGEST_TEXT.toLocaleString('en-US')} letters for each answer.`)
+  }
   const body = {
-    ...Object.fromEntries([...sent].filter(([, value]) => value.trim())),
+    ...Object.fromEntries(filled),
     options: sent.getAll('options'),
     receive_reminders: sent.has('receive_reminders'),
   }
-  const call = sent.get('call') ?? ''
-  const run = CALLS.includes(call) && customerSide[call]
-  if (!run) throw new Refusal(404, 'There is no such form.')
   const db = await data.open
   const work = () => run({ db, body, caller: SERVICE, switches, origin: origin() })
   // People press twice, and load the page again when its answer gets lost.

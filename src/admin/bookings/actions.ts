@@ -2,7 +2,7 @@ import { fmtText } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { changed, findJob, records } from '../../shared/business/store.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText, isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { formatMoney } from '../../shared/rules/values/locale.ts'
 import { onDemand } from '../../shared/ui/layers/on-demand.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -31,15 +31,17 @@ export function convert(request: BookingRequest): Promise<void> {
       showToast(`Job #${job.jobNumber} created from booking.`, 'success')
     } catch (error) {
       console.error('[Booking] not converted:', error)
-      showToast(notConverted(request, messageOf(error)), 'error')
+      showToast(notConverted(request, error), 'error')
     }
   })
 }
 
-function notConverted(request: BookingRequest, reason: string): string {
-  const job = request.status === 'Pending' && findJob(request.jobId)
-  if (!job) return `The booking was not converted. ${reason}`
-  return `Job #${job.jobNumber} was created, but the booking is not finished: ${reason} Try it again from the request.`
+function notConverted(request: BookingRequest, error: unknown): string {
+  // It may be this person who converted it, without hearing of it.
+  if (request.status !== 'Pending') return messageOf(error)
+  const job = !isUnanswered(error) && findJob(request.jobId)
+  if (!job) return failureText('The booking was not converted.', error)
+  return `Job #${job.jobNumber} was created, but the booking is not finished: ${messageOf(error)} Try it again from the request.`
 }
 
 export async function dismiss(request: BookingRequest): Promise<void> {
@@ -47,7 +49,7 @@ export async function dismiss(request: BookingRequest): Promise<void> {
   try {
     back = whatGoesBack(await readDeposit(request, null))
   } catch (error) {
-    return showToast(`The booking was not dismissed. ${messageOf(error)}`, 'error')
+    return showToast(failureText('The booking was not dismissed.', error), 'error')
   }
   const sure = await TovrenaEditSheet.confirm({
     title: 'Dismiss request?',
@@ -62,7 +64,7 @@ export async function dismiss(request: BookingRequest): Promise<void> {
       showToast('Booking dismissed.', 'success')
     } catch (error) {
       console.error('[Booking] not dismissed:', error)
-      showToast(`The booking was not dismissed. ${messageOf(error)}`, 'error')
+      showToast(failureText('The booking was not dismissed.', error), 'error')
     }
   })
 }

@@ -15,7 +15,9 @@ export async function checkPending(request: BookingRequest): Promise<void> {
   request.jobId = stored.job_id
   if (stored.status === 'Pending') return
   const job = stored.job_id && (await loadJob(stored.job_id).catch(() => null))
-  throw new Error(job ? `It is already job #${job.jobNumber}.` : `It was already ${stored.status.toLowerCase()}.`)
+  throw new Error(
+    `This booking ${job ? `is already job #${job.jobNumber}` : `was already ${stored.status.toLowerCase()}`}.`,
+  )
 }
 
 /** `jobId` is the job that the request becomes, if it does. */

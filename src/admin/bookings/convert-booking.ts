@@ -1,4 +1,4 @@
-import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { jobLine, telling } from '../../shared/business/activity-log.ts'
 import { db, giftCardsCall } from '../../shared/business/backend.ts'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
@@ -8,8 +8,8 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { isRefusal } from '../../shared/platform/refusals.ts'
-import { changedRows, exactly, messageOf, rowsOf } from '../../shared/platform/rows.ts'
+import { isRefusal, isUndone } from '../../shared/platform/refusals.ts'
+import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
@@ -36,6 +36,8 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
     try {
       await saveLines(request, job)
     } catch (error) {
+      // The next try finds out whether they are there.
+      if (isUnanswered(error)) throw error
       console.error('[booking] job lines not saved:', error)
       problems.push("Job created, but its lines couldn't be saved — open the job and save it once")
     }
@@ -51,10 +53,10 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
     db.from('bookings').update({ status: 'Converted' }).eq('id', request.id).eq('job_id', jobId).select('id'),
   )
   request.status = 'Converted'
-  return { job: await loadJob(jobId), problems }
+  return { job: await loadJob(jobId).catch(() => job), problems }
 }
 
-/** Answers what went wrong, or empty text. */
+/** Answers why they were refused, or empty text. */
 async function addDiscounts(request: BookingRequest, jobId: string): Promise<string> {
   const link = () => db.rpc('booking_link_job', { p_booking: request.id, p_job: jobId })
   const first = await link()
@@ -63,49 +65,37 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
   const { error } = isLost ? await link() : first
   if (!error) return ''
   console.error('[discounts] booking_link_job failed:', error)
-  if (!isRefusal(error) && (await loadJob(jobId)).discounts.length) return ''
+  if (!isRefusal(error)) throw error
   return messageOf(error)
 }
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
   const customer = await customerOf(request)
   await insertOnce(db.from('jobs').insert(newJob(request, customer, deposit)))
-  const isFirst = await claim(request)
   const job = await loadJob(request.id)
-  if (isFirst) {
-    logJobActivity(job, 'Job created from online booking')
-    const asked = [formatShortDate(request.serviceDate), formatTime(request.serviceTime)].filter(Boolean).join(' ')
-    logJobActivity(
-      job,
-      `Original booking preserved — ${request.fullName}, ${formatMoney(request.total)}, requested ${asked}`,
-    )
-  }
+  await claim(request, job)
   return job
 }
 
-/**
- * Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. Answers whether
- * this console was the first.
- */
-async function claim(request: BookingRequest): Promise<boolean> {
-  const jobId = request.id
-  const { data, error } = await db
-    .from('bookings')
-    .update({ job_id: jobId })
-    .eq('id', request.id)
-    .eq('status', 'Pending')
-    .is('job_id', null)
-    .select('id')
+/** Writes on the request which job it is becoming, so that nobody dismisses it or starts another one. */
+async function claim(request: BookingRequest, job: JobRecord): Promise<void> {
+  const asked = [formatShortDate(request.serviceDate), formatTime(request.serviceTime)].filter(Boolean).join(' ')
+  const original = `${request.fullName}, ${formatMoney(request.total)}, requested ${asked}`
+  const claimed = telling(
+    db.from('bookings').update({ job_id: job.id }),
+    jobLine(job, 'Job created from online booking'),
+    jobLine(job, `Original booking preserved — ${original}`),
+  )
+  const { data, error } = await claimed.eq('id', request.id).eq('status', 'Pending').is('job_id', null).select('id')
   if (data?.length) {
-    request.jobId = jobId
-    return true
+    request.jobId = job.id
+    return
   }
-  // Somebody dismisses the request, or has done so; a job that another console claimed stays.
-  await db.rpc('job_discard_new', { p_job: jobId })
-  if (error) throw error
+  // Somebody dismisses the request, or has done so; a job that this or another console claimed stays.
+  await db.rpc('job_discard_new', { p_job: job.id })
+  if (error && isUndone(error)) throw error
   await checkPending(request)
-  if (!request.jobId) throw new Error('You may not change booking requests.')
-  return false
+  if (!request.jobId) throw error ?? new Error('You may not change booking requests.')
 }
 
 /** A returning customer keeps their record, and with it their discounts. */

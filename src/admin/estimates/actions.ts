@@ -10,7 +10,7 @@ export function actionsFor(
   const isOpen = mayChange && !accepted_at
   return {
     edit: isOpen,
-    // An accepted one without a job is a conversion that broke off.
+    // An accepted one without a job is a conversion that broke off, from before it was one step.
     convert: isOpen && mayCreateJobs && !converted_to_job_id,
     send: isOpen && status !== 'Accepted' && status !== 'Declined',
   }

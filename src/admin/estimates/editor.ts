@@ -1,8 +1,9 @@
 import './estimates.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { logActivity } from '../../shared/business/activity-log.ts'
+import { logLine } from '../../shared/business/activity-log.ts'
 import { addEstimate, changeEstimate, readEstimate } from '../../shared/business/estimates.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
+import { once } from '../../shared/business/once.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
@@ -10,8 +11,8 @@ import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, onChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { messageOf, overOthers } from '../../shared/platform/rows.ts'
-import { money, state } from '../../shared/rules/invoices/estimates.ts'
+import { failureText, overOthers } from '../../shared/platform/rows.ts'
+import { state } from '../../shared/rules/invoices/estimates.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
@@ -98,31 +99,31 @@ export function openEditor(estimate?: ProposalRecord): void {
   }
 
   async function save(): Promise<void> {
-    let saved: ProposalRecord
-    try {
-      if (estimate) {
-        const changed = await overOthers(saveChanges)
-        if (!changed) return
-        saved = changed
-      } else {
-        saved = await addEstimate({ ...columnsOf(form), id: form.id })
-      }
-    } catch (error) {
-      throw new Error(`Couldn't save: ${messageOf(error)}`)
-    }
-    const { proposalNumber: ref, customer, price } = saved
-    const line = estimate ? `Estimate ${ref} edited` : `Estimate ${ref} created for ${customer.name} (${money(price)})`
-    logActivity('proposal', estimate ? 'edited' : 'created', { id: form.id, ref }, line)
-    showToast(`Estimate ${ref} saved`, 'success')
+    const ref = await (estimate ? overOthers(() => saveChanges(estimate)) : add()).catch((error) => {
+      throw new Error(failureText("Couldn't save:", error))
+    })
+    if (ref) showToast(`Estimate ${ref} saved`, 'success')
   }
 
-  async function saveChanges(): Promise<ProposalRecord | null> {
-    const { row } = await readEstimate(form.id)
+  async function add(): Promise<string> {
+    const row = columnsOf(form)
+    const typed = { ...row, items: row.items.map((line) => ({ ...line, id: undefined })) }
+    const stored = await once(['a new estimate', typed], (id) => addEstimate({ ...row, id }), form.id)
+    form.id = stored.id
+    return stored.proposalNumber
+  }
+
+  /** Answers with its number, or with nothing where there was nothing to change. */
+  async function saveChanges({ id, proposalNumber: ref }: ProposalRecord): Promise<string | null> {
+    const { row } = await readEstimate(id)
     const changes = changesOver(edit, row)
     // Two people together may have taken off the last item.
     const wrong = Object.values(errorsOf(form, !mayNotSeePrices())).find(Boolean)
     if (wrong) throw new Error(wrong)
-    return Object.keys(changes).length ? changeEstimate(form.id, { ...changes, version: row.version }) : null
+    if (!Object.keys(changes).length) return null
+    const line = logLine('proposal', 'edited', { id, ref }, `Estimate ${ref} edited`)
+    await changeEstimate(id, { ...changes, version: row.version }, line)
+    return ref
   }
 
   function text(

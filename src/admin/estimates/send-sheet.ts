@@ -1,4 +1,3 @@
-import { newId } from '../../shared/rules/values/new-id.ts'
 import './estimates.css'
 import { html, nothing } from 'lit-html'
 import { changeEstimate, findEstimate } from '../../shared/business/estimates.ts'
@@ -8,12 +7,13 @@ import { today } from '../../shared/business/today.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { dateText, state, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { usualUntil } from './form.ts'
-import { type Channel, sendEstimate } from './sending.ts'
+import { type Channel, estimateLink, sendEstimate } from './sending.ts'
 
 const { field } = TovrenaEditSheet
 
@@ -29,8 +29,8 @@ export function openSend(id: string): void {
   const estimate = findEstimate(id)
   if (!estimate) return
   const { proposalNumber, customer } = estimate
-  const ids = { email: newId(), text: newId() }
-  let channel: Channel = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
+  const sendingId = newId()
+  let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
   let link = ''
   const isExpired = state(estimate.row, new Date()) === 'expired'
   let validUntil = usualUntil(dayOfDate(today()), currentPrefs.proposal)
@@ -41,7 +41,7 @@ export function openSend(id: string): void {
     isDirty: () => false,
     body: () => html`
       <p><strong>${customer.name}</strong> · ${fmtUsd(estimate.price)}${taxOnTop(estimate.row, currentPrefs.tax)}</p>
-      ${segmented<Channel>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
+      ${segmented<Channel | 'copy'>({ label: 'Send by', segments: CHANNELS, value: channel, onPick: choose })}
       <p role="status">${destination()}</p>
       ${isExpired ? newDate() : nothing}
       ${
@@ -56,17 +56,18 @@ export function openSend(id: string): void {
       'est-until': isExpired && validUntil && validUntil < dayOfDate(today()) ? 'This day has already passed.' : '',
     }),
     onSave: async () => {
-      const send = async () => {
+      const renew = async () => {
         if (isExpired) await changeEstimate(id, { valid_until: validUntil || null })
-        return sendEstimate(id, channel, ids)
       }
-      const sending = send()
-      const copying = channel === 'copy' && copyText(sending)
-      link = await sending
       if (channel !== 'copy') {
+        await renew()
+        await sendEstimate(id, channel, sendingId)
         showToast(`Estimate ${proposalNumber} sent`, 'success')
         return undefined
       }
+      const making = renew().then(() => estimateLink(estimate))
+      const copying = copyText(making)
+      link = await making
       sheet.redraw()
       sheet.body.querySelector<HTMLInputElement>('#est-link')?.select()
       showToast((await copying) ? 'Estimate link copied' : 'Select the link and copy it', 'success')
@@ -75,7 +76,7 @@ export function openSend(id: string): void {
   })
   choose(channel)
 
-  function choose(picked: Channel): void {
+  function choose(picked: typeof channel): void {
     channel = picked
     sheet.setSaveLabel(channel === 'copy' ? 'Copy link' : 'Send')
     sheet.setSaveDisabled(missing().length > 0)

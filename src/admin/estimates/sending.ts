@@ -1,49 +1,52 @@
-import { logActivity } from '../../shared/business/activity-log.ts'
+import { logActivity, logLine } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { linkTo } from '../../shared/business/customer-links.ts'
-import { publishEstimate, type SentEstimate } from '../../shared/business/estimates.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
-import { callFunction } from '../../shared/platform/server-functions.ts'
+import { publishEstimate } from '../../shared/business/estimates.ts'
+import { once } from '../../shared/business/once.ts'
+import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
+import { callFunction, FunctionError } from '../../shared/platform/server-functions.ts'
 import { estimateLetter } from '../../shared/rules/invoices/estimates.ts'
 import { skippedText } from '../../shared/rules/messages/sms.ts'
 
 /** How an estimate reaches its customer. */
 
-export type Channel = 'email' | 'sms' | 'both' | 'copy'
+export type Channel = 'email' | 'sms' | 'both'
 
-/** The ids of the messages of one sending: tried again under the same ones, only what did not go out is sent. */
-export interface MessageIds {
-  email: string
-  text: string
+/** Makes the estimate's link, for people who send it themselves. */
+export async function estimateLink({ id, proposalNumber: ref }: ProposalRecord): Promise<string> {
+  const done = `Estimate ${ref} link created (copied to send by hand)`
+  const { public_token } = await publishEstimate(id, logLine('proposal', 'sent', { id, ref }, done))
+  return linkTo('estimate', public_token)
 }
 
-/** Sends the estimate's link, or just makes it, and answers with it. */
-export async function sendEstimate(id: string, channel: Channel, ids: MessageIds): Promise<string> {
-  const estimate = await publishEstimate(id)
-  const link = await linkTo('estimate', estimate.public_token)
-  const byEmail = channel === 'email' || channel === 'both'
-  const byText = channel === 'sms' || channel === 'both'
-  if (byEmail) await email(estimate, ids.email)
-  if (byText) await text(estimate, ids.text, byEmail)
-
-  const { proposal_number: ref } = estimate
-  const to = [byEmail && estimate.customer_email, byText && estimate.customer_phone].filter(Boolean).join(' and ')
-  const done = to ? `sent to ${to}` : 'link created (copied to send by hand)'
-  logActivity('proposal', 'sent', { id, ref }, `Estimate ${ref} ${done}`)
-  return link
+/** Tried again under the same id, only what did not go out is sent. */
+export async function sendEstimate(proposalId: string, channel: Channel, ownId: string): Promise<void> {
+  const estimate = await publishEstimate(proposalId)
+  const { proposal_number: ref, customer_email, customer_phone } = estimate
+  const letter = estimateLetter(estimate)
+  const isMailed = channel !== 'sms'
+  const isTexted = channel !== 'email'
+  const send = async (id: string) => {
+    const call = { action: 'estimate_link', businessId: BUSINESS_ID, id }
+    if (isMailed) await email({ ...call, data: letter })
+    if (isTexted) await text({ ...call, data: { proposalId } }, isMailed)
+    const to = [isMailed && customer_email, isTexted && customer_phone].filter(Boolean).join(' and ')
+    logActivity('proposal', 'sent', { id: proposalId, ref }, `Estimate ${ref} sent to ${to}`, id)
+  }
+  await once(['estimate', channel, letter, customer_phone], send, ownId)
 }
 
-async function email(estimate: SentEstimate, id: string): Promise<void> {
-  const call = { action: 'estimate_link', businessId: BUSINESS_ID, id, data: estimateLetter(estimate) }
+async function email(call: object): Promise<void> {
   await callFunction(db, 'send-email', call, { fallback: 'The email was not sent.', errorInAnswer: true })
 }
 
-async function text({ id: proposalId }: SentEstimate, id: string, emailed: boolean): Promise<void> {
-  const failure = emailed ? 'Emailed, but the text was not sent' : 'The text was not sent'
-  const call = { action: 'estimate_link', businessId: BUSINESS_ID, id, data: { proposalId } }
+async function text(call: object, isMailed: boolean): Promise<void> {
+  const failure = isMailed ? 'Emailed, but the text was not sent' : 'The text was not sent'
   const options = { fallback: 'The text was not sent.', errorInAnswer: true }
   const { sent, skipped } = await callFunction(db, 'send-sms', call, options).catch((error) => {
-    throw new Error(emailed ? `${failure}: ${messageOf(error)}` : messageOf(error))
+    const isUndecided = error instanceof FunctionError && error.status === 409
+    throw isMailed && !isUndecided && !isUnanswered(error) ? new Error(`${failure}: ${messageOf(error)}`) : error
   })
   if (!sent) throw new Error(`${failure} (${skippedText(skipped)}).`)
 }

@@ -6,7 +6,7 @@ import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText, messageOf } from '../../shared/platform/rows.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
@@ -99,6 +99,6 @@ async function convert(estimate: ProposalRecord): Promise<void> {
     showToast(said, 'success')
     leaveFor(job.id)
   } catch (error) {
-    showToast(`The proposal was not converted. ${messageOf(error)}`, 'error')
+    showToast(failureText('The proposal was not converted.', error), 'error')
   }
 }

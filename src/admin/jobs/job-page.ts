@@ -9,6 +9,7 @@ import { findJob } from '../../shared/business/store.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { num } from '../../shared/rules/values/cents.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { part } from '../../shared/ui/lists/part.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/slots/job-page-cards.ts'
 import { readAgain } from '../core/views.ts'
@@ -96,7 +97,7 @@ function draw(): FullPageContent {
 function cards(job: JobRecord): TemplateResult {
   const close = () => page?.close()
   const column = (side: boolean) =>
-    jobCards.filter((card) => card.order >= SIDE === side).map((card) => card.draw(job, close))
+    jobCards.filter((card) => card.order >= SIDE === side).map((card) => part(() => card.draw(job, close)))
   return html`<div class="stack-4 jp-columns">
     <div class="stack-4">${column(false)}</div>
     <div class="stack-4">${column(true)}</div>

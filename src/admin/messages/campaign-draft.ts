@@ -1,8 +1,8 @@
-import { BUSINESS_ID, smsCall, smsOn } from '../../shared/business/backend.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { BUSINESS_ID, smsOn } from '../../shared/business/backend.ts'
+import { sendMessage } from '../../shared/business/once.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import type { Answer } from '../../shared/platform/server-functions.ts'
 import { CAMPAIGN_LIMIT, campaignText } from '../../shared/rules/messages/sms.ts'
-import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
@@ -22,9 +22,6 @@ export const draft = {
 }
 
 holdTyped('a campaign', () => draft.text.trim())
-
-/** The same until an answer came: what went out without one is not sent again by the next press. */
-let attempt = newId()
 
 export const finalText = () => campaignText(draft.kind, draft.text.trim())
 
@@ -52,14 +49,14 @@ export async function sendCampaign(): Promise<void> {
   draft.isSending = true
   redraw()
   try {
-    tell(await smsCall('send-campaign', 'send', { businessId: BUSINESS_ID, id: attempt, data }))
-    attempt = newId()
+    const call = { action: 'send', businessId: BUSINESS_ID, data }
+    tell(await sendMessage('send-campaign', call, { fallback: 'The text message request failed.' }))
     // What was written or chosen meanwhile belongs to the next one.
     if (draft.text === typed) draft.text = ''
     for (const id of customerIds) draft.ticked.delete(id)
     await loadLists()
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   } finally {
     draft.isSending = false
     redraw()

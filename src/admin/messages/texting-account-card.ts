@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
-import { BUSINESS_ID, smsCall } from '../../shared/business/backend.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { BUSINESS_ID } from '../../shared/business/backend.ts'
+import { sendMessage } from '../../shared/business/once.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import { formatPhoneUS, toE164 } from '../../shared/rules/values/phone.ts'
 import { switchRow } from '../../shared/ui/fields/switch.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -62,7 +63,7 @@ function connectForm(isKnown: boolean, note: string, pane: AccountPane): Templat
       const status = await manageAccount('connect', { accountSid, authToken, phone })
       pane.take(status, 'Connected ✓ — turn on "Send text messages" when you are ready.')
     } catch (error) {
-      pane.say(messageOf(error))
+      pane.say(failureText('', error))
     }
   }
   const secret = { autocomplete: 'off', spellcheck: 'false' }
@@ -108,7 +109,8 @@ function submit(event: SubmitEvent, pane: AccountPane, work: (fields: FormData) 
 async function sendTest(fields: FormData): Promise<void> {
   const to = String(fields.get('to'))
   if (!toE164(to)) return showToast('Enter a US mobile number.', 'error')
-  const { sent, skipped } = await smsCall('send-sms', 'test', { businessId: BUSINESS_ID, data: { to } })
+  const call = { action: 'test', businessId: BUSINESS_ID, data: { to } }
+  const { sent, skipped } = await sendMessage('send-sms', call, { fallback: 'The text message request failed.' })
   if (sent) showToast('Test sent', 'success')
   else showToast(`Not sent: ${skipped}`, 'error')
 }

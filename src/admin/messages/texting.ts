@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { askAgain } from '../../shared/platform/ask-again.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { card } from '../../shared/ui/lists/card.ts'
@@ -93,7 +93,7 @@ async function act(button: HTMLElement, work: () => Promise<void>): Promise<void
   try {
     await whileBusy(button, work)
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   } finally {
     isBusy = false
     change({})
@@ -152,7 +152,7 @@ function choices(): TemplateResult {
       await saveChoices(edit)
       change({ saved: 'Saved ✓', isSaveFailed: false })
     } catch (error) {
-      change({ saved: `Could not save: ${messageOf(error)}`, isSaveFailed: true })
+      change({ saved: failureText('Could not save:', error), isSaveFailed: true })
     }
   }
   const set = (to: Partial<TextingChoices>) => {

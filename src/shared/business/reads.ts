@@ -2,7 +2,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import type { Row } from '../platform/database.ts'
 import { pause } from '../platform/pause.ts'
 import { readAll, readAllById } from '../platform/rows.ts'
-import type { Day } from '../rules/time/days.ts'
+import { addDays, type Day } from '../rules/time/days.ts'
 import { sortedByText } from '../rules/values/groups.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { type Tick, tick } from './collections.ts'
@@ -62,8 +62,8 @@ export const readJobsBetween = (first: Day, last: Day) =>
   )
 
 /**
- * The jobs of some days with all that working on them takes: on the way to them there may be no network. Those that
- * somebody is still working on since an earlier day come too, else nobody could complete them after midnight.
+ * The jobs of some days with all that working on them takes: on the way to them there may be no network. Those of the day
+ * before come too, and those that somebody is still working on since an earlier one: nights go on after midnight.
  */
 export const readWholeJobs = (first: Day, last: Day) =>
   all<JobRow>((from: number, to: number) =>
@@ -71,7 +71,7 @@ export const readWholeJobs = (first: Day, last: Day) =>
       .from('jobs')
       .select(WHOLE_JOB_COLUMNS)
       .or(
-        `and(service_date.gte.${first},service_date.lte.${last}),and(status.eq."In Progress",service_date.lt.${first})`,
+        `and(service_date.gte.${addDays(first, -1)},service_date.lte.${last}),and(status.eq."In Progress",service_date.lt.${first})`,
       )
       .order('service_date')
       .order('id')

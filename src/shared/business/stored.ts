@@ -1,4 +1,5 @@
 import { rowsOf } from '../platform/rows.ts'
+import { isSame } from '../rules/values/merged.ts'
 import { db } from './backend.ts'
 
 type Table = 'jobs' | 'customers' | 'vehicles' | 'employees' | 'proposals'
@@ -12,13 +13,15 @@ export async function isStored(table: Table, id: string, columns: object): Promi
     .select(names.join())
     .eq('id', id)
   const [row] = rowsOf(answer as unknown as { data: Record<string, unknown>[] | null; error: null })
-  const isThere = row && names.every((name) => isSame(row[name], (columns as Record<string, unknown>)[name]))
-  return isThere || undefined
+  return (row && holds(row, columns)) || undefined
 }
 
+export const holds = (row: object, columns: object): boolean =>
+  Object.entries(columns).every(([name, sent]) => isStoredAs((row as Record<string, unknown>)[name], sent))
+
 /** Numbers and moments may be written in another way. */
-function isSame(stored: unknown, sent: unknown): boolean {
-  if (JSON.stringify(stored) === JSON.stringify(sent ?? null)) return true
+function isStoredAs(stored: unknown, sent: unknown): boolean {
+  if (isSame(stored, sent ?? null)) return true
   if (typeof stored === 'number') return stored === Number(sent)
   const isMoment = typeof stored === 'string' && stored.includes('T') && typeof sent === 'string'
   return isMoment && Date.parse(stored) === Date.parse(sent)

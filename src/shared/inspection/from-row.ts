@@ -4,8 +4,11 @@ import { listOf, objectOf } from '../rules/values/stored.ts'
 
 export type InspectionRow = Row<'job_inspections'>
 
+/** Lists know their entries by an id, which each mark needs to have. */
 export const marksOf = (stored: unknown) =>
-  listOf(stored).filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null)
+  listOf(stored)
+    .filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null)
+    .map((mark, at) => ({ ...mark, id: mark.id ?? `mark ${at}` }))
 
 export function inspectionFromRow(row: InspectionRow): InspectionRecord {
   return {

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
 import type { OwnRows } from '../business/own-rows.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText } from '../platform/rows.ts'
 import type { SignedLinks } from '../platform/signed-links.ts'
 import { linksIn, messageTime } from '../rules/messages/conversations.ts'
 import { listOf } from '../rules/values/stored.ts'
@@ -118,7 +118,7 @@ const link = (address: string) => html`<a href=${address} target="_blank" rel="n
 function box({ channel, conversation, links, redraw }: PaneOptions): TemplateResult {
   const draft = draftOf(conversation.key)
   const { text, photo, isSending } = draft
-  const tell = (error: unknown) => showToast(messageOf(error), 'error')
+  const tell = (error: unknown) => showToast(failureText('', error), 'error')
   const send = async () => {
     const sending = sendDraft(draft, async (message) => {
       if (message.photo) links.keep(message.photo.path, message.photo.url)

@@ -7,7 +7,8 @@ import { employeeFullName } from '../business/records/employee.ts'
 import { screens } from '../business/screens.ts'
 import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
-import { messageOf, rowsOf } from '../platform/rows.ts'
+import { isUndone } from '../platform/refusals.ts'
+import { failureText, messageOf, rowsOf } from '../platform/rows.ts'
 import { entriesOf } from '../rules/customers/address-book.ts'
 import { telHref } from '../rules/jobs/job.ts'
 import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/messages/conversations.ts'
@@ -238,22 +239,34 @@ export class Texts extends Channel<Message> {
   }
 
   private async star(key: string, isOn: boolean): Promise<void> {
-    this.mark('starred', key, isOn)
-    const { error } = await db.rpc('sms_set_star', { p_thread: key, p_on: isOn })
-    if (error) showToast(`Could not update the star: ${messageOf(error)}`, 'error')
+    const change = db.rpc('sms_set_star', { p_thread: key, p_on: isOn })
+    await this.change('starred', key, isOn, change, 'Could not update the star:')
   }
 
   private async block(phone: string, isOn: boolean): Promise<void> {
-    this.mark('blocked', phone, isOn)
-    const { error } = await db.rpc('sms_set_block', { p_phone: phone, p_on: isOn })
-    if (error) {
-      this.mark('blocked', phone, !isOn)
-      showToast(messageOf(error), 'error')
-      return
-    }
+    const change = db.rpc('sms_set_block', { p_phone: phone, p_on: isOn })
+    if (!(await this.change('blocked', phone, isOn, change))) return
     showToast(isOn ? 'Number blocked. No texts will be sent to it.' : 'Number unblocked.')
     // Its texts count as unread again, or no longer.
     this.reload()
+  }
+
+  /** Shows a mark at once, and takes it back when it is refused. Answers whether it is known to be stored. */
+  private async change(
+    kind: keyof Marks,
+    value: string,
+    isOn: boolean,
+    write: PromiseLike<{ error: unknown }>,
+    failure = '',
+  ): Promise<boolean> {
+    this.mark(kind, value, isOn)
+    const { error } = await write
+    if (!error) return true
+    if (isUndone(error)) this.mark(kind, value, !isOn)
+    // The marks are read with the conversations.
+    else this.reload()
+    showToast(failureText(failure, error), 'error')
+    return false
   }
 
   private mark(kind: keyof Marks, value: string, isOn: boolean): void {

@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html'
-import { findJob } from '../business/store.ts'
 import { latest } from '../platform/latest.ts'
 import { num } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
@@ -8,7 +7,7 @@ import { field } from '../ui/sheet/edit-sheet.ts'
 import { type Collecting, checkBefore, type PanelForm } from './collecting.ts'
 import { cardLabel, type UsableCard, usableCards } from './gift-choice.ts'
 import { redeemGiftCard } from './money-calls.ts'
-import { untilKnown } from './write.ts'
+import { moveMoney } from './write.ts'
 
 /** Pays from one of the customer's gift cards, or from the one whose code is typed. */
 export function giftCardPanel(collecting: Collecting): PanelForm {
@@ -61,7 +60,7 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       giftCardId = ''
       code = ''
       collecting.redraw()
-      const usable = await usableCards(findJob(collecting.jobId)?.customerId ?? null)
+      const usable = await usableCards(collecting.jobId)
       if (!isCurrent()) return
       cards = usable
       choose(cards[0]?.id ?? '')
@@ -74,10 +73,8 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       const gift = giftCardId ? { giftCardId } : { code }
       const id = newId()
       await checkBefore(collecting)
-      const applied = await untilKnown(
-        () => redeemGiftCard(collecting.jobId, { id, amount, ...gift }),
-        collecting.waits,
-      )
+      const { jobId, sheet } = collecting
+      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), sheet)
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })
       return `Gift card payment of ${formatMoney(applied)} recorded.`
     },

@@ -12,6 +12,7 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { photoGrid } from '../../shared/ui/pictures/photo-grid.ts'
 import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import { photosSent } from '../photo-queue.ts'
 import { damageCard } from './damage.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
 
@@ -103,7 +104,7 @@ function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
         record.photos = [...record.photos, ...files.map(addPhoto)]
         change()
       },
-    })}</div>`,
+    })}<p class="fld-help">${photosSent()}</p></div>`,
   )
 }
 

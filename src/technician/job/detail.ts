@@ -5,8 +5,10 @@ import { JobIsGone } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
+import { part } from '../../shared/ui/lists/part.ts'
 import { formatLongDate } from '../format.ts'
 import { hold, loadJob } from '../load.ts'
+import { refusedNotices } from '../refused.ts'
 import { statusBadge } from '../schedule/cards.ts'
 import { startLabel } from '../schedule/order.ts'
 import { actionBar, actionsOf } from './action-bar.ts'
@@ -53,13 +55,25 @@ function content(job: JobRecord | undefined): FullPageContent {
   return {
     head: title([`Job #${job.jobNumber}`, job.title].filter(Boolean).join(' · ')),
     body: html`<div class="stack-4 phone-width">
-      ${head(job)} ${customerCard(job)} ${shopCard(job)} ${serviceCard(job)} ${moneyCard(job)} ${payLinkCard(job)}
-      ${actionsOf(job).edit ? editCard(job) : requestButton(job)} ${notesCard(job)} ${inspectionsCard(job)}
-      ${photoBoxes(job)}
+      ${CARDS.map((draw) => part(() => draw(job)))}
     </div>`,
     foot: actionBar(job),
   }
 }
+
+const CARDS: ((job: JobRecord) => unknown)[] = [
+  (job) => head(job),
+  (job) => refusedNotices(job.id),
+  customerCard,
+  shopCard,
+  serviceCard,
+  moneyCard,
+  payLinkCard,
+  (job) => (actionsOf(job).edit ? editCard(job) : requestButton(job)),
+  notesCard,
+  inspectionsCard,
+  photoBoxes,
+]
 
 const title = (text: string) => html`<h2 class="fp-title" id="detail-job-number">${text}</h2>`
 

@@ -1,13 +1,22 @@
 import { expect, it } from 'vitest'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { type Entry, ofTab, ofToday } from './order.ts'
+import { type Entry, isFromLastNight, ofTab, ofToday } from './order.ts'
 
 const day = (n: number) => new Date(2026, 5, 10 + n)
 const TODAY = day(0)
 
 const job = (title: string, n: number, time: string, more: Partial<JobRecord> = {}) =>
-  ({ title, date: day(n), time, allDay: false, status: 'Confirmed', ...more }) as JobRecord
+  ({
+    title,
+    date: day(n),
+    time,
+    allDay: false,
+    status: 'Confirmed',
+    total: 0,
+    payments: [],
+    ...more,
+  }) as unknown as JobRecord
 const event = (title: string, first: number, last: number, time: string) =>
   ({ title, date: day(first), endDate: day(last), time, allDay: !time }) as CalendarEvent
 
@@ -23,13 +32,14 @@ it('today lists jobs and events by time, whole days first', () => {
     job('over midnight', -1, '9:00 PM', { status: 'In Progress' }),
     job('never begun', -1, '9:00 PM'),
   ]
+  const now = { day: '2026-06-10', minutes: 10 * 60 }
   const events = [
     event('since Monday', -2, 1, '9:00 AM'),
     event('fair', -1, 3, ''),
     event('over', -3, -1, '8:00 AM'),
     event('later', 1, 1, ''),
   ]
-  const { entries, ...counts } = ofToday(jobs, events, TODAY)
+  const { entries, ...counts } = ofToday(jobs, events, TODAY, now)
   expect(titles(entries)).toEqual(['over midnight', 'fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd'])
   expect(counts).toEqual({ jobs: 5, completed: 1, remaining: 4 })
 })
@@ -44,4 +54,35 @@ it('the tabs part the coming week into what is done and what is not', () => {
   const events = [event('meeting', 1, 1, '7:30 AM'), event('over', -1, -1, ''), event('next month', 30, 30, '')]
   expect(titles(ofTab('upcoming', jobs, events, TODAY, day(7)))).toEqual(['meeting', 'cancelled', 'last day'])
   expect(titles(ofTab('completed', jobs, events, TODAY, day(7)))).toEqual(['done'])
+})
+
+it.each([
+  ['planned for 11:30 PM, at 12:15 AM', job('', -1, '11:30 PM'), '2026-06-10', 15, true],
+  ['planned for 11:30 PM, in the morning', job('', -1, '11:30 PM'), '2026-06-10', 8 * 60, false],
+  [
+    'due at 11 PM where the business is, while the phone is past midnight',
+    job('', -1, '11:00 PM'),
+    '2026-06-09',
+    1300,
+    true,
+  ],
+  [
+    'of any time, on a day that isn’t over where the business is',
+    job('', -1, '', { allDay: true }),
+    '2026-06-09',
+    1300,
+    true,
+  ],
+  [
+    'completed last night and not paid',
+    job('', -1, '11:00 PM', { status: 'Completed', total: 89 }),
+    '2026-06-10',
+    49,
+    true,
+  ],
+  ['completed last night and paid', job('', -1, '11:00 PM', { status: 'Completed' }), '2026-06-10', 49, false],
+  ['not paid since earlier', job('', -2, '11:00 PM', { status: 'Completed', total: 89 }), '2026-06-10', 49, false],
+  ['cancelled', job('', -1, '11:30 PM', { status: 'Cancelled' }), '2026-06-10', 15, false],
+] as const)('after midnight a job stays: %s', (_, known, day, minutes, stays) => {
+  expect(isFromLastNight(known, TODAY, { day, minutes })).toBe(stays)
 })

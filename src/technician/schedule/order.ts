@@ -1,8 +1,10 @@
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { eventCoversDay } from '../../shared/rules/calendar/event-times.ts'
+import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { minutesOf } from '../../shared/rules/time/clock.ts'
-import { dayNumber } from '../../shared/rules/time/days.ts'
+import { dateOfDay, dayNumber } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 
 /** Which jobs and events the lists show, and in which order. */
 
@@ -29,11 +31,31 @@ function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], t
   return entries.sort((a, b) => a.day - b.day || a.minute - b.minute).map(({ entry }) => entry)
 }
 
-/** A job that was begun before midnight is still today's work. */
-const isUnfinished = ({ date, status }: JobRecord, today: Date) => date < today && status === 'In Progress'
+/** So long after its planned start a job that nobody began is still to come, though midnight lies in between. */
+const LATE_MINUTES = 6 * 60
 
-export function ofToday(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date) {
-  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today) || isUnfinished(job, today))
+/**
+ * A night's work doesn't end with its day: what is in progress stays, what was completed yesterday until it is paid, and
+ * what was planned for yesterday while it may still begin. The device's midnight may come before that of the business.
+ */
+export function isFromLastNight(job: JobRecord, today: Date, now = TovrenaTZ.now()): boolean {
+  const { date, status, allDay, time } = job
+  if (date >= today) return false
+  if (status === 'In Progress') return true
+  if (dayNumber(date) < dayNumber(today) - 1) return false
+  if (status === 'Completed') return balanceDue(job) > 0
+  const daysSince = dayNumber(dateOfDay(now.day)!) - dayNumber(date)
+  const isLate = allDay || daysSince * 1440 + now.minutes - minuteOf(time) > LATE_MINUTES
+  return status === 'Confirmed' && (daysSince <= 0 || !isLate)
+}
+
+export function ofToday(
+  jobs: readonly JobRecord[],
+  events: readonly CalendarEvent[],
+  today: Date,
+  now = TovrenaTZ.now(),
+) {
+  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today) || isFromLastNight(job, today, now))
   const completed = todays.filter(({ status }) => status === 'Completed').length
   return {
     jobs: todays.length,
@@ -70,7 +92,7 @@ export function ofTab(
   today: Date,
   last: Date,
 ): Entry[] {
-  const within = jobs.filter((job) => (job.date >= today && job.date <= last) || isUnfinished(job, today))
+  const within = jobs.filter((job) => (job.date >= today && job.date <= last) || isFromLastNight(job, today))
   if (tab === 'completed') {
     return inOrder(
       within.filter(({ status }) => status === 'Completed'),

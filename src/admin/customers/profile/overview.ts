@@ -10,6 +10,7 @@ import { customerMoney } from '../../../shared/rules/jobs/job.ts'
 import { spentSince } from '../../../shared/rules/lists/lists.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
+import { part } from '../../../shared/ui/lists/part.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
 import { ownJobsNotice } from '../../core/own-jobs.ts'
@@ -25,8 +26,9 @@ const RECENT = 3
 export function overview(profile: Profile): TemplateResult {
   const { customer } = profile
   return html`<div class="stack-4">
-    ${stageBar(profile)} ${missingNotice('jobs')} ${ownJobsNotice()} ${tiles(profile)} ${companyCard(customer)} ${contactCard(profile)}
-    ${glance(profile)} ${profileCards.map((draw) => draw(customer))} ${recentJobs(profile)}
+    ${stageBar(profile)} ${missingNotice('jobs')} ${ownJobsNotice()}
+    ${[tiles, () => companyCard(customer), contactCard, glance].map((draw) => part(() => draw(profile)))}
+    ${profileCards.map((draw) => part(() => draw(customer)))} ${part(() => recentJobs(profile))}
   </div>`
 }
 

@@ -3,7 +3,7 @@ import { logActivity } from '../../../shared/business/activity-log.ts'
 import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { ownSettings } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText, messageOf } from '../../../shared/platform/rows.ts'
 import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -115,7 +115,7 @@ async function disconnect({ currentTarget }: Event): Promise<void> {
     take(status)
     log('Square disconnected')
   } catch (error) {
-    line.tell(`Could not disconnect: ${messageOf(error)}`, true)
+    line.tell(failureText('Could not disconnect:', error), true)
   }
 }
 

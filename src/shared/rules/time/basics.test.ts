@@ -57,7 +57,8 @@ describe('text', () => {
     expect(fillPlaceholders('{a} {b} {constructor}', { a: '{b} $&', b: 1 })).toBe('{b} $& 1 {constructor}')
   })
   it('guards CSV cells against formulas and separators', () => {
-    expect([csvCell('=1+1'), csvCell('a,"b"'), csvCell(null)]).toEqual(["'=1+1", '"a,""b"""', ''])
+    const cells = ['=1+1', 'a,"b"', null, 'Gate;=1+1', '\t@SUM(A1)', 'a - b'].map(csvCell)
+    expect(cells).toEqual(["'=1+1", '"a,""b"""', '', `"Gate;'=1+1"`, `"\t'@SUM(A1)"`, 'a - b'])
   })
   it('folds accents', () => expect(fold(' JOSÉ ')).toBe('jose'))
 })

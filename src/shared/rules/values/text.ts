@@ -43,11 +43,14 @@ export function cut(text: string, most: number): string {
   return text.slice(0, end)
 }
 
-/** One CSV cell: a leading formula sign is disarmed, separators are quoted. */
+/**
+ * One CSV cell: signs that begin a formula are disarmed, separators are quoted. Some programs take a tab or a semicolon for
+ * the end of a cell.
+ */
 export function csvCell(value: unknown): string {
   const text = String(value ?? '')
-  const safe = /^[=+\-@]/.test(text) ? `'${text}` : text
-  return /[",\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe
+  const safe = text.replace(/(^|[\t;\r\n]) *(?=[=+\-@])/g, "$&'")
+  return /[",;\t\r\n]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe
 }
 
 /**

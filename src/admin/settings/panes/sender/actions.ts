@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../../shared/business/store.ts'
-import { messageOf } from '../../../../shared/platform/rows.ts'
+import { failureText } from '../../../../shared/platform/rows.ts'
 import { MAIL_SENDER } from '../../../../shared/platform/settings.ts'
 import { whileBusy } from '../../../../shared/ui/page/busy.ts'
 import { StatusLine } from '../../status-line.ts'
@@ -21,7 +21,7 @@ export async function act(
   try {
     await whileBusy(button, async () => status.tell(success(await call())))
   } catch (error) {
-    status.tell(messageOf(error), true)
+    status.tell(failureText('', error), true)
   }
 }
 
