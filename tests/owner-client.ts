@@ -1,7 +1,7 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
-import './socket.ts'
+import './own-socket.ts'
 
 export const ownerClient = (origin: string) => clientOf(origin, 'owner')
 
