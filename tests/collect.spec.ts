@@ -44,8 +44,6 @@ test('a deposit by card, and the rest in cash', async ({ page, owner }) => {
   const signInOfHotel = { json: { status: 'signed out' } }
   await page.route('**/rest/v1/payments*', (route) => route.fulfill(signInOfHotel), { times: 1 })
   await press(page, 'Record Payment')
-  await expect(sheet(page).getByText('No answer. It may have been saved.')).toBeVisible()
-  await press(page, 'Record Payment')
   await expect(page.getByText('Payment of $383.04 synced to database.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Paid in full' })).toBeDisabled()
   expect(await paymentsOf(owner, JOB.travelAndTax)).toMatchObject([
@@ -61,7 +59,9 @@ test('a card charge without an answer is finished, not made twice', async ({ pag
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await charge(page)
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  // The job is asked for again and again before that.
+  const timeout = 30_000
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible({ timeout })
 
   await method(page, 'Cash').click()
   await press(page, 'Record Payment')
@@ -69,7 +69,7 @@ test('a card charge without an answer is finished, not made twice', async ({ pag
   await local('switches', undefined, 'DELETE')
   await press(page, 'Finish that charge')
   await charge(page)
-  await expect(page.getByText(/^Charged \$[\d.]+ with Square\.$/)).toBeVisible()
+  await expect(page.getByText(/^Charged \$[\d.]+ with Square\.$/)).toBeVisible({ timeout })
   expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ payment_method: 'Square' }])
 })
 

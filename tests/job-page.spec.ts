@@ -238,10 +238,7 @@ test('what was stored without an answer is still logged, and the customer told o
   await expect(page.getByText('Status updated to Scheduled')).toBeVisible()
   await page.getByLabel('Start date').fill('2031-05-06')
   lost = 2
-  const save = page.locator('.jp-editor').getByRole('button', { name: 'Save' })
-  await save.click()
-  await expect(page.getByText(/^Couldn’t save/)).toBeVisible()
-  await save.click()
+  await page.locator('.jp-editor').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Confirmation email sent')).toBeVisible()
   expect(await local('outbox?kind=email', undefined, 'GET')).toHaveLength(1)
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to.*Quote → Scheduled/s)

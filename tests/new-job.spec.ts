@@ -197,7 +197,7 @@ test('a company has two vans done at its own price; the lines are changed later'
     route.request().method() === 'PATCH' ? route.abort() : route.fallback(),
   )
   await lines.getByRole('button', { name: 'Save line items' }).click()
-  await expect(lines.getByText(/^Couldn't save the line items:/)).toBeVisible()
+  await expect(lines.getByText('No answer. It may have been saved.')).toBeVisible()
   // The lines are stored, the price is not: the page behind shows what there is now.
   await expect(page.getByRole('dialog', { name: /Fleet contract/ })).not.toContainText('Pet Hair Removal')
   await page.unroute(/rest\/v1\/jobs/)
@@ -236,8 +236,9 @@ test('a job from before lines existed gets them with its first edit', async ({ p
   await lines.getByLabel('Price for Add-ons').fill('4')
   await local('switches', { 'rpc:job_save_items': 'lost!' })
   await lines.getByRole('button', { name: 'Save line items' }).click()
-  await expect(lines.getByText(/^Couldn't save the line items:/)).toBeVisible()
+  await expect(lines).toBeHidden()
   await local('switches', undefined, 'DELETE')
+  await openLines(page, job.id)
   await lines.getByLabel('Price for Add-ons').fill('45')
   await lines.getByRole('button', { name: 'Save line items' }).click()
   await expect(lines).toBeHidden()

@@ -5,42 +5,6 @@ import { openJob } from '../console.ts'
 import { expect, restOf, signIn } from '../fixtures.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
-/** The id of each way's own customer, job and gift card. */
-const own = (way: Way) => seedId(90, way === 'again' ? 1 : 2)
-/** The same for a job that was paid twice. */
-const overpaid = (way: Way) => seedId(91, way === 'again' ? 1 : 2)
-
-const WORN = 'Worn card'
-
-async function prepare(owner: SupabaseClient, way: Way): Promise<void> {
-  const id = own(way)
-  const customer = { id, full_name: `Ada ${way}`, email: `${way}@example.com` }
-  await owner.from('customers').insert(customer).throwOnError()
-  for (const [job, unit_price] of [
-    [id, 400],
-    [overpaid(way), 100],
-  ] as const) {
-    const row = { id: job, customer_id: id, package: 'Full Detail', status: 'Confirmed', source: 'import' }
-    await owner.from('jobs').insert(row).throwOnError()
-    const p_items = [{ kind: 'service', name: 'Full Detail', qty: 1, unit_price }]
-    await owner.rpc('job_save_items', { p_job: job, p_items }).throwOnError()
-  }
-  const twice = { job_id: overpaid(way), amount: 200, payment_method: 'Cash' }
-  await owner.from('payments').insert(twice).throwOnError()
-  const { data } = await owner.from('jobs').select('job_number').eq('id', id).single().throwOnError()
-  const jobId = String(data.job_number).padStart(3, '0')
-  const body = { action: 'charge', businessId: 'demo', sourceId: 'cnon:card-nonce-ok', amount: 5000, jobId }
-  const { error } = await owner.functions.invoke('square-payment', { body: { ...body, attemptId: id } })
-  if (error) throw error
-  await owner.from('invoices').insert({ job_id: id, status: 'Draft', final_amount: 350 }).throwOnError()
-  const card = { customer_id: id, name: WORN, initial_amount: 60 }
-  await owner
-    .from('gift_cards')
-    .insert({ ...card, id })
-    .throwOnError()
-  await owner.rpc('customer_credit_add', { p_customer: id, p_amount: 30, p_reason: 'Rain' }).throwOnError()
-}
-
 /** What a page asks while it loads is no press of anybody. */
 export async function openConsole(page: Page): Promise<void> {
   const rested = restOf(page)
@@ -48,101 +12,141 @@ export async function openConsole(page: Page): Promise<void> {
   await rested()
 }
 
+const nameOf = (id: string) => `Ada ${id.slice(6, 8)}${id.slice(-1)}`
+const cardOf = (id: string) => `Card for ${nameOf(id)}`
+
+/** A customer with a gift card of $60 and a job of $400, all under one id. */
+async function newJob(owner: SupabaseClient, id: string): Promise<void> {
+  const customer = { id, full_name: nameOf(id), email: `${id}@example.com` }
+  await owner.from('customers').insert(customer).throwOnError()
+  const job = { id, customer_id: id, package: 'Full Detail', status: 'Confirmed', source: 'import' }
+  await owner.from('jobs').insert(job).throwOnError()
+  const p_items = [{ kind: 'service', name: 'Full Detail', qty: 1, unit_price: 400 }]
+  await owner.rpc('job_save_items', { p_job: id, p_items }).throwOnError()
+  const card = { id, customer_id: id, name: cardOf(id), initial_amount: 60 }
+  await owner.from('gift_cards').insert(card).throwOnError()
+}
+
+const payCash = (amount: number) => (owner: SupabaseClient, job_id: string) =>
+  owner.from('payments').insert({ job_id, amount, payment_method: 'Cash' }).throwOnError()
+
+async function payWith(owner: SupabaseClient, name: string, id: string, call: object): Promise<void> {
+  const { data } = await owner.from('jobs').select('job_number').eq('id', id).single().throwOnError()
+  const job = { jobNumber: data.job_number, jobId: String(data.job_number).padStart(3, '0') }
+  const { error } = await owner.functions.invoke(name, { body: { businessId: 'demo', ...job, ...call } })
+  if (error) throw error
+}
+
+const giveCredit = (owner: SupabaseClient, id: string) =>
+  owner.rpc('customer_credit_add', { p_customer: id, p_amount: 30, p_reason: 'Rain' }).throwOnError()
+
 const dialog = (page: Page) => page.getByRole('dialog').last()
+const save = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true })
+
+/** Such a button stays enabled while it works, and then goes. */
+const idle = (button: Locator) => button.and(button.page().locator(':not([aria-busy="true"])'))
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [label, text] of Object.entries(fields)) await dialog(page).getByLabel(label, { exact: true }).fill(text)
 }
 
-async function onJob(page: Page, way: Way, jobOf = own): Promise<void> {
-  // The page that was closed a moment ago may still be leaving the address.
-  await expect(async () => {
-    await openJob(page, jobOf(way))
-    await expect(page.getByRole('region', { name: 'Line items' })).toBeVisible({ timeout: 2_000 })
-  }).toPass()
+interface Own extends Omit<WrittenKind, 'prepare' | 'open' | 'stored'> {
+  before?: (owner: SupabaseClient, id: string) => PromiseLike<unknown>
+  /** Leads from there to the button. */
+  open: (page: Page, id: string) => Promise<Locator>
+  /** The job's page when left out. */
+  place?: (page: Page, id: string) => Promise<unknown>
+  /** What stands there afterwards. Money goes on by itself: whoever closed its dialog comes back and finds it done. */
+  shows?: (page: Page) => Locator
+  stored: (owner: SupabaseClient, id: string) => Promise<unknown>
 }
 
-interface Move extends Omit<WrittenKind, 'open'> {
-  /** Leads to the button. */
-  open: (page: Page, way: Way) => Promise<Locator>
-  /** Where it is done. */
-  place?: (page: Page, way: Way) => Promise<unknown>
-  /** What the page shows there afterwards. */
-  shows: (page: Page) => Locator
-}
+let kinds = 0
 
-/** Money goes on by itself, also when its dialog was closed: whoever comes back finds it done. */
-function move({ open, place = onJob, shows, ...kind }: Move): WrittenKind {
+/** Each kind has records of its own: what is on its way on a job or a card holds up whatever comes next there. */
+function own({ before, open, place = openPage, shows, stored, ...kind }: Own): WrittenKind {
+  const at = 50 + ++kinds
+  const idFor = (way: Way) => seedId(at, way === 'again' ? 1 : 2)
   const begun = new Set<Way>()
+  let opened: Page | undefined
   return {
     ...kind,
+    prepare: async (owner, way) => {
+      await newJob(owner, idFor(way))
+      await before?.(owner, idFor(way))
+    },
     open: async (page, way) => {
-      await place(page, way)
-      if (begun.has(way)) {
+      await place(page, idFor(way))
+      if (shows && begun.has(way)) {
         await expect(shows(page)).toBeVisible()
         return null
       }
       begun.add(way)
-      const button = await open(page, way)
-      // A dialog waits until it is known how the kind before this one ended.
-      await expect(button).toBeEnabled()
-      return button
+      opened = page
+      return open(page, idFor(way))
+    },
+    stored: async (owner, way) => {
+      // The next kind must not lose what this one still asks.
+      await expect(opened!.locator('[aria-busy="true"]')).toHaveCount(0)
+      return stored(owner, idFor(way))
     },
   }
+}
+
+async function openPage(page: Page, id: string): Promise<void> {
+  await openJob(page, id)
+  await expect(page.getByRole('region', { name: 'Line items' })).toBeVisible()
 }
 
 const totals = (text: string) => (page: Page) =>
   page.getByRole('region', { name: 'Line items' }).locator('.totals').filter({ hasText: text })
 
-const adjust = async (page: Page, item: string) => {
+async function adjust(page: Page, item: string): Promise<void> {
   await page.getByRole('button', { name: 'Apply adjustment' }).click()
   await page.getByRole('menuitem', { name: item, exact: true }).click()
 }
 
-const save = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true })
+const linesOf = (table: string) => async (owner: SupabaseClient, id: string) =>
+  (await owner.from(table).select('name').eq('job_id', id).throwOnError()).data.map(({ name }) => name)
 
-const linesOf = (table: string) => async (owner: SupabaseClient, way: Way) =>
-  (await owner.from(table).select('name').eq('job_id', own(way)).order('name').throwOnError()).data.map(
-    ({ name }) => name,
-  )
+const paid = async (owner: SupabaseClient, id: string) => {
+  const payments = owner.from('payments').select('amount,payment_method').eq('job_id', id).order('created_at')
+  return (await payments.throwOnError()).data.map(({ amount, payment_method }) => `${amount} ${payment_method}`)
+}
 
-const paidBy =
-  (payment_method: string, jobOf = own): WrittenKind['stored'] =>
-  async (owner, way) => {
-    const payments = owner
-      .from('payments')
-      .select('amount')
-      .match({ job_id: jobOf(way), payment_method })
-    return (await payments.order('created_at').throwOnError()).data.map(({ amount }) => amount)
-  }
-
-const take = (method: string, button: string, amount: string) => async (page: Page) => {
+const take = (method: string, button: string) => async (page: Page) => {
   await page.getByRole('button', { name: 'Collect Payment' }).click()
   await dialog(page).getByRole('radio', { name: method, exact: true }).click()
   await dialog(page).getByRole('radio', { name: 'Custom amount' }).click()
-  await fill(page, { Amount: amount })
-  if (method === 'Gift card') await expect(dialog(page).getByLabel('Gift card', { exact: true })).toHaveText(/Worn/)
+  await fill(page, { Amount: '20' })
+  if (method === 'Gift card') await expect(dialog(page).getByLabel('Gift card', { exact: true })).toHaveText(/Card for/)
   return save(page, button)
 }
 
-const payments = (page: Page) => page.getByRole('region', { name: 'Payments' })
+const payments = (text: string | RegExp) => (page: Page) =>
+  page.getByRole('region', { name: 'Payments' }).filter({ hasText: text })
 
-async function openPayments(page: Page): Promise<void> {
+async function openPayments(page: Page, id: string): Promise<void> {
   await page.getByRole('button', { name: 'Payments', exact: true }).first().click()
-  await page.getByRole('searchbox', { name: 'Search payments' }).fill('Ada')
+  await page.getByRole('searchbox', { name: 'Search payments' }).fill(nameOf(id))
 }
 
-async function refund(page: Page): Promise<void> {
-  const job = page.locator('#payments-list').getByRole('article').filter({ hasText: 'Square' })
-  if (!(await job.getByRole('button', { name: 'Refund' }).isVisible())) await job.getByRole('button').first().click()
-  await job.getByRole('button', { name: 'Refund' }).click()
-  await expect(dialog(page)).toContainText('Original Payment')
+const PAYMENTS = '#payments-list article'
+
+async function refund(page: Page, id: string): Promise<void> {
+  const job = page.locator(PAYMENTS).filter({ hasText: nameOf(id) })
+  await job.getByRole('button').first().click()
+  await job.getByRole('button', { name: 'Refund', exact: true }).click()
+  await expect(dialog(page).getByRole('button').last()).toBeVisible()
+}
+
+async function viewInvoice(page: Page): Promise<void> {
+  await page.getByRole('region', { name: 'Payments' }).getByRole('button', { name: 'View Invoice' }).click()
 }
 
 export const CONSOLE_MONEY: WrittenKind[] = [
-  move({
+  own({
     name: 'a fee',
-    prepare,
     open: async (page) => {
       await adjust(page, 'Fee')
       await fill(page, { Name: 'Long drive', Amount: '30' })
@@ -152,7 +156,20 @@ export const CONSOLE_MONEY: WrittenKind[] = [
     stored: linesOf('job_charges'),
     expected: ['Long drive'],
   }),
-  move({
+  own({
+    name: 'a fee that is removed',
+    before: (owner, p_job) =>
+      owner.rpc('job_charge_add', { p_job, p_name: 'Long drive', p_mode: 'fixed', p_value: 30 }).throwOnError(),
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Remove Long drive' }).click()
+      return save(page, 'Remove')
+    },
+    shows: (page) => totals('Total $400.00')(page),
+    stored: linesOf('job_charges'),
+    expected: [],
+    log: ['Fee removed — Long drive'],
+  }),
+  own({
     name: 'a discount',
     open: async (page) => {
       await adjust(page, 'Discount')
@@ -164,7 +181,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
     expected: ['Loyalty'],
     log: ['Discount added — Loyalty (10% off)'],
   }),
-  move({
+  own({
     name: 'a code',
     open: async (page) => {
       await adjust(page, 'Coupon')
@@ -173,140 +190,134 @@ export const CONSOLE_MONEY: WrittenKind[] = [
     },
     shows: totals('SPRING10'),
     stored: linesOf('job_discounts'),
-    expected: ['Loyalty', 'SPRING10'],
-    log: ['Code SPRING10 applied — −$'],
+    expected: ['SPRING10'],
+    log: ['Code SPRING10 applied — −$40.00'],
   }),
-  move({
-    name: 'a fee that is removed',
-    open: async (page) => {
-      await page.getByRole('button', { name: 'Remove Long drive' }).click()
-      return save(page, 'Remove')
-    },
-    shows: (page) =>
-      page.getByRole('region', { name: 'Line items' }).locator('.totals').filter({ hasNotText: 'Long drive' }),
-    stored: linesOf('job_charges'),
-    expected: [],
-    log: ['Fee removed — Long drive'],
-  }),
-  move({
+  own({
     name: 'cash',
-    open: take('Cash', 'Record Payment', '100'),
-    shows: (page) => payments(page).filter({ hasText: '$100.00' }),
-    stored: paidBy('Cash'),
-    expected: [100],
-    log: ['Payment recorded — $100.00 via Cash'],
+    open: take('Cash', 'Record Payment'),
+    shows: payments('$20.00'),
+    stored: paid,
+    expected: ['20 Cash'],
+    log: ['Payment recorded — $20.00 via Cash'],
   }),
-  move({
+  own({
     name: 'a payment by gift card',
-    open: take('Gift card', 'Pay with Gift Card', '20'),
-    shows: (page) => payments(page).filter({ hasText: '$20.00' }),
-    stored: paidBy('Gift card'),
-    expected: [20],
+    open: take('Gift card', 'Pay with Gift Card'),
+    shows: payments('$20.00'),
+    stored: paid,
+    expected: ['20 Gift card'],
     log: ['Payment recorded — $20.00 via Gift card'],
   }),
-  move({
-    name: 'money that goes back to a gift card',
-    place: openPayments,
-    open: async (page) => {
-      await refund(page)
-      return save(page, 'Return to card').and(page.locator(':not([aria-busy="true"])'))
-    },
-    shows: (page) => page.locator('#payments-list').getByRole('article').first(),
-    stored: paidBy('Gift card'),
-    expected: [20, -20],
-    log: ['Refund — $20.00 returned to gift card'],
-  }),
-  move({
+  own({
     name: 'store credit that pays',
+    before: giveCredit,
     open: async (page) => {
       await adjust(page, 'Credit')
       await expect(dialog(page).getByLabel('Amount to use')).toHaveValue('30.00')
       return save(page, 'Use credit')
     },
-    shows: (page) => payments(page).filter({ hasText: '$30.00' }),
-    stored: paidBy('Credit'),
-    expected: [30],
+    shows: payments('$30.00'),
+    stored: paid,
+    expected: ['30 Credit'],
   }),
-  move({
+  own({
     name: 'store credit that comes back',
-    open: async (page) => page.getByRole('button', { name: 'Return to store credit' }),
+    before: async (owner, id) => {
+      await giveCredit(owner, id)
+      await owner.rpc('job_credit_apply', { p_job: id, p_amount: 30 }).throwOnError()
+    },
+    open: async (page) => idle(page.getByRole('button', { name: 'Return to store credit' })),
     confirm: 'Return it',
-    shows: (page) => payments(page).filter({ hasNotText: '$30.00' }),
-    stored: paidBy('Credit'),
+    shows: payments(/Balance\s*\$400\.00/),
+    stored: paid,
     expected: [],
   }),
-  move({
+  own({
     name: 'an overpayment that becomes credit',
-    place: (page, way) => onJob(page, way, overpaid),
-    open: async (page) => page.getByRole('button', { name: 'Move $100.00 overpayment to credit' }),
+    before: payCash(420),
+    open: async (page) => idle(page.getByRole('button', { name: 'Move $20.00 overpayment to credit' })),
     confirm: 'Move to credit',
-    shows: (page) => payments(page).filter({ hasText: 'credit' }),
-    stored: paidBy('Credit', overpaid),
-    expected: [-100],
+    shows: payments('−$20.00'),
+    stored: paid,
+    expected: ['420 Cash', '-20 Credit'],
   }),
-  move({
+  own({
     name: 'money that goes back to a card',
+    before: (owner, id) => {
+      const charge = { action: 'charge', sourceId: 'cnon:card-nonce-ok', amount: 5000, attemptId: id }
+      return payWith(owner, 'square-payment', id, charge)
+    },
     place: openPayments,
-    open: async (page) => {
-      await refund(page)
+    open: async (page, id) => {
+      await refund(page, id)
       await fill(page, { 'Amount to Refund': '10', 'Reason (required)': 'A scratch' })
       return save(page, 'Confirm Refund')
     },
-    shows: (page) => page.locator('#payments-list').getByRole('article').first(),
-    stored: paidBy('Square'),
-    expected: [50, -10],
+    shows: (page) => page.locator(PAYMENTS).filter({ hasText: '$40.00' }),
+    stored: paid,
+    expected: ['50 Square', '-10 Square'],
     log: ['Refund — $10.00 to the card: A scratch'],
   }),
-  {
-    name: 'an invoice that is marked as sent',
-    open: async (page, way) => {
-      await onJob(page, way)
-      await payments(page).getByRole('button', { name: 'View Invoice' }).click()
-      return (await dialog(page)
-        .getByText(/^Sent on /)
-        .isVisible())
-        ? null
-        : save(page, 'Mark as Sent')
+  own({
+    name: 'money that goes back to a gift card',
+    before: (owner, id) => payWith(owner, 'gift-cards', id, { action: 'redeem_job', giftCardId: id, amount: 20 }),
+    place: openPayments,
+    open: async (page, id) => {
+      await refund(page, id)
+      return idle(save(page, 'Return to card'))
     },
-    stored: async (owner, way) =>
-      (await owner.from('invoices').select('status').eq('job_id', own(way)).not('sent_at', 'is', null)).data,
+    shows: (page) => page.locator(PAYMENTS).filter({ hasText: /Paid\s*\$0\.00/ }),
+    stored: paid,
+    expected: ['20 Gift card', '-20 Gift card'],
+    log: ['Refund — $20.00 returned to gift card'],
+  }),
+  own({
+    name: 'an invoice that is marked as sent',
+    before: (owner, job_id) => owner.from('invoices').insert({ job_id, status: 'Draft' }).throwOnError(),
+    open: async (page) => {
+      await viewInvoice(page)
+      return save(page, 'Mark as Sent')
+    },
+    stored: async (owner, id) =>
+      (await owner.from('invoices').select('status').eq('job_id', id).not('sent_at', 'is', null)).data,
     expected: [{ status: 'Sent' }],
     log: ['Invoice marked as sent'],
-  },
-  {
+  }),
+  own({
     name: 'an invoice',
-    open: async (page, way) => {
-      await onJob(page, way)
-      await payments(page).getByRole('button', { name: 'View Invoice' }).click()
+    open: async (page) => {
+      await viewInvoice(page)
       await save(page, 'Send Invoice').click()
       return page.getByRole('dialog', { name: 'Send Invoice' }).getByRole('button', { name: 'Send Invoice' })
     },
-    stored: async (owner, way) =>
-      (await owner.from('invoices').select('id').eq('job_id', own(way)).not('public_token', 'is', null)).data?.length,
-    expected: 1,
-    log: [/Invoice sent — INV-[\d-]+ to \w+@example.com/],
+    // Its row is looked for first, and where it stands the mail goes on.
+    shows: (page) => page.getByRole('region', { name: 'Activity' }).filter({ hasText: 'Invoice sent' }),
+    stored: async (owner, id) => (await owner.from('invoices').select('final_amount').eq('job_id', id)).data,
+    expected: [{ final_amount: 400 }],
+    log: [/Invoice sent — INV-[\d-]+ to /],
     messages: ['/pay/?token='],
-  },
-  {
+  }),
+  own({
     name: 'a receipt',
-    open: async (page, way) => {
-      await onJob(page, way)
-      await payments(page).getByRole('button', { name: 'Resend Receipt' }).click()
-      await dialog(page).getByRole('button', { name: 'Cash — $100.00' }).click()
+    before: payCash(100),
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Resend Receipt' }).click()
+      await expect(save(page, 'Resend Receipt')).toBeEnabled()
       return save(page, 'Resend Receipt')
     },
-    stored: async () => null,
-    expected: null,
+    stored: paid,
+    expected: ['100 Cash'],
     log: ['Receipt resent — to '],
     messages: ['We received $100.00'],
-  },
+  }),
 ]
 
-const cardNamed = (page: Page, name: string) => page.locator('#gc-list').getByRole('group', { name, exact: true })
+const cards = (text: string) => (page: Page) => page.locator('#gc-list .row').filter({ hasText: text })
 
-async function openGiftCards(page: Page, way: Way): Promise<void> {
+async function openGiftCards(page: Page, id: string): Promise<void> {
   await page.getByRole('button', { name: 'eGift Cards' }).click()
-  await page.getByRole('searchbox', { name: 'Search gift cards' }).fill(`Ada ${way}`)
+  await page.getByRole('searchbox', { name: 'Search gift cards' }).fill(nameOf(id))
 }
 
 async function choose(page: Page, of: string, action: string): Promise<void> {
@@ -315,9 +326,14 @@ async function choose(page: Page, of: string, action: string): Promise<void> {
 }
 
 const cardsOf =
-  (column: string): WrittenKind['stored'] =>
-  async (owner, way) =>
-    (await owner.from('gift_cards').select(column).eq('customer_id', own(way)).eq('name', WORN)).data
+  (nameFor = cardOf): Own['stored'] =>
+  async (owner, customer_id) =>
+    (
+      await owner
+        .from('gift_cards')
+        .select('balance,void_reason')
+        .match({ customer_id, name: nameFor(customer_id) })
+    ).data
 
 async function openDiscounts(page: Page, tab: string): Promise<void> {
   await page.getByRole('button', { name: 'Discounts', exact: true }).click()
@@ -325,65 +341,63 @@ async function openDiscounts(page: Page, tab: string): Promise<void> {
 }
 
 const discountsNamed =
-  (nameOf: (way: Way) => string): WrittenKind['stored'] =>
+  (named: (way: Way) => string): WrittenKind['stored'] =>
   async (owner, way) =>
-    (await owner.from('discounts').select('is_active').eq('name', nameOf(way))).data
+    (await owner.from('discounts').select('is_active').eq('name', named(way))).data
 
 const codeOf = (way: Way) => `LOST-${way.toUpperCase()}`
 
 export const CONSOLE_GIFTS: WrittenKind[] = [
-  move({
+  own({
     name: 'a gift card',
-    prepare,
     place: openGiftCards,
-    open: async (page, way) => {
+    open: async (page, id) => {
       await page.locator('#gc-add').click()
-      await dialog(page).getByLabel('Customer').fill(`Ada ${way}`)
+      await dialog(page).getByLabel('Customer').fill(nameOf(id))
       await dialog(page)
-        .getByRole('button', { name: new RegExp(`Ada ${way}`) })
+        .getByRole('button', { name: nameOf(id) })
         .click()
       await fill(page, { Name: 'New card', Amount: '80' })
       return save(page, 'Create eGift Card')
     },
-    shows: (page) => cardNamed(page, 'New card'),
-    stored: async (owner, way) =>
-      (await owner.from('gift_cards').select('balance').eq('customer_id', own(way)).eq('name', 'New card')).data,
-    expected: [{ balance: 80 }],
+    shows: cards('New card'),
+    stored: cardsOf(() => 'New card'),
+    expected: [{ balance: 80, void_reason: null }],
   }),
-  {
+  own({
     name: 'a gift card that is mailed',
-    open: async (page, way) => {
-      await openGiftCards(page, way)
-      await choose(page, WORN, 'Send eGift Card')
+    place: openGiftCards,
+    open: async (page, id) => {
+      await choose(page, cardOf(id), 'Send eGift Card')
       return save(page, 'Send')
     },
-    stored: async () => null,
-    expected: null,
+    stored: cardsOf(),
+    expected: [{ balance: 60, void_reason: null }],
     messages: ['gift'],
-  },
-  move({
+  }),
+  own({
     name: "a gift card's balance",
     place: openGiftCards,
-    open: async (page) => {
-      await choose(page, WORN, 'Adjust balance')
+    open: async (page, id) => {
+      await choose(page, cardOf(id), 'Adjust balance')
       await fill(page, { Change: '-5', Reason: 'Wrong amount' })
       return save(page, 'Save change')
     },
-    shows: (page) => cardNamed(page, WORN).filter({ hasText: '$55.00' }),
-    stored: cardsOf('balance'),
-    expected: [{ balance: 55 }],
+    shows: cards('$55.00'),
+    stored: cardsOf(),
+    expected: [{ balance: 55, void_reason: null }],
   }),
-  move({
+  own({
     name: 'a gift card that becomes void',
     place: openGiftCards,
-    open: async (page) => {
-      await choose(page, WORN, 'Void')
+    open: async (page, id) => {
+      await choose(page, cardOf(id), 'Void')
       await fill(page, { Reason: 'Lost' })
       return save(page, 'Void card')
     },
-    shows: (page) => cardNamed(page, WORN).filter({ hasText: 'Void' }),
-    stored: cardsOf('void_reason'),
-    expected: [{ void_reason: 'Lost' }],
+    shows: cards('Void'),
+    stored: cardsOf(),
+    expected: [{ balance: 0, void_reason: 'Lost' }],
   }),
   {
     name: 'a discount',

@@ -46,6 +46,9 @@ async function findCard(page: Page, first: string, way: Way, shown: 'Enabled' | 
   return page.getByRole('article', { name: nameOf(first, way) })
 }
 
+/** The page may have done by itself what an unanswered press had left. */
+const ifOffered = async (button: Locator) => ((await button.isVisible()) ? button : null)
+
 const sendInvite = (page: Page, first: string, way: Way) =>
   page
     .locator('.notice')
@@ -99,7 +102,7 @@ const PEOPLE: WrittenKind[] = [
     prepare: addPerson('Quinn', { to_invite: randomUUID() }),
     open: async (page, way) => {
       await openTeamView(page, 'Team')
-      return sendInvite(page, 'Quinn', way)
+      return ifOffered(sendInvite(page, 'Quinn', way))
     },
     stored: personOf('Quinn', 'to_invite'),
     expected: [{ to_invite: null }],
@@ -110,7 +113,7 @@ const PEOPLE: WrittenKind[] = [
     prepare: addPerson('Rosa', { is_active: false }),
     open: async (page, way) => {
       const card = await findCard(page, 'Rosa', way, 'Disabled')
-      return card.getByRole('button', { name: 'Activate' }).or(sendInvite(page, 'Rosa', way))
+      return ifOffered(card.getByRole('button', { name: 'Activate' }).or(sendInvite(page, 'Rosa', way)))
     },
     stored: personOf('Rosa', 'is_active,to_invite'),
     expected: [{ is_active: true, to_invite: null }],
@@ -286,10 +289,12 @@ const clocked = (name: string, button: string, expected: string, more: Partial<W
   open: async (page) => {
     const found = page.locator('#side-clock').getByRole('button', { name: button })
     // The page may still be busy with the press before.
-    await expect(found)
+    return expect(found)
       .toBeEnabled({ timeout: 3_000 })
-      .catch(() => undefined)
-    return found
+      .then(
+        () => found,
+        () => null,
+      )
   },
   stored: async (owner) => {
     const shifts = owner.from('time_entries').select('clock_out,time_breaks(end_at)').eq('employee_id', EMPLOYEE.owner)

@@ -39,14 +39,18 @@ export async function once<Result>(
   if (id !== ownId) unanswered.set(JSON.stringify(ownId), { id, at: Date.now() })
   try {
     const answer = await send(id)
-    for (const [name, sent] of unanswered) if (sent.id === id) unanswered.delete(name)
+    forget(id)
     return answer
   } catch (error) {
     const { status = 0 } = (error ?? {}) as { status?: number }
     const isUndecided = status === 409 || status >= 500
-    if (!isUnanswered(error) && !isUndecided) unanswered.delete(key)
+    if (!isUnanswered(error) && !isUndecided) forget(id)
     throw error
   }
+}
+
+function forget(id: string): void {
+  for (const [name, sent] of unanswered) if (sent.id === id) unanswered.delete(name)
 }
 
 /**

@@ -219,5 +219,5 @@ export async function addCredit(
 }
 
 export async function creditBalance(customerId: string): Promise<number> {
-  return num(await ask(db.rpc('customer_credit_balance', { p_customer: customerId })))
+  return num((await db.rpc('customer_credit_balance', { p_customer: customerId }).throwOnError()).data)
 }

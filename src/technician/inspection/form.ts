@@ -81,6 +81,7 @@ function check({ record, change }: Form, { key, label }: { key: ChecklistKey; la
 
 function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
   const photos = record.photos.map(shownPhoto)
+  const progress = photosSent()
   return card(
     {
       title: 'Photos',
@@ -104,7 +105,7 @@ function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
         record.photos = [...record.photos, ...files.map(addPhoto)]
         change()
       },
-    })}<p class="fld-help">${photosSent()}</p></div>`,
+    })}${progress ? html`<p class="fld-help">${progress}</p>` : nothing}</div>`,
   )
 }
 
