@@ -13,11 +13,13 @@ test('every view and the page of a job ask again for what they could not read', 
   test.setTimeout(180_000)
   const allIsRead = restOf(page)
   const unread = new Set<string>()
-  const tableOf = (url: string) => /\/rest\/v1\/(?!rpc)(\w+)/.exec(url)?.[1] ?? ''
+  // Estimates are known from the start: the view looks only whether there are newer ones.
+  const reads = /\/rest\/v1\/(?!rpc|proposals)(\w+)/
+  const tableOf = (url: string) => reads.exec(url)?.[1] ?? ''
   page.on('response', (answer) => answer.ok() && unread.delete(tableOf(answer.url())))
   const comesByItself = async (what: string, open: () => Promise<unknown>) => {
     await allIsRead()
-    await page.route(tableOf, (route) => {
+    await page.route(reads, (route) => {
       if (route.request().method() !== 'GET') return route.continue()
       unread.add(tableOf(route.request().url()))
       return route.fulfill({ status: 503, json: { code: 'PGRST000', message: 'No database' } })
@@ -25,7 +27,7 @@ test('every view and the page of a job ask again for what they could not read', 
     await open()
     await allIsRead()
     await expect(page.getByText(/^(Not started|No activity yet\.)$/)).toHaveCount(0)
-    await page.unroute(tableOf)
+    await page.unroute(reads)
     await networkIsBack(page)
     await expect.poll(() => [...unread], { message: what }).toEqual([])
   }
