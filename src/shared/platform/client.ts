@@ -17,6 +17,8 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
 export function connect(businessId?: string): Db {
   const db: Db = createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
     auth: { storageKey: sessionKey(), storage, lock: lockToRenew },
+    // People read at once that there is no connection, and what they wait for is asked for again by whoever shows it.
+    db: { retry: false },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
     // While the session can't be renewed, the client would listen in nobody's name, and hear nothing.
     realtime: { accessToken: () => accessToken(db) },

@@ -51,7 +51,7 @@ const count = (id: string, label: string, value: number) =>
 
 function clockChip(): TemplateResult | typeof nothing {
   if (!currentPrefs.team.track_hours) return nothing
-  const { since, lunchSince, busy, lunchBusy } = clock
+  const { isKnown, since, lunchSince, busy, lunchBusy } = clock
   const isLeftOpen = since !== null && !beganToday(lunchSince ?? since)
   const state = isLeftOpen
     ? `Shift still open since ${sinceText(since, formatTime(since))}`
@@ -59,7 +59,9 @@ function clockChip(): TemplateResult | typeof nothing {
       ? `On lunch since ${formatTime(lunchSince)}`
       : since
         ? `On the clock since ${formatTime(since)}`
-        : 'Off the clock — tap to clock in'
+        : isKnown
+          ? 'Off the clock — tap to clock in'
+          : 'Checking your clock…'
   const look = isLeftOpen ? 'tone-warn' : lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
   return html`<div class="flow td-clock">
     <button
@@ -67,6 +69,7 @@ function clockChip(): TemplateResult | typeof nothing {
       id="clock-chip"
       class="btn td-chip ${look}"
       aria-busy=${busy ? 'true' : nothing}
+      aria-disabled=${isKnown ? nothing : 'true'}
       @click=${() => clock.toggle()}
     >
       ${icon('clock')}<span>${state}</span>

@@ -55,7 +55,7 @@ function view(): TemplateResult {
       value: list.now.query,
       onInput: list.search,
     })}
-    ${filter.chips((status) => counts[status])}`,
+    ${filter.chips((status) => (cards.done ? counts[status] : undefined))}`,
   })}
     ${cardRows(filterGiftCards(found, { status: filter.now }, today))}`
 }
