@@ -12,9 +12,6 @@ test.beforeEach(async ({ owner }) => {
   expect((await owner.from('business_settings').update(prefs).eq('business_id', 'demo')).error).toBeNull()
 })
 
-/** Where the job can't be read, it is asked for again and again first. */
-const PATIENTLY = { timeout: 30_000 }
-
 const sheet = (page: Page) =>
   page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received|Payment Not Saved)$/ })
 const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
@@ -215,7 +212,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(PATIENTLY)
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
 
   await press(page, 'Back')
   await expect(sheet(page)).toBeFocused()
@@ -224,7 +221,7 @@ test('a card whose answer got lost is charged once, and nobody pays again in cas
   await press(page, 'Finish that charge')
   await local('switches', undefined, 'DELETE')
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible(PATIENTLY)
+  await expect(sheet(page).getByText(/job marked Paid in Full/)).toBeVisible()
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toMatchObject([{ payment_method: 'Square' }])
 })
 
@@ -238,7 +235,7 @@ test('a page that a network sends in place of the answer counts as none', async 
   const signInOfHotel = { contentType: 'text/html', body: '<!doctype html><title>Welcome to our Wi-Fi</title>' }
   await page.route(/\/(rest|functions)\/v1\//, (route) => route.fulfill(signInOfHotel))
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(PATIENTLY)
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
   expect(await paymentsOf(owner, JOB.todayConfirmed)).toEqual(before)
 
   await press(page, 'Back')
@@ -258,7 +255,7 @@ test('a card is charged only when the answer names its payment', async ({ page, 
   await enterCard(page)
   await page.route('**/functions/v1/square-payment', (route) => route.fulfill({ json: { status: 'signed out' } }))
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(PATIENTLY)
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
   expect(await paymentsOf(owner, JOB.todayCompany)).toEqual(before)
 })
 
@@ -279,7 +276,7 @@ test('signing leads back to the card, and a charge that arrived after all asks n
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await press(page, 'Charge with Square')
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible(PATIENTLY)
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
   await press(page, 'Back')
   await press(page, 'Record Cash Payment')
   await expect(sheet(page).getByRole('button', { name: 'Finish that charge' })).toBeVisible()
