@@ -4,15 +4,19 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
-import { canDo } from '../../shared/business/person.ts'
+import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, CUSTOMERS, changed } from '../../shared/business/store.ts'
+import { today } from '../../shared/business/today.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
+import { dayOfDate } from '../../shared/rules/time/days.ts'
+import { sameAddress } from '../../shared/sign-in/account.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
-import { bookedLines } from './booked-lines.ts'
+import { bookedLines, priceFarAbove } from './booked-lines.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -21,7 +25,7 @@ const unfolded = new Set<string>()
 export function requestCard(request: BookingRequest): TemplateResult {
   const open = unfolded.has(request.id)
   const card = html`<article class="bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
-    ${line(request, open)} ${buttons(request)} ${open ? details(request) : nothing}
+    ${line(request, open)} ${buttons(request)} ${lowPrice(request)} ${open ? details(request) : nothing}
   </article>`
   // The next request must not take over the button that the keyboard is on.
   return html`${keyed(request.id, card)}`
@@ -49,11 +53,27 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
+/** Whoever converts the request takes its price over. */
+function lowPrice(request: BookingRequest): TemplateResult | typeof nothing {
+  const price = priceFarAbove(request, catalog(), dayOfDate(today()))
+  if (price === null) return nothing
+  const text = html`Booked for ${fmt(request.subtotal)}, but the service costs ${fmt(price)} today.`
+  return html`<div class="bk-low">${noticeBar({ tone: 'warn', text })}</div>`
+}
+
+const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+
+/** A returning customer keeps their record, and a conversion that broke off has made one. */
+function mayConvert({ jobId, email }: BookingRequest): boolean {
+  const isKnown = jobId || CUSTOMERS.some((customer) => sameAddress(customer.email, email))
+  return mayDo(isKnown ? 'convertRequest' : 'convertRequestOfNewCustomer')
+}
+
 function buttons(request: BookingRequest): TemplateResult {
   const busy = isUnderWay(request)
   return html`<div class="bk-buttons">
     ${
-      canDo('jobs', 'create')
+      mayConvert(request)
         ? html`<button
             type="button"
             class="btn booking-convert-btn"
@@ -96,7 +116,7 @@ function details(request: BookingRequest): TemplateResult {
 const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
 
 function total(request: BookingRequest): TemplateResult {
-  const lines = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const lines = bookedLines(request, catalog())
   return html`${fmt(request.total)}${taxToCome(currentPrefs.tax, lines)}`
 }
 
