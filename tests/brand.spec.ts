@@ -28,7 +28,7 @@ test('vehicle types trade names and keep their prices, also when the answer is l
     await route.abort()
   })
   await save(page, 'Save Vehicle types')
-  await expect(page.getByText('Save failed: No connection.')).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await page.unroute('**/rpc/vehicle_types_save')
   await expect(names.nth(1)).toHaveValue('Sedans')
   await save(page, 'Save Vehicle types')

@@ -285,7 +285,7 @@ test('after a lost answer, Discard shows what is stored, and it can be corrected
       await route.continue()
     })
     await save(page)
-    await expect(bar(page)).toContainText('Could not save everything:')
+    await expect(bar(page)).toContainText('No answer. It may have been saved.')
     await page.unroute(writes)
     await local('switches', undefined, 'DELETE')
     await bar(page).getByRole('button', { name: 'Discard' }).click()

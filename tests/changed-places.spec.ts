@@ -89,6 +89,7 @@ test('money that the back end refuses is told before a new Manager goes on, and 
   await owner.from('employees').update({ role: 'Manager' }).eq('id', EMPLOYEE.tech).throwOnError()
   await page.goto('/app/')
   await expect(question(page)).toContainText(/\$[\d.]+ Cash for job #\d+ .* Tell the office/)
+  await question(page).getByRole('button', { name: 'Send again' }).click()
   await question(page).getByRole('button', { name: 'I told them' }).click()
   await page.waitForURL('/admin/?b=demo')
   await page.goto('/app/')

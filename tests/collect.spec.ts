@@ -44,8 +44,6 @@ test('a deposit by card, and the rest in cash', async ({ page, owner }) => {
   const signInOfHotel = { json: { status: 'signed out' } }
   await page.route('**/rest/v1/payments*', (route) => route.fulfill(signInOfHotel), { times: 1 })
   await press(page, 'Record Payment')
-  await expect(sheet(page).getByText('No answer. It may have been saved.')).toBeVisible()
-  await press(page, 'Record Payment')
   await expect(page.getByText('Payment of $383.04 synced to database.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Paid in full' })).toBeDisabled()
   expect(await paymentsOf(owner, JOB.travelAndTax)).toMatchObject([

@@ -43,7 +43,7 @@ test('a new customer is stored once, with the picked place', async ({ page, owne
 
   await local('switches', { 'rest:customers': 'lost!' })
   await save(page)
-  await expect(form(page)).toContainText('No connection.')
+  await expect(form(page)).toContainText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
   await save(page)
   await expect(page.getByText('Customer Ines Álvarez created.')).toBeVisible()

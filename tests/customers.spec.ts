@@ -190,6 +190,9 @@ test('an address edited on the profile keeps what else is known of it', async ({
   const nora = profile(page, 'Nora Whitfield')
 
   await nora.getByRole('button', { name: /^Office/ }).click()
+  await page.getByRole('button', { name: 'Save address' }).click()
+  await expect(page.getByRole('button', { name: 'Save address' })).toHaveCount(0)
+  await nora.getByRole('button', { name: /^Office/ }).click()
   await page.getByLabel('Notes (optional)').fill('Park in bay 4.')
   await page.getByRole('switch', { name: 'Default address' }).click()
   await page.getByRole('button', { name: 'Save address' }).click()

@@ -158,7 +158,7 @@ test('what could not be stored is told, and the form stays as it was', async ({ 
   await sheet.getByRole('radio', { name: 'Never' }).first().click()
   await page.route('**/rpc/event_save', (route) => route.abort())
   await save.click()
-  await expect(sheet.getByText('Working offline. Try again when you are back online.')).toBeVisible()
+  await expect(sheet.getByText('No answer. It may have been saved.')).toBeVisible()
   await page.unroute('**/rpc/event_save')
 
   await local('switches', { 'rpc:event_save': '500' })

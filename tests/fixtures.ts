@@ -118,8 +118,12 @@ export async function fillSignIn(page: Page, person: string, password = PASSWORD
   await page.getByRole('button', { name: /^Sign in$/i }).click()
 }
 
-/** Some networks let no live changes through: a page there learns of others' work only by asking. Say it before it opens. */
-export const hearsNothing = (page: Page) => page.routeWebSocket(/\/realtime\//, () => undefined)
+/** A page that neither hears of others' work nor is told of it when it asks. Say it before the page opens. */
+export async function hearsNothing(page: Page): Promise<void> {
+  await page.routeWebSocket(/\/realtime\//, () => undefined)
+  const nothing = { at: new Date().toISOString(), records: [] }
+  await page.route('**/rpc/changed_since', (route) => route.fulfill({ json: nothing }))
+}
 
 /** Holds up whoever waits for `opened`, such as an answer, until it is opened. */
 export function gate(): { open: () => void; opened: Promise<void> } {

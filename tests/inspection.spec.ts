@@ -139,7 +139,7 @@ test('what was done without a signal is saved once there is one, also when the s
   const back = sheet.getByRole('button', { name: 'Save and close' })
   await back.click()
   await expect(sheet.getByRole('status')).toHaveText(
-    "This inspection couldn't be saved. Check the connection and tap back again.",
+    'No answer. It may have been saved. Check the connection and tap back again.',
   )
   await back.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
@@ -166,7 +166,7 @@ test('what a short outage held up is saved by itself', async ({ page, owner }) =
   await expect(sheet.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
   const back = sheet.getByRole('button', { name: 'Save and close' })
   await back.click()
-  await expect(sheet.getByRole('status')).toContainText("couldn't be saved")
+  await expect(sheet.getByRole('status')).toContainText('Check the connection and tap back again.')
   await back.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   await expect(jobPage(page).getByText('Draft · waits on this phone')).toBeVisible()
@@ -287,6 +287,39 @@ test('a photo that arrives late goes into its own record, also when the sheet wa
   await expect.poll(photos).toEqual([expect.stringMatching(/\.jpg$/)])
 })
 
+test('photos go out one by one, past one that hangs, and after a restart from where they were', async ({
+  page,
+  owner,
+}) => {
+  await page.clock.install()
+  await openTeamApp(page)
+  const first = await startNorasJob(page)
+  const asked: string[] = []
+  const answers = [gate(), gate(), gate()]
+  await page.route('**/storage/v1/object/inspection-photos/**', async (route) => {
+    const turn = asked.push(route.request().url()) - 1
+    await answers[turn]?.opened
+    await route.continue()
+  })
+  await first.locator('#insp-photos').setInputFiles([photo(), photo(), photo()])
+  await expect.poll(() => asked).toHaveLength(1)
+  await page.clock.fastForward(70_000)
+  await expect(first.getByRole('button', { name: 'Photo 1, Failed — tap to retry' })).toBeVisible()
+  await page.clock.fastForward(31_000)
+  await expect.poll(() => asked).toHaveLength(2)
+  answers[1]!.open()
+  await expect(first.getByText('1 of 3 photos sent')).toBeVisible()
+  await expect.poll(() => asked).toHaveLength(3)
+  await page.goto('about:blank')
+
+  await page.goto('/technician/?b=demo')
+  const paths = async () => (await storedRow(owner))?.photos
+  const stored = expect.stringMatching(/\.jpg$/)
+  await expect.poll(paths).toEqual([stored, stored, stored])
+  expect(new Set(await paths()).size).toBe(3)
+  expect(asked.filter((url) => url === asked[1])).toHaveLength(1)
+})
+
 const NEXT_STEPS = {
   leaves: (sheet: Locator) => sheet.getByRole('button', { name: 'Save and close' }).click(),
   'adds a photo': (sheet: Locator) => sheet.locator('#insp-photos').setInputFiles(photo()),
@@ -299,9 +332,12 @@ for (const [step, take] of Object.entries(NEXT_STEPS)) {
     const elsewhere = { job_id: JOB.todayConfirmed, phase: 'before', completed_at: new Date().toISOString() }
     expect((await owner.from('job_inspections').insert(elsewhere)).error).toBeNull()
     await take(sheet)
-    const told = page.getByText('This inspection was already completed. Not taken over from this phone: ')
-    await expect(told).toContainText(step === 'leaves' ? ': Paint.' : ': 1 photo, Paint.')
+    await expect(
+      page.getByText('This inspection was already completed. Not taken over from this phone: Paint.'),
+    ).toBeVisible()
     await expect(sheet).toBeHidden()
+    const photos = step === 'leaves' ? [] : [expect.stringMatching(/\.jpg$/)]
+    await expect.poll(() => storedRow(owner)).toMatchObject({ photos })
     await jobPage(page).getByRole('button', { name: 'Start Job' }).click()
     await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()
   })
@@ -345,9 +381,7 @@ test('a completion whose answer got lost counts once', async ({ page, local, own
   await expect.poll(() => storedRow(owner)).toMatchObject({ completed_at: null })
   await local('switches', { 'rest:job_inspections': 'lost!' })
   await sheet.getByRole('button', COMPLETE).click()
-  await expect(sheet.getByRole('status')).toHaveText(
-    'Could not save the inspection: No connection. Try again when you are back online.',
-  )
+  await expect(sheet.getByRole('status')).toHaveText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
   await sheet.getByRole('button', COMPLETE).click()
   await expect(jobPage(page).getByText('In Progress', { exact: true })).toBeVisible()

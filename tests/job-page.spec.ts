@@ -247,6 +247,32 @@ test('what was stored without an answer is still logged, and the customer told o
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to.*Quote → Scheduled/s)
 })
 
+test('a colleague picks the day of a job that was scheduled without one, and its customer is told once', async ({
+  page,
+  otherDevice,
+  owner,
+  local,
+}) => {
+  const quote = { id: randomUUID(), customer_id: CUSTOMER.nora }
+  await owner.from('jobs').insert(quote).throwOnError()
+  const colleague = await otherDevice()
+  await Promise.all([signIn(page, 'owner'), signIn(colleague, 'manager')])
+  await openJob(page, quote.id)
+  await markScheduled(page)
+  await expect(page.getByText('Pick the day. The customer gets the confirmation email once it is saved.')).toBeVisible()
+  await local('outbox', undefined, 'DELETE')
+  await openJob(colleague, quote.id)
+  await colleague.getByRole('button', { name: 'Not scheduled yet' }).click()
+  await colleague.getByLabel('Start date').fill('2031-05-06')
+  await colleague.locator('.jp-editor').getByRole('button', { name: 'Save' }).click()
+  await expect(colleague.getByText('Confirmation email sent')).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Schedule' })).toContainText('May 6, 2031')
+  await expect(page.getByText('Confirmation email sent')).toBeHidden()
+  const awaited = async () => (await owner.from('jobs').select('to_confirm').eq('id', quote.id)).data
+  await expect.poll(awaited).toEqual([{ to_confirm: null }])
+  expect(await local('outbox?kind=email', undefined, 'GET')).toHaveLength(1)
+})
+
 test('a new start time keeps the length and the drop-off that a colleague planned, and fits them', async ({
   page,
   owner,

@@ -1,10 +1,15 @@
 import type { Page, Route } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { drawn, expect, signIn, test } from './fixtures.ts'
+import { CONSOLE_CUSTOMERS } from './lost-answers/console-customers.ts'
 import { CONSOLE_ESTIMATES } from './lost-answers/console-estimates.ts'
 import { CONSOLE_JOBS } from './lost-answers/console-jobs.ts'
 import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
+import { CONSOLE_GIFTS, CONSOLE_MONEY, openConsole } from './lost-answers/console-money.ts'
+import { CONSOLE_SETTINGS } from './lost-answers/console-settings.ts'
+import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
 import type { Way, WrittenKind } from './lost-answers/kind.ts'
+import { TEAM_APP, TEAM_APP_USUAL } from './lost-answers/team-app.ts'
 import { openTeamApp } from './team.ts'
 
 /**
@@ -16,7 +21,13 @@ const AREAS: { area: string; open: (page: Page) => Promise<void>; kinds: Written
   { area: 'jobs in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_JOBS },
   { area: 'estimates and bookings', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_ESTIMATES },
   { area: 'messages and campaigns', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_MESSAGES },
-  { area: 'the Team app', open: openTeamApp, kinds: [] },
+  { area: 'customers and events', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_CUSTOMERS },
+  { area: 'settings and the catalog', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_SETTINGS },
+  { area: 'the team in the console', open: (page) => signIn(page, 'owner'), kinds: CONSOLE_TEAM },
+  { area: 'money in the console', open: openConsole, kinds: CONSOLE_MONEY },
+  { area: 'gift cards and discounts', open: openConsole, kinds: CONSOLE_GIFTS },
+  { area: 'the Team app', open: openTeamApp, kinds: TEAM_APP },
+  { area: 'the Team app with the usual rights', open: openTeamApp, kinds: TEAM_APP_USUAL },
 ]
 
 test.describe.configure({ mode: 'parallel' })
@@ -26,44 +37,51 @@ const AWAY_MS = 1_200
 const DENIED =
   /\b(was|were|is) not (changed|saved|sent|converted|stored|deleted|added)|\bnot (saved|changed|reassigned)\b/i
 
+const QUESTIONS =
+  /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|customer_(credit_balance|auto)|gift_cards_of|.*_count)/
+/** Written by a page that opens, whatever the person does. */
+const BY_ITSELF = /\/rpc\/(push_enabled|events_extend|job_alerts_raise)/
+
 const isWrite = (route: Route) => {
   const request = route.request()
-  const isQuestion = /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|.*_count)/.test(request.url())
-  return !['GET', 'HEAD'].includes(request.method()) && !isQuestion
+  const isPress = ![QUESTIONS, BY_ITSELF].some((others) => others.test(request.url()))
+  return !['GET', 'HEAD'].includes(request.method()) && isPress
 }
 
 /** Loses the answer of the next write, and then everything until the network is back. */
-async function loseNext(page: Page): Promise<{ back: Promise<void> }> {
-  let acted = () => {}
-  const hasActed = new Promise<void>((resolve) => {
-    acted = resolve
-  })
-  let isAway = false
+async function loseNext(page: Page): Promise<() => Promise<void>> {
+  let [isAway, hasActed] = [false, false]
   const backEnd = /\/(rest|functions|storage)\/v1\//
   await page.route(backEnd, async (route) => {
     if (isAway) return route.abort('internetdisconnected')
     if (!isWrite(route)) return route.continue()
     isAway = true
     await route.fetch()
-    acted()
+    hasActed = true
     return route.abort('connectionreset')
   })
-  const back = hasActed.then(async () => {
+  return async () => {
+    await expect.poll(() => hasActed, 'whether the press wrote something').toBe(true)
     await new Promise((resolve) => setTimeout(resolve, AWAY_MS))
     await page.unroute(backEnd)
-  })
-  return { back }
+  }
 }
 
 /** Gives what presses the button. */
-async function led(page: Page, { open, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+async function led(page: Page, { open, item, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
   const button = await open(page, way)
+  if (!button) return async () => undefined
+  await expect(button).toBeVisible()
+  // What was done meanwhile took its button along, perhaps at this very moment.
+  const isOffered = async () =>
+    (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
   return async () => {
-    // What was done meanwhile took its button along, perhaps at this very moment.
-    if (!(await button?.isVisible()) || !(await button?.isEnabled())) return
-    await button!.click({ timeout: 3_000 }).catch(async (error) => {
-      if (await button!.isVisible()) throw error
+    if (!(await isOffered())) return
+    await button.click({ timeout: 3_000 }).catch(async (error) => {
+      if (await isOffered()) throw error
     })
+    const entry = page.getByRole('menuitem', { name: item })
+    if (item && (await entry.isVisible())) await entry.click()
     await drawn(page)
     const sure = page.getByRole('alertdialog').getByRole('button', { name: confirm })
     if (confirm && (await sure.isVisible())) await sure.click()
@@ -75,11 +93,13 @@ const told = (page: Page) =>
 
 async function closeAll(page: Page): Promise<void> {
   const dialog = page.getByRole('dialog').or(page.getByRole('alertdialog')).last()
-  for (let tries = 0; tries < 4 && (await dialog.isVisible()); tries++) {
-    await page.keyboard.press('Escape')
-    const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
+  const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
+  // Those that are saving stay until that has ended.
+  await expect(async () => {
+    if (await dialog.isVisible()) await page.keyboard.press('Escape')
     if (await discard.isVisible()) await discard.click()
-  }
+    await expect(dialog).toBeHidden({ timeout: 300 })
+  }).toPass()
 }
 
 for (const { area, open, kinds } of AREAS) {
@@ -97,12 +117,16 @@ for (const { area, open, kinds } of AREAS) {
           await local('outbox', undefined, 'DELETE')
           const press = await led(page, kind, way)
           // What the page writes on the way there, such as what was read, is none of it.
-          const { back } = await loseNext(page)
+          const back = await loseNext(page)
           await press()
-          await back
+          await back()
           // The page may still find out by itself what became of it.
           await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
           for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
+          // They may lie over the button.
+          await page
+            .locator('.toast')
+            .evaluateAll((toasts: HTMLElement[]) => toasts.forEach((toast) => void toast.click()))
           if (way === 'again') await press()
           else {
             await closeAll(page)

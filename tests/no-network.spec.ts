@@ -2,7 +2,7 @@ import { JOB } from '../backend/seed/ids.ts'
 import { openJob } from './console.ts'
 import { expect, signIn, test } from './fixtures.ts'
 
-test('without a network jobs still open, and a change says why it failed', async ({ page, context }) => {
+test('without a network jobs still open, and a change says that nobody knows', async ({ page, context }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, 'owner')
   await expect(page.getByRole('article').first()).toBeVisible()
@@ -13,7 +13,7 @@ test('without a network jobs still open, and a change says why it failed', async
   await page.getByRole('article').filter({ hasText: 'Nora Whitfield' }).first().click()
   const status = page.getByRole('group', { name: 'Job status' })
   await status.getByRole('button', { name: 'In Progress' }).click()
-  await expect(page.getByText(/was not changed\. No connection/)).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await expect(status.getByRole('button', { pressed: true })).toHaveText('Scheduled')
 })
 
@@ -34,7 +34,7 @@ test('a change counts when only its answer got lost, and the page shows what is 
   await expect(page.getByText('Status updated to In Progress')).toBeVisible()
   lost = 2
   await status.getByRole('button', { name: 'Completed' }).click()
-  await expect(page.getByText(/was not changed/)).toBeVisible()
+  await expect(page.getByText('Status updated to Completed')).toBeVisible()
   await expect(shown).toHaveText('Completed')
   const { data } = await owner.from('jobs').select('status').eq('id', JOB.todayConfirmed)
   expect(data).toEqual([{ status: 'Completed' }])

@@ -142,6 +142,25 @@ test('what happened while the connection was away shows once it stands again', a
   await expect(onCalendar(page, 'Glass course')).toHaveCount(0)
 })
 
+test('a connection that breaks five times in ten seconds brings the next change within ten more', async ({
+  page,
+  owner,
+  local,
+}) => {
+  const hears = listening(page, RECORDS)
+  await signIn(page, 'owner')
+  await hears
+  for (let breaks = 0; breaks < 5; breaks++) {
+    await local('switches', { realtime: 'drop!' })
+    await page.waitForTimeout(1300)
+    await local('switches', undefined, 'DELETE')
+    await page.waitForTimeout(700)
+  }
+  const until = Date.now() + 10_000
+  await newJob(owner, 'Fifth Fiona')
+  await expect(onCalendar(page, 'Fifth Fiona')).toBeVisible({ timeout: until - Date.now() })
+})
+
 test('a whole series is read in a few questions, and leaves the person where they are', async ({ page, owner }) => {
   const hears = listening(page, RECORDS)
   const allIsRead = restOf(page)

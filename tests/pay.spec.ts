@@ -171,7 +171,7 @@ test('a work time that was stored without an answer shows once the connection is
     return route.abort().catch(() => undefined)
   })
   await type(started, '2026-11-01T07:30')
-  await expect(page.getByText(/^Time not saved/).first()).toBeVisible()
+  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
   await expect(started).toHaveValue('2026-11-01T08:00')
   await page.unroute('**/rest/v1/**')
   await expect(started).toHaveValue('2026-11-01T07:30')

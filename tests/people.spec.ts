@@ -73,15 +73,17 @@ test('a save that failed half-way adds nobody twice and repeats only what is lef
   await page.getByRole('button', { name: 'Add Employee' }).click()
   await fillPerson(page, 'Rui', 'Costa', 'rui@example.com')
   await editor(page).getByLabel('Commission %').fill('15')
-  await local('switches', { 'rest:employees': 'lost!', 'rest:employee_pay': '500!' })
+  await local('switches', { 'rpc:employee_add': 'lost!' })
   await save(page)
-  await expect(editor(page).getByRole('alert').filter({ hasText: /\S/ })).toBeVisible()
+  await expect(editor(page)).toContainText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
-  await local('switches', { 'rest:employee_pay': '500!', 'fn:manage-employee-auth': 'lost!' })
+  await local('switches', { 'rest:employee_pay': '403!', 'fn:manage-employee-auth': 'lost!' })
   await editor(page).getByLabel('Last Name').fill('Costa Lima')
   await save(page)
-  await expect(editor(page)).toContainText('Pay not saved:')
-  await expect(editor(page)).toContainText('Rui Costa Lima saved, but the invite email was not sent:')
+  await expect(editor(page)).toContainText('No answer. It may have been saved.')
+  await editor(page).getByLabel('Commission %').fill('16')
+  await save(page)
+  await expect(editor(page)).toContainText('Pay not saved: You may not do this. No answer.')
 
   await local('switches', undefined, 'DELETE')
   const writes: string[] = []
@@ -95,8 +97,42 @@ test('a save that failed half-way adds nobody twice and repeats only what is lef
   await expect(page.getByText('Invite sent to rui@example.com.')).toBeVisible()
   expect(writes).toEqual(['employee_pay', 'manage-employee-auth'])
   expect(await local('outbox?to=rui@example.com', undefined, 'GET')).toHaveLength(1)
-  const { data } = await owner.from('employees').select('last_name').eq('email', 'rui@example.com')
-  expect(data).toEqual([{ last_name: 'Costa Lima' }])
+  const stored = owner.from('employees').select('last_name,employee_pay(commission_pct)')
+  const { data } = await stored.eq('email', 'rui@example.com')
+  expect(data).toEqual([{ last_name: 'Costa Lima', employee_pay: { commission_pct: 16 } }])
+})
+
+test('whoever was not invited yet is entered once more, or invited with one press', async ({ page, owner, local }) => {
+  const people = ['Ada', 'Ben', 'Cleo'].map((first_name) => {
+    const id = crypto.randomUUID()
+    return {
+      id,
+      to_invite: id,
+      first_name,
+      last_name: 'Novak',
+      email: `${first_name}@novak.example`,
+      role: 'Technician',
+    }
+  })
+  await owner.from('employees').insert(people).throwOnError()
+  await openTeam(page)
+  const notice = (first: string) => page.locator('.notice').filter({ hasText: `${first} Novak was not invited yet.` })
+  await notice('Ada').getByRole('button', { name: 'Send invite' }).click()
+  await expect(page.getByText('Invite sent to Ada@novak.example.')).toBeVisible()
+  await card(page, 'Ben Novak').getByRole('button', { name: 'Edit' }).click()
+  await expect(editor(page)).toContainText('Leave blank to email them an invite')
+  await save(page)
+  await expect(page.getByText('Ben Novak saved. Invite sent to Ben@novak.example.')).toBeVisible()
+  await page.getByRole('button', { name: 'Add Employee' }).click()
+  await fillPerson(page, 'Cleopatra', 'Novak', 'cleo@novak.example')
+  await editor(page).getByLabel('Hourly rate').fill('21')
+  await save(page)
+  await expect(page.getByText('Cleopatra Novak saved. Invite sent to cleo@novak.example.')).toBeVisible()
+  await expect(card(page, 'Cleopatra Novak')).toContainText('$21.00/hr')
+  await expect(page.getByText('was not invited yet')).toHaveCount(0)
+  const mails = (await local('outbox', undefined, 'GET')) as { to_address: string }[]
+  const invited = mails.map(({ to_address }) => to_address).filter((address) => address.endsWith('@novak.example'))
+  expect(invited).toEqual(people.map(({ email }) => email.toLowerCase()))
 })
 
 test('a photo and notes are stored, and a changed address keeps the sign-in', async ({

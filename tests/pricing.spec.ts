@@ -83,9 +83,8 @@ test('discounts by rule and by hand come once, also after a lost answer, and go 
   await discount.getByLabel('Value', { exact: true }).fill('20')
   await local('switches', { 'rpc:job_discount_add_manual': 'lost!', 'rest:jobs': '500!' })
   await discount.getByRole('button', { name: 'Apply' }).click()
-  await expect(discount).toContainText('No answer. It may have been saved.')
+  await expect(discount).toContainText('Checking whether it was recorded…')
   await local('switches', undefined, 'DELETE')
-  await discount.getByRole('button', { name: 'Apply' }).click()
   await expect(totals(page)).toContainText('Manual · Loyalty (by manager) −$20.00')
   await expect(totals(page)).toContainText('Total $232.00')
 

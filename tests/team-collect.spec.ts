@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
-import { expect, type Page, test } from './fixtures.ts'
+import { CUSTOMER, EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { today } from './days.ts'
+import { expect, hearsNothing, type Page, test } from './fixtures.ts'
 import { goTo, jobCard, jobPage, openTeamApp } from './team.ts'
 
 /** Money is taken beside the car, with or without a signal, and only once. */
@@ -11,7 +13,7 @@ test.beforeEach(async ({ owner }) => {
 })
 
 const sheet = (page: Page) =>
-  page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received)$/ })
+  page.getByRole('dialog', { name: /^(Collect Payment|Square|Customer signature|Payment Received|Payment Not Saved)$/ })
 const press = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click()
 
 async function collect(page: Page, customer: string): Promise<void> {
@@ -104,12 +106,8 @@ test('cash that a full phone can’t store asks to keep the app open, until the 
   await sheet(page).getByLabel('Amount Received').fill('10')
   await sheet(page).getByLabel('Customer not present').check()
   await page.evaluate(() => {
-    for (let size = 2 ** 22; size >= 1; size /= 2) {
-      try {
-        for (let n = 0; ; n++) localStorage.setItem(`filler.${size}.${n}`, 'x'.repeat(size))
-      } catch {
-        // The rest takes smaller pieces.
-      }
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full.', 'QuotaExceededError')
     }
   })
   await context.setOffline(true)
@@ -157,6 +155,49 @@ test('cash for a job that was given away meanwhile stays in sight until the offi
   await page.getByRole('button', { name: 'I told them' }).click()
   await expect(notice).toBeHidden()
   await owner.rpc('job_assign', { p_job: JOB.todayCompany, p_people: [EMPLOYEE.tech] }).throwOnError()
+})
+
+test('cash that is refused stays owed and in sight, and is recorded once the right is back', async ({
+  page,
+  owner,
+}) => {
+  const allow = (create: boolean) => {
+    const Technician = { jobs: { view: true }, payments: { view: true, create }, misc: { assigned_only: true } }
+    const role_prefs = { Technician }
+    return owner.from('business_settings').update({ role_prefs }).eq('business_id', 'demo').throwOnError()
+  }
+  const when = { status: 'In Progress', service_date: today(), service_time: '6:00 PM' }
+  const job = { id: randomUUID(), customer_id: CUSTOMER.owen, assigned_employee_ids: [EMPLOYEE.tech], subtotal: 200 }
+  await owner
+    .from('jobs')
+    .insert({ ...job, ...when })
+    .throwOnError()
+  await hearsNothing(page)
+  await openTeamApp(page)
+  await collect(page, 'Owen')
+  await sheet(page).getByLabel('Amount Received').fill('12')
+  await sign(page)
+  await allow(false)
+  await press(page, 'Record Cash Payment')
+  const refused = sheet(page).filter({ has: page.getByRole('heading', { name: 'Payment Not Saved' }) })
+  await expect(refused).toContainText(
+    /^(?!.*(Paid in Full|Add a Tip|Send Receipt)).*\$12\.00 Cash for job #\d+ was not saved/s,
+  )
+  await press(page, 'Back to Jobs')
+  await page.reload()
+  await jobCard(page, 'Owen').click()
+  const again = jobPage(page).getByRole('button', { name: 'Send again' })
+  await again.click()
+  await expect(page.getByText(/^A payment was not saved/)).toBeVisible()
+  await expect(jobPage(page).getByText('Unpaid', { exact: true })).toBeVisible()
+  await allow(true)
+  await again.click()
+  await expect(page.getByText(/^\$12\.00 Cash for job #\d+ was saved\.$/)).toBeVisible()
+  await expect(again).toBeHidden()
+  await expect(jobPage(page).getByText('Deposit Paid', { exact: true })).toBeVisible()
+  expect(await paymentsOf(owner, job.id)).toMatchObject([{ amount: 12, payment_method: 'Cash' }])
+  const receipts = owner.from('invoices').select('amount_paid').eq('job_id', job.id)
+  expect((await receipts.not('signature_png', 'is', null)).data).toEqual([{ amount_paid: 12 }])
 })
 
 test('a card whose answer got lost is charged once, and nobody pays again in cash unasked', async ({

@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { CUSTOMER, EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { today } from './days.ts'
 import { choose, expect, fillSignIn, type Page, test } from './fixtures.ts'
@@ -129,7 +130,6 @@ test('a name that is corrected goes to whom it was typed for, also when the job 
 
 test('a job from before lines existed gets its price, then a service from the fixed catalog', async ({
   page,
-  local,
   owner,
 }) => {
   const { data: settings } = await owner.from('business_settings').select('role_prefs').eq('business_id', 'demo')
@@ -166,10 +166,16 @@ test('a job from before lines existed gets its price, then a service from the fi
   await edit(page, 'Edit Service')
   const service = sheet(page, 'Edit Service')
   await service.getByRole('radio', { name: 'Interior Only' }).click()
-  await local('switches', { 'rpc:job_save_items': 'lost!' })
+  const jobs = '**/rest/v1/jobs?*'
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await page.route(jobs, (read) => read.abort())
+    await route.abort()
+  }
+  await page.route('**/rpc/job_save_items', loseAnswer, { times: 2 })
   await service.getByRole('button', { name: 'Save' }).click()
-  await expect(service.getByRole('alert').filter({ hasText: /\S/ })).toBeVisible()
-  await local('switches', undefined, 'DELETE')
+  await expect(service.getByText('No answer. It may have been saved.')).toBeVisible()
+  await page.unroute(jobs)
   await service.getByRole('switch', { name: 'Machine Wax' }).click()
   await service.getByRole('button', { name: 'Save' }).click()
   await expect(service).toBeHidden()

@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { EMPLOYEE, HARBOR_JOB, JOB } from '../backend/seed/ids.ts'
 import { drawnPhoto } from '../backend/seed/photo.ts'
 import { expect, fillSignIn, type Page, test } from './fixtures.ts'
@@ -38,12 +39,23 @@ test('photos of a job without an inspection survive a weak signal and a restart,
   await before!.getByRole('button', { name: 'Remove Photo 2' }).click()
   await question.getByRole('button', { name: 'Delete' }).click()
   await local('switches', undefined, 'DELETE')
-  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  const goOnline = () => page.evaluate(() => window.dispatchEvent(new Event('online')))
+  let path = ''
+  const loseAnswer = async (route: Route) => {
+    path = /job-photos\/\d+\/before\/\d+\.jpg$/.exec(route.request().url())![0]
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/object/job-photos/**', loseAnswer, { times: 1 })
+  await goOnline()
+  await expect.poll(() => path).toBeTruthy()
+  await expect(before!.getByRole('button', { name: /^Photo 1, Failed/ })).toBeVisible()
+  await goOnline()
   await expect(before!.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
   await page.reload()
   await jobCard(page, 'Nora Whitfield').click()
   const stored = before!.locator('img')
-  await expect(stored).toHaveAttribute('src', /job-photos\/\d+\/before\/\d+\.jpg$/)
+  await expect(stored).toHaveAttribute('src', new RegExp(`${path}$`))
   expect(await stored.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBe(1600)
 
   await after!.locator('input').setInputFiles(photo('after.png'))

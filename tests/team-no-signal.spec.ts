@@ -59,7 +59,7 @@ test('without a signal the phone answers at once also when its session ended, an
   await context.setOffline(true)
   await page.clock.fastForward('02:00:00')
   await request.getByRole('button', { name: 'Send' }).click()
-  await expect(request.getByText(/^No connection/)).toBeVisible()
+  await expect(request.getByText('No answer. It may have been saved.')).toBeVisible()
   await context.setOffline(false)
   await request.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()
@@ -227,4 +227,23 @@ test('a reload that fails leaves the day as it was', async ({ page, local }) => 
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await expect(page.getByText('Could not load your jobs. Check your connection and try again.').first()).toBeVisible()
   await expect(jobCard(page, 'Nora Whitfield')).toBeVisible()
+})
+
+test('two tabs keep what was done in either, also when both are closed', async ({ page, context, owner }) => {
+  const jobs = { 'Nora Whitfield': JOB.todayConfirmed, 'Bayline Rentals': JOB.todayCompany }
+  await owner.from('jobs').update({ status: 'Confirmed' }).in('id', Object.values(jobs)).throwOnError()
+  await openTeamApp(page)
+  const second = await context.newPage()
+  await second.goto(page.url())
+  const tabs = [page, second]
+  for (const [n, customer] of Object.keys(jobs).entries()) await jobCard(tabs[n]!, customer).click()
+  await context.setOffline(true)
+  await Promise.all(tabs.map((tab) => jobPage(tab).getByRole('button', { name: 'Start Job' }).click()))
+  for (const tab of tabs) await expect(tab.getByText('Status saved locally — sync will retry later.')).toBeVisible()
+  const third = await context.newPage()
+  for (const tab of tabs) await tab.close()
+  await context.setOffline(false)
+  await third.goto('/technician/?b=demo')
+  const started = () => owner.from('jobs').select('status').in('id', Object.values(jobs))
+  await expect.poll(async () => (await started()).data).toEqual(Array(2).fill({ status: 'In Progress' }))
 })

@@ -99,7 +99,7 @@ test('a shift added while the answer is lost exists once, as it was typed last',
 
   await local('switches', { 'rest:time_entries': 'lost!' })
   await form.getByRole('button', { name: 'Save shift' }).click()
-  await expect(form.getByRole('alert').last()).toContainText('Could not save the shift:')
+  await expect(form.getByRole('alert').last()).toContainText('No answer. It may have been saved.')
   await local('switches', undefined, 'DELETE')
   await form.getByLabel('Clock out').fill('02:00')
   await form.getByRole('button', { name: 'Save shift' }).click()

@@ -47,6 +47,45 @@ test('people are picked one after another, by keyboard too', async ({ page }) =>
   await expect(trigger).toHaveText('Assign another')
 })
 
+test('who presses a name again before anybody knows what became of it wants the same', async ({ page }) => {
+  await mount(page)
+  await page.evaluate(() => {
+    const scope = window as unknown as {
+      TovrenaAssignPicker: typeof import('../src/shared/ui/fields/assign-picker.ts')
+      changes: unknown[][]
+      answer: (isStored: boolean) => void
+    }
+    const picker = scope.TovrenaAssignPicker.mount(document.getElementById('pt-people')!, {
+      people: [{ id: 7, name: 'Tessa Ruiz' }],
+      onChange: (ids) => {
+        scope.changes.push(ids)
+        return new Promise((resolve) => {
+          scope.answer = (isStored) => {
+            if (!isStored) picker.set([7])
+            resolve(isStored)
+          }
+        })
+      },
+    })
+  })
+  const answer = (isStored: boolean) =>
+    page.evaluate(
+      (isStored) => (window as unknown as { answer: (isStored: boolean) => void }).answer(isStored),
+      isStored,
+    )
+  await page.locator('#ap-trigger').click()
+  const tessa = page.getByRole('option', { name: 'Tessa Ruiz' })
+  await tessa.click()
+  await tessa.click()
+  expect(await changes(page)).toEqual([[7], [7]])
+  // It got no answer, but was stored and shows by now.
+  await answer(false)
+  await tessa.click()
+  await answer(true)
+  await tessa.click()
+  expect(await changes(page)).toEqual([[7], [7], [7], []])
+})
+
 test('people whom the page does not know stay chosen; former ones can only be taken off', async ({ page }) => {
   await mount(page, { selected: ['7', 99, 5], others: [{ id: 5, name: 'Sam Old', role: 'No longer active' }] })
   await page.getByRole('button', { name: 'Remove Tessa' }).click()

@@ -72,12 +72,19 @@ async function canSignIn(db: PGlite, email: string, business: Business): Promise
   return !bound
 }
 
+const noteInvited = (db: Database, email: string, { business_id }: Business) =>
+  db.query(
+    'update employees set to_invite = null where business_id = $1 and lower(email) = $2 and to_invite is not null',
+    [business_id, email],
+  )
+
 /** With `ifNeeded` only those are written to who could not sign in otherwise. Answers whether a mail went out. */
 async function invite(call: Call) {
   const { business, email } = await ownEmployee(call)
-  if (call.body.ifNeeded === true && (await canSignIn(call.db, email, business))) return { ok: true, invited: false }
-  await sendInvitation(call, business, email)
-  return { ok: true, invited: true }
+  const invited = call.body.ifNeeded !== true || !(await canSignIn(call.db, email, business))
+  if (invited) await sendInvitation(call, business, email)
+  await noteInvited(call.db, email, business)
+  return { ok: true, invited }
 }
 
 const worksElsewhere = async (db: PGlite, email: string, business: Business) =>
@@ -106,6 +113,7 @@ async function setPassword(call: Call) {
     const { id } = rows[0]!
     if (id !== call.caller.userId) await tx.query(BOUND, [id, business.business_id])
     await tx.query('delete from auth.password_links where user_id = $1', [id])
+    await noteInvited(tx, email, business)
     await endSessions(tx, id, call)
   })
   return { ok: true }
@@ -134,7 +142,7 @@ async function changeEmail(call: Call) {
   // Whoever can't be told keeps the address that works.
   if (person.is_active) await (moves ? tellNewAddress : sendInvitation)(call, business, email)
   await call.db.transaction(async (tx) => {
-    await tx.query('update employees set email = $2 where id = $1', [person.id, email])
+    await tx.query('update employees set email = $2, to_invite = null where id = $1', [person.id, email])
     if (!moves) return
     await tx.query('update auth.users set email = $2 where id = $1', [account.id, email])
     await tx.query(BOUND, [account.id, business.business_id])

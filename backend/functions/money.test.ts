@@ -78,7 +78,7 @@ describe('a dismissed booking request', () => {
     const balance = Number(before?.balance)
     expect(await desk.ask(dismiss, 'tech', { bookingId: id })).toBe('403 You may not do this.')
     desk.switches.set({ refund: 'fail' })
-    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('502 The card processor refused the refund.')
+    expect(await desk.ask(dismiss, 'manager', { bookingId: id })).toBe('400 The card processor refused the refund.')
     expect(await state(id)).toEqual(before)
 
     // The card has its money, and nobody heard of it: until that is settled the request can't become a job.
@@ -264,7 +264,7 @@ describe('card payments', () => {
     expect(await ask('manager', 700, 'owed_again')).toBe('400 Only $648.50 is left to refund on this payment.')
 
     desk.switches.set({ refund: 'fail' })
-    expect(await ask('manager', 648.5, 'owed_again')).toMatch(/^502 /)
+    expect(await ask('manager', 648.5, 'owed_again')).toMatch(/^400 The card processor refused/)
     desk.switches.set({ refund: 'unrecorded' })
     expect(await ask('manager', 648.5, 'owed_again')).toMatchObject({ recorded: false, warning: expect.any(String) })
     // The card did get its money back, so it can't get it twice.
@@ -281,7 +281,7 @@ describe('card payments', () => {
     const ask = (more = {}) => desk.ask(refund, 'manager', { ...body, ...more })
     // What the card processor refused may be asked for again.
     desk.switches.set({ refund: 'fail' })
-    expect(await ask()).toMatch(/^502 /)
+    expect(await ask()).toMatch(/^400 The card processor refused/)
     const [first, second] = await Promise.all([ask(), ask()])
     expect(first).toMatchObject({ recorded: true })
     expect(second).toEqual(first)
@@ -367,7 +367,7 @@ describe('gift cards', () => {
       '400 This gift card has changed meanwhile: $100.00 is left. Check the amount.',
     )
     desk.switches.set({ refund: 'fail' })
-    expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^502 /)
+    expect(await desk.ask(giftCards, 'manager', sale)).toMatch(/^400 The card processor refused/)
     const twice = [sale, { ...sale, amount: 40 }].map((body) => desk.ask(giftCards, 'manager', body))
     expect(await Promise.all(twice)).toEqual([{ refunded: 60 }, '400 This gift card is void.'])
     expect(await desk.rows('select refunded_amount::float from gift_card_orders')).toEqual([{ refunded_amount: 60 }])

@@ -43,6 +43,28 @@ describe('the businesses of a person', () => {
   })
 })
 
+it('somebody new is entered again until they were invited, and never in place of a colleague', async () => {
+  const add = (who: 'owner' | 'manager', person: object, pay = {}) =>
+    staff.value(staff.who(who), 'select employee_add($1, $2)', [JSON.stringify(person), JSON.stringify(pay)])
+  const ines = { id: randomUUID(), first_name: 'Ines', last_name: 'Moreau', email: 'inse@example.com', role: 'Manager' }
+  await expect(add('manager', ines)).rejects.toThrow('You may not do this.')
+  await add('owner', ines)
+  const corrected = { ...ines, email: 'ines@example.com' }
+  await add('owner', corrected, { hourly_rate: 24 })
+  expect(await add('owner', { ...corrected, id: randomUUID(), email: 'Ines@example.com' }, { notes: 'Van 2' })).toBe(
+    ines.id,
+  )
+  const stored = `select email, to_invite, hourly_rate, pay.notes from employees e
+    join employee_pay pay on pay.employee_id = e.id where last_name = 'Moreau'`
+  expect(await staff.rows(null, stored)).toEqual([
+    { email: 'ines@example.com', to_invite: ines.id, hourly_rate: null, notes: 'Van 2' },
+  ])
+  await staff.value(null, 'update employees set to_invite = null where id = $1', [ines.id])
+  for (const email of ['ines@example.com', 'tech@example.com']) {
+    await expect(add('owner', { ...corrected, id: randomUUID(), email })).rejects.toMatchObject({ code: '23505' })
+  }
+})
+
 describe('contacts of a company', () => {
   const save = 'select customer_contacts_save($1, $2)'
   const newCompany = (business: string) =>

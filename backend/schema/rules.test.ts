@@ -434,10 +434,18 @@ test('a change is stored with its line for the log, or neither is', async () => 
   expect(rows).toEqual(['Gate', 'Two lines'].map((message) => ({ message, actor_email: 'owner@example.com' })))
 })
 
-test('a completed inspection no longer changes', async () => {
+test('a completed inspection no longer changes, but gets the photos that arrive late', async () => {
   await ask(tech, `insert into job_inspections (job_id, phase) select id, 'before' from jobs where title = 'mine'`)
   expect(await write(tech, `update job_inspections set completed_at = now()`)).toBe(1)
   expect(await write(tech, `update job_inspections set marks = '[1]'`)).toBe(0)
+  const job = (await stored(`select id from jobs where title = 'mine'`))?.id
+  const add = (who: Identity, folder: string) =>
+    ask(who, `select inspection_add_photo($1, 'before', $2)`, [job, `${folder}/before/1-a.jpg`])
+  for (let time = 0; time < 2; time++) await add(tech, `alpha/${job}`)
+  await expect(add(tech, `alpha/${randomUUID()}`)).rejects.toThrow('Not found.')
+  await expect(add(stranger, `alpha/${job}`)).rejects.toThrow('Not found.')
+  const { photos } = (await stored(`select photos from job_inspections where phase = 'before'`))!
+  expect(photos).toEqual([`alpha/${job}/before/1-a.jpg`])
 })
 
 test('each change of an inspection is a new saving, also from phones that name none', async () => {

@@ -332,8 +332,9 @@ it('records when a vehicle came to the shop, and lets managers correct it', asyn
   // Somebody whose screen still offers it, or whose answer got lost.
   expect(await mark('manager')).toEqual(first)
   await expect(mark('tech', null, true)).rejects.toThrow('You may not do this.')
-  await mark('manager', '2026-03-03T13:12:00Z')
-  expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })
+  for (const _ of ['first', 'again']) await mark('manager', '2026-03-03T13:12:00Z')
+  for (const _ of ['first', 'again'])
+    expect(await mark('manager', null, true)).toEqual({ dropped_off_at: null, picked_up_at: null })
   const lines = await staff.rows<{ message: string }>(
     null,
     'select message from activity_log where entity_id = $1 order by created_at',

@@ -111,6 +111,8 @@ describe('a lost answer', () => {
     call: (job: string, id: string) => Promise<unknown>
     answer?: unknown
     due: number
+    /** What the job's activity says of it. */
+    line?: string
   }
   const gift = async (job: string) => {
     const card = { id: job, customer_id: job, name: 'Gift', initial_amount: 100 }
@@ -135,6 +137,7 @@ describe('a lost answer', () => {
       switches: { 'rpc:job_discount_add_manual': 'lost' },
       call: (job, id) => app.addDiscount(job, { id, name: 'Loyalty', kind: 'fixed', value: 15 }),
       due: 265,
+      line: 'Discount added — Loyalty ($15.00 off)',
     },
     {
       name: 'of a code',
@@ -142,12 +145,14 @@ describe('a lost answer', () => {
       call: (job, id) => app.applyCode(job, { id, code: 'SPRING10' }),
       answer: 28,
       due: 252,
+      line: 'Code SPRING10 applied — −$28.00',
     },
     {
       name: 'of cash',
       switches: { 'rest:payments': 'lost' },
       call: (job, id) => app.collectByHand(job, cash(80, id)),
       due: 200,
+      line: 'Payment recorded — $80.00 via Cash',
     },
     {
       name: 'of a card',
@@ -155,6 +160,7 @@ describe('a lost answer', () => {
       call: (job, id) => app.chargeCard(job, charge(8000, id)),
       answer: { amount: 80, recorded: true, reference: expect.stringMatching(/^sqp_/) },
       due: 200,
+      line: 'Payment recorded — $80.00 via Square',
     },
     {
       name: 'of a gift card',
@@ -163,6 +169,7 @@ describe('a lost answer', () => {
       call: (job, id) => app.redeemGiftCard(job, { id, amount: 500, giftCardId: job }),
       answer: 100,
       due: 180,
+      line: 'Payment recorded — $100.00 via Gift card',
     },
     {
       name: 'of store credit',
@@ -183,32 +190,39 @@ describe('a lost answer', () => {
   ]
 
   it.each(cases)('$name is found on the job, and a repeated call does nothing again', async (example) => {
-    const { switches, before, call, answer, due } = example
+    const { switches, before, call, answer, due, line } = example
     const job = await newJob()
     await before?.(job)
+    const lines = async () => {
+      const { data } = await app.db.from('activity_log').select('message').eq('entity_id', job).throwOnError()
+      return data.map(({ message }) => message.slice(message.indexOf('— ') + 2))
+    }
+    const known = await lines()
     const id = randomUUID()
     await go(switches)
     expect(await call(job, id)).toEqual(answer)
     expect(console.warn).toHaveBeenCalledWith('[business] no answer:', expect.anything())
     const state = () =>
       JSON.stringify([jobOn(job).payments, jobOn(job).discounts, jobOn(job).charges, jobOn(job).total])
-    const [once, lines] = [state(), jobOn(job).auditLog?.length]
+    const once = state()
     expect(shown(jobOn(job)).at(-1)).toEqual(['Amount due', due])
     expect(await call(job, id)).toEqual(answer)
     await app.loadJob(job)
     expect(state()).toBe(once)
-    expect(lines ?? 0).toBeLessThanOrEqual(example.before ? 2 : 1)
+    await vi.waitFor(async () => expect(await lines()).toEqual([...known, ...(line ? [line] : [])]))
   })
 
-  it('after which the job can not be read either is told as such, and the next press finishes the work', async () => {
+  it('after which the job can not be read either is sent again, and nothing else moves until it is known', async () => {
     const job = await newJob()
-    const idFor = app.rowIds()
-    const press = (amount: number) => app.collectByHand(job, cash(amount, idFor({ amount })))
+    const [first, other] = [cash(50), cash(60)]
+    const dialog = { title: 'Collect Payment', setError: vi.fn() }
+    const press = (payment: typeof first) => app.moveMoney(job, () => app.collectByHand(job, payment), dialog)
     await go({ 'rest:payments': 'lost', 'rest:jobs': '500' })
-    await expect(press(50)).rejects.toMatchObject({ message: 'No answer. It may have been saved.', answered: false })
-    await press(50)
-    expect(jobOn(job).payments).toHaveLength(1)
-    await press(60)
+    const pressed = press(first)
+    await expect(press(other)).rejects.toMatchObject({ message: expect.stringMatching(/still being checked/) })
+    await pressed
+    expect(dialog.setError.mock.calls).toEqual([['Checking whether it was recorded…']])
+    await press(other)
     expect(jobOn(job).payments.map(({ amount }) => amount)).toEqual([50, 60])
   })
 
@@ -245,7 +259,7 @@ describe('a lost answer', () => {
     },
     {
       what: 'store credit',
-      switches: { 'rpc:customer_credit_add': 'lost', 'rest:customer_credits': '500' },
+      switches: { 'rpc:customer_credit_add': 'lost' },
       press: (job, id, at) => app.addCredit(job, { id, amount: 20 + at, reason: words[at]! }),
       stands: async (job) =>
         (await app.db.from('customer_credits').select('reason,amount').eq('customer_id', job)).data,

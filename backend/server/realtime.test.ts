@@ -64,7 +64,9 @@ it('names each record that is made, changed, given away or deleted, once a trans
 
   const writer = await server.signIn('owner', 'demo')
   const [id, contact] = [crypto.randomUUID(), crypto.randomUUID()]
-  const made = after(writer.from('jobs').insert({ id, customer_id: CUSTOMER.nora, assigned_to: EMPLOYEE.tech }))
+  // Of the team's own jobs the first lines make a line of the log, too.
+  const row = { id, customer_id: CUSTOMER.nora, assigned_to: EMPLOYEE.tech, source: 'online_booking' }
+  const made = after(writer.from('jobs').insert(row))
   expect(await made).toEqual([`INSERT jobs ${id}`])
   const lines = [1, 2].map((n) => ({ kind: 'addon', name: `Line ${n}`, qty: 1, unit_price: n }))
   const jobChanged = [`UPDATE jobs ${id}`]

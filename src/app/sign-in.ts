@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { leftWorkText, placesWithWorkOf } from '../shared/business/work-places.ts'
+import { leftWorkText, placesWithWorkOf, workIsKnown } from '../shared/business/work-places.ts'
 import { homeFor } from '../shared/platform/app-route.ts'
 import type { Db } from '../shared/platform/client.ts'
 import { deviceStore } from '../shared/platform/device-store.ts'
@@ -71,7 +71,7 @@ export class SignIn {
   private async goHome(email: string): Promise<void> {
     const list = await findBusinesses(this.db, email)
     if (list.length === 0) {
-      await this.signOut()
+      await Promise.all([this.signOut(), workIsKnown()])
       return this.showForm(NO_PROFILE + leftWorkText(placesWithWorkOf(email)))
     }
     const named = new URLSearchParams(location.search).get('b')

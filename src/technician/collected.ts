@@ -4,7 +4,7 @@ import type { JobRecord } from '../shared/business/records/job.ts'
 import { type PaymentRow, paymentEntryFromRow } from '../shared/business/records/payment.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import { OwnList } from './own-list.ts'
-import { unsentWrites } from './unsent.ts'
+import { passedOn, refusedMoney, unsentWrites } from './unsent.ts'
 
 /** The payments that were collected on this device. They count at once, and here alone they can be refunded. */
 
@@ -23,6 +23,8 @@ export function addTaken(jobId: string, payment: PaymentRow): void {
   const oldest = Date.now() - KEPT_DAYS * DAY_MS
   taken.keepOnly(({ created_at }) => Date.parse(created_at) > oldest)
   taken.add({ ...payment, jobId })
+  // A tip that was refused may be another one now.
+  passedOn(payment.id)
   const job = findJob(jobId)
   if (job) {
     // The amount of a tip can change.
@@ -40,7 +42,18 @@ export function forgetTaken(jobId: string, id: string): void {
   changed()
 }
 
-export const takenHere = (jobId: string): PaymentRow[] => taken.entries.filter((payment) => payment.jobId === jobId)
+/** For a payment that was refused, and goes out once there is a signal. */
+export function countAgain(jobId: string): void {
+  const job = findJob(jobId)
+  if (job) countIn(job)
+  changed()
+}
+
+/** What the office refused is still owed. */
+export function takenHere(jobId: string): PaymentRow[] {
+  const refused = new Set(refusedMoney().map(({ id }) => id))
+  return taken.entries.filter((payment) => payment.jobId === jobId && !refused.has(payment.id))
+}
 
 /** Until the job is read with the payment, or with one by hand that names its reference. */
 function countIn(job: JobRecord): void {

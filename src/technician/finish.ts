@@ -4,7 +4,7 @@ import type { EmployeeRecord } from '../shared/business/records/employee.ts'
 import { holdsUnsent } from '../shared/business/work-places.ts'
 import { within } from '../shared/platform/within.ts'
 import { confirm } from '../shared/ui/sheet/edit-sheet/confirm.ts'
-import { noteToOffice, toldOffice } from './refused.ts'
+import { noteToOffice, sendMoneyAgain, toldOffice } from './refused.ts'
 import { sendAll } from './send-all.ts'
 import { refusedMoney } from './unsent.ts'
 
@@ -17,6 +17,9 @@ export async function finishWork(person: EmployeeRecord): Promise<void> {
   while (holdsUnsent(myPlace()) && !(await goesOn()))
   for (const money of refusedMoney()) {
     const question = { title: 'A payment was not saved', message: noteToOffice(money) }
+    // With another role they may have the right by now.
+    if (await confirm({ ...question, confirmLabel: 'Send again', cancelLabel: 'Not now' })) await sendMoneyAgain(money)
+    if (!refusedMoney().some(({ id }) => id === money.id)) continue
     if (await confirm({ ...question, confirmLabel: 'I told them', cancelLabel: 'Later' })) toldOffice(money)
   }
 }

@@ -1,13 +1,15 @@
 import './frame.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db } from '../shared/business/backend.ts'
-import { goesWithPage } from '../shared/business/kept-work.ts'
+import { goesWithPage, myPlace } from '../shared/business/kept-work.ts'
 import { mayLeave } from '../shared/business/leaving.ts'
 import { loadState } from '../shared/business/load-state.ts'
 import { openConversation } from '../shared/business/open-item.ts'
 import { dataState } from '../shared/business/store.ts'
+import { photosToSend } from '../shared/business/work-places.ts'
 import { whenConfigured } from '../shared/platform/config.ts'
 import { APP_VERSION } from '../shared/platform/settings.ts'
+import { counted } from '../shared/rules/values/text.ts'
 import { shellIdentity } from '../shared/shell/identity.ts'
 import * as TovrenaShell from '../shared/shell/shell.ts'
 import { mountOfflineNotice, noticeBar } from '../shared/ui/layers/notice.ts'
@@ -23,7 +25,7 @@ import { canSeeView } from './rights.ts'
 import { screens } from './screens.ts'
 import { searchVisible } from './search.ts'
 import { sendAll } from './send-all.ts'
-import { unsentWrites } from './unsent.ts'
+import { keptWrites } from './unsent.ts'
 import { MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
 
 /** What stands around the views. */
@@ -64,10 +66,11 @@ export function drawFrame(): void {
 
 function unsentNotice(): TemplateResult | typeof nothing {
   if (goesWithPage()) return noticeBar({ tone: 'warn', text: STAY_OPEN })
-  const count = unsentWrites().length
-  if (!count) return nothing
-  const what = count === 1 ? '1 change is' : `${count} changes are`
-  return html`${noticeBar({ text: `${what} kept on this phone until the office has ${count === 1 ? 'it' : 'them'}.` })}`
+  const [changes, photos] = [keptWrites(), photosToSend(myPlace())]
+  if (!changes && !photos) return nothing
+  const what = [changes && counted(changes, 'change'), photos && counted(photos, 'photo')].filter(Boolean).join(' and ')
+  const [are, them] = changes + photos === 1 ? ['is', 'it'] : ['are', 'them']
+  return html`${noticeBar({ text: `${what} ${are} kept on this phone until the office has ${them}.` })}`
 }
 
 const push = inBackground(() => import('../shared/platform/push.ts'))

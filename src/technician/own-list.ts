@@ -1,34 +1,35 @@
 import { myPlace } from '../shared/business/kept-work.ts'
 import { listKey } from '../shared/business/work-places.ts'
-import { deviceStore } from '../shared/platform/device-store.ts'
+import { dropEntry, entriesOf, putEntry, whereIs } from '../shared/platform/device-lists.ts'
 
 /**
- * Entries that stay on this device for the signed-in person and the open business, over restarts and log-outs. They are
- * read anew each time, because another tab may have changed them.
+ * Entries that stay on this device for the signed-in person and the open business, over restarts and log-outs. Other tabs
+ * may change them, too. After a change `listsWritten` settles once the device has it.
  */
 export class OwnList<T extends { id: string }> {
   constructor(private readonly name: string) {}
 
   get entries(): T[] {
-    const stored = deviceStore.getJson(this.key())
-    return Array.isArray(stored) ? stored : []
+    return entriesOf(this.key()) as T[]
+  }
+
+  /** Those that people may be told of as kept, as far as this device keeps anything. */
+  get kept(): T[] {
+    return this.entries.filter(({ id }) => whereIs(this.key(), id) !== 'between')
   }
 
   add(entry: T): void {
     askToLast()
-    deviceStore.setJson(this.key(), [...this.entries.filter(({ id }) => id !== entry.id), entry])
+    putEntry(this.key(), entry)
   }
 
   /** An entry that is there still keeps its place. */
   change(entry: T): void {
-    deviceStore.setJson(
-      this.key(),
-      this.entries.map((known) => (known.id === entry.id ? entry : known)),
-    )
+    if (this.entries.some(({ id }) => id === entry.id)) putEntry(this.key(), entry, { inPlace: true })
   }
 
   keepOnly(isKept: (entry: T) => boolean): void {
-    deviceStore.setJson(this.key(), this.entries.filter(isKept))
+    for (const entry of this.entries) if (!isKept(entry)) dropEntry(this.key(), entry.id)
   }
 
   private key(): string {

@@ -9,9 +9,7 @@ const photos = inBackground(() => import('./job/photos.ts'))
 /** Tries to send all that this phone holds for the person here, and settles once each of it was tried. */
 export async function sendAll(): Promise<void> {
   if (!holdsUnsent(myPlace())) return
-  await Promise.all([
-    sendUnsent(),
-    inspections().then((code) => code?.sendInspections()),
-    photos().then((code) => code?.sendPhotos()),
-  ])
+  // All photos go out together.
+  const pictures = photos().then(inspections)
+  await Promise.all([sendUnsent(), pictures.then((code) => code?.sendInspections())])
 }

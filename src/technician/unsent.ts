@@ -1,4 +1,4 @@
-import { logJobActivity } from '../shared/business/activity-log.ts'
+import { jobLine, type LogLine, telling } from '../shared/business/activity-log.ts'
 import { db } from '../shared/business/backend.ts'
 import { type Tick, tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
@@ -6,6 +6,7 @@ import { insertOnce, isForeign } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
+import { listsWritten } from '../shared/platform/device-lists.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
@@ -72,8 +73,8 @@ type Kept = Write & {
 
 type Paid = Tip['row']
 
-/** Money in somebody's hand that the office doesn't know of. */
-export type RefusedMoney = Kept & { row: Paid; reason: string }
+/** Money in somebody's hand that the office doesn't know of. `with` was to be stored after it, such as its receipt. */
+export type RefusedMoney = Kept & { row: Paid; reason: string; with?: Kept[] }
 
 const LIMIT_MS = 20_000
 
@@ -87,12 +88,27 @@ layOverJobs(takeOver)
 
 export const unsentWrites = (): readonly Write[] => unsent.entries
 
+/** How many of them outlive the app. */
+export const keptWrites = (): number => unsent.kept.length
+
 /** It was taken all the same, so it stays here until the person has passed it on. */
 export const refusedMoney = (): readonly RefusedMoney[] => refused.entries
 
 export function passedOn(id: string): void {
   refused.keepOnly((entry) => entry.id !== id)
   changed()
+}
+
+/** For when the right to it is back. Under its id it is recorded once, and it counts as refused until there is an answer. */
+export async function sendAgain({ reason, with: others = [], ...money }: RefusedMoney): Promise<Outcome> {
+  for (const write of [money, ...others]) unsent.add(write)
+  await sendUnsent()
+  const { id } = money
+  if (unsent.entries.some((entry) => entry.id === id)) {
+    outcomes.set(id, 'kept')
+    passedOn(id)
+  }
+  return outcomeOf(id)
 }
 
 /** Answers "kept" when there was no answer: the write then goes out by itself later. A refusal was told. */
@@ -107,7 +123,7 @@ export async function send(write: Write): Promise<Outcome> {
   changed()
   // The same press may send it again.
   outcomes.delete(write.id)
-  await sendUnsent()
+  await Promise.all([listsWritten().then(changed), sendUnsent()])
   return outcomeOf(write.id)
 }
 
@@ -157,7 +173,6 @@ async function deliver(write: Kept): Promise<Outcome> {
     if (error instanceof NoAnswer) return 'kept'
     console.error('[unsent] refused:', write, error)
     const reason = messageOf(error)
-    if (isMoney(write)) refused.add({ ...write, id: write.row.id, reason })
     showToast(isMoney(write) ? `A payment was not saved: ${reason}` : reason, 'error')
     // What follows a step that was not taken leads nowhere.
     const follows = ({ kind, jobId }: Write) =>
@@ -165,16 +180,25 @@ async function deliver(write: Kept): Promise<Outcome> {
     const dropped = new Set([write.id])
     for (const entry of unsent.entries) if (follows(entry) || dropped.has(entry.needs ?? '')) dropped.add(entry.id)
     for (const id of dropped) outcomes.set(id, 'refused')
+    // Where another tab was as fast, that one has put it aside.
+    const [isHere, ...others] = unsent.entries.filter(({ id }) => dropped.has(id))
+    if (isHere && isMoney(write)) refuse(write, reason, others)
     unsent.keepOnly(({ id }) => !dropped.has(id))
     return 'refused'
   }
   stored.push({ write, at: tick() })
   unsent.keepOnly(({ id }) => id !== write.id)
   if (write.kind === 'notes') goOnFrom(write)
+  if (isMoney(write)) passedOn(write.row.id)
   outcomes.set(write.id, 'stored')
-  const about = findJob(write.jobId) ?? write.about
-  if (write.log && about) logJobActivity(about, write.log, write.logId)
   return 'stored'
+}
+
+function refuse(money: Kept & { row: Paid }, reason: string, others: Kept[]): void {
+  const { id } = money.row
+  refused.add({ ...money, id, reason, with: others })
+  const job = findJob(money.jobId)
+  if (job) job.payments = job.payments.filter((payment) => payment.id !== id)
 }
 
 const isMoney = (write: Kept): write is Kept & { row: Paid } =>
@@ -184,12 +208,14 @@ async function carryOut(write: Kept): Promise<unknown> {
   if (write.kind === 'status') {
     const { jobId, from, to, start_time, end_time, about } = write
     const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
-    return storeStep(job, from, { columns: { status: to, start_time, end_time } }, answered)
+    return storeStep(job, from, { columns: { status: to, start_time, end_time }, lines: linesOf(write) }, answered)
   }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)
   return write.kind === 'report' ? sendReport(write) : insert(write)
 }
+
+const linesOf = ({ about, log, logId }: Kept): LogLine[] => (about && log ? [jobLine(about, log, logId)] : [])
 
 /** For what may change again: a request that hung must not arrive after a newer one. */
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
@@ -216,16 +242,18 @@ async function sendReport({ id, jobId }: Report): Promise<void> {
   showToast(`Inspection report sent to ${sentTo}`, 'success')
 }
 
-async function setTip({ row }: Tip): Promise<void> {
-  if (await insert({ table: 'payments', row })) return
-  const change = db.from('payments').update({ amount: row.amount })
+async function setTip(write: Tip & Kept): Promise<void> {
+  const { row } = write
+  if (await insert({ ...write, kind: 'insert', table: 'payments' })) return
+  const change = telling(db.from('payments').update({ amount: row.amount }), ...linesOf(write))
   await changedRows(Promise.resolve(answered(await change.eq('id', row.id).select('id').abortSignal(inTime()))))
 }
 
 /** Answers whether the row is a new one. */
-async function insert({ table, row }: Pick<NewRows, 'table' | 'row'>): Promise<boolean> {
+async function insert(write: NewRows & Kept): Promise<boolean> {
   // The table and its row belong together, which the client's types can't follow.
-  const answer = await db.from(table as 'payments').insert(row as NewRow<'payments'>)
+  const { table, row } = write as { table: 'payments'; row: NewRow<'payments'> }
+  const answer = await telling(db.from(table).insert(row), ...linesOf(write))
   if (isForeign(answer)) throw new NoAnswer()
   return insertOnce(Promise.resolve(answered(answer)))
 }

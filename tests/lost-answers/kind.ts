@@ -25,6 +25,8 @@ export interface WrittenKind {
   log?: (string | RegExp)[]
   /** Mails and texts that people got, by their subject or a part of their text. */
   messages?: (string | RegExp)[]
+  /** The button opens a menu: its item that is meant. */
+  item?: string
   /** What it does is asked again, such as "Delete this?": the button of that question. */
   confirm?: string
 }

@@ -76,6 +76,6 @@ export async function checkAlone(db: PGlite, payment: string | null, job: string
 
 /** Gives money back to the card and answers the refund's id. The processor makes one refund for each `key`. */
 export function refundCard(outcome: string | undefined, key?: string): string {
-  if (outcome === 'fail') throw new Refusal(502, 'The card processor refused the refund.')
+  if (outcome === 'fail') throw new Refusal(400, 'The card processor refused the refund.')
   return newId('sqr', key)
 }

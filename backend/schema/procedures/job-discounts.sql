@@ -204,6 +204,10 @@ begin
   select null as error, amount into applied from job_discounts where id = p_id and job_id = p_job;
   if not found then
     select * into applied from app.apply_code(p_job, p_code, p_id);
+    if applied.error is null then
+      perform app.log_job(p_job, 'updated',
+        'Code ' || upper(regexp_replace(p_code, '\s', '', 'g')) || ' applied — −' || app.dollars(applied.amount));
+    end if;
   end if;
   return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount);
 end $$;

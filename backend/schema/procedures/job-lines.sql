@@ -147,6 +147,13 @@ begin
   if not had_lines and job.source = 'team' and job.created_at > now() - interval '1 day' then
     perform app.apply_auto_discounts(p_job);
     perform app.reward_referrer(p_job);
+    -- The page can't bring this line along: the number is given here, and only now the job has a name.
+    if not exists (
+      select from activity_log
+      where business_id = job.business_id and entity = 'job' and entity_id = p_job::text and action = 'created'
+    ) then
+      perform app.log_job(p_job, 'created', 'Job created');
+    end if;
   end if;
 end $$;
 
@@ -163,6 +170,7 @@ begin
   if app.is_discardable(p_job) then
     perform app.give_back_referrals(p_job);
     delete from jobs where id = p_job;
+    delete from activity_log where business_id = app.business() and entity = 'job' and entity_id = p_job::text;
   end if;
 end $$;
 

@@ -1,5 +1,5 @@
 -- When the vehicle of a shop job came and went. A tap records the present moment where nothing is recorded yet: of two
--- people who tap the first counts, and only a correction changes it.
+-- people who tap the first counts, and only a correction changes it. What was recorded already is not told again.
 
 create function public.job_shop_mark(
   p_job uuid, p_step text, p_at timestamptz default null, p_clear boolean default false
@@ -15,7 +15,7 @@ begin
   perform app.require((p_at is null and at is not null) or app.is_manager());
   if job.location_type <> 'shop' then
     perform app.refuse('This is not a shop job.');
-  elsif p_at is null and at is not null and recorded is not null then
+  elsif at is not distinct from recorded or (p_at is null and at is not null and recorded is not null) then
     null;
   elsif p_step = 'dropped_off' then
     update jobs set dropped_off_at = at where id = p_job returning * into job;

@@ -5,10 +5,11 @@ create function app.e164(p_phone text) returns text
 language sql immutable
 as $$
   select case
-    when digits ~ '^\d{10}$' then '+1' || digits
-    when digits ~ '^1\d{10}$' then '+' || digits
+    when number ~ '^\d{10}$' then '+1' || number
+    -- With another country's code it can't be texted, however many digits follow.
+    when number ~ '^\+?1\d{10}$' then '+' || ltrim(number, '+')
   end
-  from regexp_replace(p_phone, '\D', '', 'g') digits
+  from regexp_replace(p_phone, '[^\d+]', '', 'g') number
 $$;
 
 -- The texts that the caller may read, each with the key of its conversation.
@@ -137,22 +138,20 @@ begin
     return jsonb_build_object('keyword', keyword, 'customer_id', null, 'repeated', true);
   end if;
 
-  -- An answer belongs to the conversation it answers; else to whoever has this phone, before their companies' contacts.
-  select customer_id into customer from sms_messages
-  where business_id = p_business and phone = number and customer_id is not null
-  order by created_at desc limit 1;
-  if customer is null then
-    select id into customer from (
-      select id, phone, 1 as rank, created_at from customers where business_id = p_business
-      union all
-      select id, entry ->> 'number', 2, created_at from customers, jsonb_array_elements(phones) entry
-      where business_id = p_business and jsonb_typeof(phones) = 'array'
-      union all
-      select customer_id, phone, 3, created_at from customer_contacts where business_id = p_business
-    ) known
-    where app.e164(phone) = number
-    order by rank, created_at desc limit 1;
-  end if;
+  -- Of those who have this phone, the one whose conversation it answers; else a customer before a company's contact. Numbers
+  -- change hands: what was written before stays where it is, and the new owner gets a conversation of their own.
+  select id into customer from (
+    select id, phone, 1 as rank, created_at from customers where business_id = p_business
+    union all
+    select id, entry ->> 'number', 2, created_at from customers, jsonb_array_elements(phones) entry
+    where business_id = p_business and jsonb_typeof(phones) = 'array'
+    union all
+    select customer_id, phone, 3, created_at from customer_contacts where business_id = p_business
+  ) known
+  where app.e164(phone) = number
+  order by (select max(created_at) from sms_messages where business_id = p_business and phone = number and customer_id = id)
+    desc nulls last, rank, created_at desc
+  limit 1;
 
   insert into sms_messages (business_id, customer_id, phone, direction, body, status, media, provider_id)
   values (p_business, customer, number, 'inbound', coalesce(p_body, ''), 'received', p_media, p_provider_id);

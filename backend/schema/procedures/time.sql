@@ -64,7 +64,10 @@ create function app.log_shift_by_hand() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform app.log_shift('shift', lower(tg_op), old, new);
+  -- The same once more, after an answer got lost, corrects nothing.
+  if old is distinct from new then
+    perform app.log_shift('shift', lower(tg_op), old, new);
+  end if;
   return null;
 end $$;
 -- Clock-ins, estimates and imports are written by the server and need no line of their own.

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
+import { once } from '../../shared/business/once.ts'
 import type { OwnRows } from '../../shared/business/own-rows.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import { CATALOG_CATEGORIES } from '../../shared/business/store.ts'
@@ -107,22 +108,23 @@ export function openProductForm({ product, products, onSaved }: Options): void {
   })
 
   async function save(): Promise<void> {
-    if (form.category === newCategoryId) await makeCategory()
+    if (form.category === newCategoryId) form.category = await once('gift card category', makeCategory, newCategoryId)
     const table = db.from('gift_card_products')
     if (product) {
       // One whose category was deleted gets the one that the form shows.
       const shown = product.category_id ? {} : { category_id: form.category || null }
       return writeChanges({ ...shown, ...edit.columns() }, (changed) => table.update(changed).eq('id', id).select('id'))
     }
-    const row = { ...columnsOf(form), id, business_id: BUSINESS_ID, sort_order: place }
-    await changedRows(table.upsert(row).select('id'))
+    const row = { ...columnsOf(form), business_id: BUSINESS_ID, sort_order: place }
+    const { category_id: _, ...typed } = columnsOf(form)
+    await once(['gift card for sale', typed], (id) => changedRows(table.upsert({ ...row, id }).select('id')), id)
   }
 
-  async function makeCategory(): Promise<void> {
+  async function makeCategory(id: string): Promise<string> {
     const name = 'Gift Cards'
     const taken = CATALOG_CATEGORIES.map(({ slug }) => slug)
     const category = {
-      id: newCategoryId,
+      id,
       business_id: BUSINESS_ID,
       name,
       slug: uniqueSlug(name, taken),
@@ -130,6 +132,7 @@ export function openProductForm({ product, products, onSaved }: Options): void {
       sort_order: CATALOG_CATEGORIES.length,
     }
     await insertOnce(db.from('service_categories').insert(category))
+    return id
   }
 }
 

@@ -6,7 +6,7 @@ import { OwnRows } from '../../shared/business/own-rows.ts'
 import { isOwnerRole } from '../../shared/business/person.ts'
 import { CATALOG_CATEGORIES, changed } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { messageOf, readAll } from '../../shared/platform/rows.ts'
+import { failureText, readAll } from '../../shared/platform/rows.ts'
 import { productPrices } from '../../shared/rules/money/gift-product.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
@@ -85,7 +85,7 @@ async function remove({ id }: Product): Promise<void> {
   try {
     await deleteOnce('gift_card_products', id)
   } catch (error) {
-    showToast(`Could not delete: ${messageOf(error)}`, 'error')
+    showToast(failureText('Could not delete:', error), 'error')
   }
   void products.readFirst()
 }

@@ -1,9 +1,9 @@
-import { logActivity } from '../../shared/business/activity-log.ts'
+import { type LogLine, logLine, telling } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { changedRows, messageOf, readIn } from '../../shared/platform/rows.ts'
+import { changedRows, isUnanswered, messageOf, NoAnswer, readIn } from '../../shared/platform/rows.ts'
 import { opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
@@ -15,27 +15,34 @@ import { type CatalogTable, type CatalogTables, sendChanges } from './send-chang
 const ERRORS_SHOWN = 3
 const DUPLICATE = '23505'
 
-const tables: CatalogTables = {
-  put: (table, rows) => changedRows(upsert(table, rows)),
-  change: (table, id, columns) => changedRows(db.from(table).update(columns).eq('id', id).select('id')),
-  remove: (table, ids) => deleteOnce(table, ...ids),
-  putCommissions: (rows) =>
+/** Each of the writes brings the same line for the log, which stands there once. */
+const tables = (line?: LogLine): CatalogTables => ({
+  put: (table, rows) => changedRows(telling(upsert(table, rows), line).select('*')),
+  change: (table, id, columns) =>
     changedRows(
-      db
-        .from('service_commissions')
-        .upsert([...rows], { onConflict: 'service_id' })
-        .select('service_id'),
+      telling(db.from(table).update(columns as object), line)
+        .eq('id', id)
+        .select('id'),
     ),
+  remove: (table, ids) => deleteOnce(table, ids, line),
+  putCommissions: (rows) => {
+    const put = db.from('service_commissions').upsert([...rows], { onConflict: 'service_id' })
+    return changedRows(telling(put, line).select('service_id'))
+  },
   removeCommissions: (services) =>
-    readIn(services, (group) => db.from('service_commissions').delete().in('service_id', group).select('service_id')),
-}
+    readIn(services, (group) =>
+      telling(db.from('service_commissions').delete(), line).in('service_id', group).select('service_id'),
+    ),
+})
+
+const newLine = () => logLine('settings', 'saved', { ref: 'Products & Services' }, 'Products & Services updated')
+
+/** Until a save has come through, the next press goes on with it. */
+let line = newLine()
 
 function upsert(table: CatalogTable, rows: readonly { id: string }[]) {
   const stamped = rows.map((row) => ({ ...row, business_id: BUSINESS_ID }))
-  return db
-    .from(table)
-    .upsert(stamped as never[])
-    .select('*')
+  return db.from(table).upsert(stamped as never[])
 }
 
 const ask = latest()
@@ -58,6 +65,7 @@ export async function openCatalog(): Promise<void> {
 
 export function discardEdits(): void {
   newEdit()
+  line = newLine()
   // A save without an answer may have stored some of them.
   void loadCatalog()
 }
@@ -99,12 +107,16 @@ async function store(quiet: boolean): Promise<void> {
   if (!isRight(quiet) || (quiet && !opCount(missing()))) return
   edit.columns()
   try {
-    await sendChanges(missing(), tables)
+    await sendChanges(missing(), tables(quiet ? undefined : line))
   } catch (error) {
     const isRead = await loadCatalog()
     followStored()
     // Another Owner's console has just done the same.
     if ((quiet && isDuplicate(error)) || (isRead && tellDeleted())) return
+    if (!isRead && isUnanswered(error)) {
+      editor.error = new NoAnswer().message
+      return
+    }
     if (!isRead || opCount(missing())) return tellFailure(reasonOf(error))
     // Only the answer was lost.
     edit.columns()
@@ -116,7 +128,7 @@ async function store(quiet: boolean): Promise<void> {
 async function finish(quiet: boolean): Promise<void> {
   if (!quiet) {
     showToast('Products & Services saved', 'success')
-    logActivity('settings', 'saved', { ref: 'Products & Services' }, 'Products & Services updated')
+    line = newLine()
   }
   if (!(await loadCatalog())) {
     editor.state = 'failed'

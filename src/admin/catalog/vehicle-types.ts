@@ -1,5 +1,6 @@
 import './vehicle-types.css'
 import { html, type TemplateResult } from 'lit-html'
+import { telling } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
 import { replaceAll } from '../../shared/business/collections.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
@@ -46,10 +47,11 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
   check: ({ types }) =>
     Object.fromEntries(problemsOf(types, CATALOG_SERVICES).map((problem, at) => [`vt-name-${at}`, problem])),
   columns: ({ types }) => ({ vehicle_types: namesOf(types) }),
-  async store({ types }, p_version) {
+  async store({ types }, p_version, line) {
     const named = namedPrices(types)
     sent = types
-    await db.rpc('vehicle_types_save', { p_types: namesOf(types), p_prices: named, p_version }).throwOnError()
+    const save = { p_types: namesOf(types), p_prices: named, p_version }
+    await telling(db.rpc('vehicle_types_save', save), line).throwOnError()
     const prices = CATALOG_SERVICES.map((price) => ({ ...price, vehicle_type: named[price.id] ?? price.vehicle_type }))
     replaceAll(CATALOG_SERVICES, prices)
   },

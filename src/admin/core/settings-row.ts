@@ -1,3 +1,4 @@
+import { type LogLine, telling } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { storePrefs } from '../../shared/business/preferences.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
@@ -42,9 +43,9 @@ export async function refreshSettings(): Promise<Settings | null> {
 }
 
 /** With the version of the row that they build on, they are refused once somebody else changed it. */
-export async function writeSettings(columns: Partial<Settings>): Promise<void> {
-  const write = db.from('business_settings').update(columns).eq('business_id', BUSINESS_ID)
-  await changedRows(write.select('business_id'))
+export async function writeSettings(columns: Partial<Settings>, line?: LogLine): Promise<void> {
+  const write = telling(db.from('business_settings').update(columns), line)
+  await changedRows(write.eq('business_id', BUSINESS_ID).select('business_id'))
   takeColumns(columns)
 }
 

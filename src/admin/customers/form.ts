@@ -2,13 +2,14 @@ import { newId } from '../../shared/rules/values/new-id.ts'
 import './form.css'
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { logActivity } from '../../shared/business/activity-log.ts'
+import { logLine } from '../../shared/business/activity-log.ts'
 import { addCustomer, changeCustomer, readCustomer, saveContacts } from '../../shared/business/customers.ts'
+import { idOf, once } from '../../shared/business/once.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { TERMS } from '../../shared/rules/customers/contacts.ts'
 import { percentField } from '../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
@@ -36,19 +37,21 @@ export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
   const id = newId()
   const form = formOf()
   form.phone = [{ ...newEntry('phone'), text: phone }]
-  let isStored = false
+  // Each form gives new ids to the same people.
+  const typed = () => JSON.stringify(['customer', columnsOf(form)], (key, value) => (key === 'id' ? undefined : value))
   const sheet = openForm({
     title: 'New customer',
     initialFocus: '#cf-first',
     body: () => body(form, () => sheet.redraw()),
     // After a lost answer the page may know the new customer already.
-    validate: () => errorsOf(form, findCustomer(id)),
+    validate: () => errorsOf(form, findCustomer(idOf(typed(), id))),
     onSave: async () => {
       const { contacts, ...columns } = columnsOf(form)
-      if (isStored) await changeCustomer(id, columns)
-      else await addCustomer({ ...columns, id })
-      isStored = true
-      await storeContacts(id, () => contacts)
+      const save = async (id: string) => {
+        await addCustomer({ ...columns, id })
+        await storeContacts(id, () => contacts)
+      }
+      await once(typed(), save, id)
       showToast(`Customer ${fullName(form)} created.`, 'success')
     },
   })
@@ -75,28 +78,27 @@ function editCustomer(id: string, isOld: boolean): void {
     redraw: () => sheet.redraw(),
   })
   const { form } = edit
+  const formId = newId()
   const sheet = openForm({
     title: 'Edit customer',
     body: () => body(form, () => sheet.redraw()),
     validate: () => errorsOf(form, findCustomer(id)),
     isDirty: () => edit.isDirty,
     onClose: edit.close,
-    onSave: save,
+    // Two writes share one line of the log.
+    onSave: () => once(['customer', id, columnsOf(form)], save, formId),
   })
 
-  async function save(): Promise<void> {
-    let isChanged = false
-    try {
-      isChanged = await changeCustomer(id, (now) => {
-        const { contacts: _, ...columns } = changesOver(now)
-        return columns
-      })
-      isChanged = (await storeContacts(id, (now) => changesOver(now).contacts)) || isChanged
-    } finally {
-      const name = fullName(form)
-      if (isChanged) logActivity('customer', 'updated', { id, ref: name }, `Customer ${name} updated`)
+  async function save(lineId: string): Promise<void> {
+    const name = fullName(form)
+    const line = logLine('customer', 'updated', { id, ref: name }, `Customer ${name} updated`, lineId)
+    const columnsOver = (now: CustomerRecord) => {
+      const { contacts: _, ...columns } = changesOver(now)
+      return columns
     }
-    if (isChanged) showToast(`Customer ${fullName(form)} updated.`, 'success')
+    const isChanged = await changeCustomer(id, columnsOver, line)
+    const isOther = await storeContacts(id, (now) => changesOver(now).contacts, line)
+    if (isChanged || isOther) showToast(`Customer ${fullName(form)} updated.`, 'success')
   }
 
   function changesOver(now: CustomerRecord) {
@@ -114,6 +116,7 @@ async function storeContacts(...change: Parameters<typeof saveContacts>): Promis
   try {
     return await saveContacts(...change)
   } catch (error) {
+    if (isUnanswered(error)) throw error
     throw new Error(`The customer is saved, but the contacts are not. ${messageOf(error)}`)
   }
 }

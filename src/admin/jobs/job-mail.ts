@@ -1,12 +1,11 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { hasTime, jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
 import { writeJob } from '../../shared/business/jobs.ts'
-import { sendMessage } from '../../shared/business/once.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, JOBS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
-import { callFunction } from '../../shared/platform/server-functions.ts'
+import { callFunction, FunctionError } from '../../shared/platform/server-functions.ts'
 import { countedName } from '../../shared/rules/invoices/document-lines.ts'
 import { lineItems } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
@@ -32,27 +31,28 @@ export interface MailAnswer {
 }
 
 const MAX_RECIPIENTS = 5
+/** What the server answers while it is busy with the same message. */
+const STILL_SENT = 409
 
 /**
- * Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. Under an id of its own
- * nobody gets it twice, whoever sends it.
+ * Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. Under one id nobody
+ * gets it twice, whoever sends it.
  */
-export async function sendJobMail(job: JobRecord, action: JobMail, id?: string): Promise<MailAnswer> {
+export async function sendJobMail(job: JobRecord, action: JobMail, id: string): Promise<MailAnswer> {
   const { name, emails } = jobRecipients(job)
   const data = { ...mailData(job), customerName: name }
   const answer: MailAnswer = { outcome: emails.length ? 'sent' : 'nobody', sentTo: [] }
   for (const customerEmail of emails.slice(0, MAX_RECIPIENTS)) {
-    const call = { action, businessId: BUSINESS_ID, data: { ...data, customerEmail } }
-    const options = { fallback: 'The email could not be sent.', errorInAnswer: true }
+    const call = { action, businessId: BUSINESS_ID, id, data: { ...data, customerEmail } }
     try {
-      const { skipped } = await (id
-        ? callFunction(db, 'send-email', { ...call, id }, options)
-        : sendMessage('send-email', call, options))
+      const options = { fallback: 'The email could not be sent.', errorInAnswer: true }
+      const { skipped } = await callFunction(db, 'send-email', call, options)
       if (!skipped) answer.sentTo.push(customerEmail)
       else if (answer.outcome === 'sent') answer.outcome = 'off'
     } catch (error) {
       console.warn(`[send-email] "${action}" failed:`, messageOf(error))
-      answer.outcome = isUnanswered(error) ? 'unknown' : 'failed'
+      const isUnknown = isUnanswered(error) || (error instanceof FunctionError && error.status === STILL_SENT)
+      if (answer.outcome !== 'unknown') answer.outcome = isUnknown ? 'unknown' : 'failed'
     }
   }
   return answer
@@ -75,10 +75,14 @@ const underWay = new Set<string>()
 
 /** Other pages leave it to the one on which the job was scheduled, as long as that is there. */
 const OTHERS_WAIT_MS = 20_000
+const AGAIN_MS = 5_000
 
-/** For `to_confirm`, where somebody schedules a job or gives a scheduled one its day. */
-export function confirmationOf({ toConfirm }: Pick<JobRecord, 'toConfirm'>): string {
-  const id = toConfirm ?? newId()
+/**
+ * For `to_confirm`, where somebody schedules a job or gives a scheduled one its day. Each time is another message: what
+ * went out under an earlier id may name another day.
+ */
+export function newConfirmation(): string {
+  const id = newId()
   ours.add(id)
   return id
 }
@@ -96,12 +100,18 @@ export function confirmDue(): void {
 
 async function confirm(jobId: string, id: string): Promise<void> {
   const job = findJob(jobId)
-  const isStillDue = job && isDue(job) && job.toConfirm === id
-  const outcome = isStillDue ? (await sendJobMail(job, 'job_confirmed', id)).outcome : 'unknown'
-  if (!isStillDue || outcome === 'unknown') return void setTimeout(() => underWay.delete(id), OTHERS_WAIT_MS)
-  if (ours.has(id)) tell(job, outcome)
-  const done = db.from('jobs').update({ to_confirm: null }).eq('id', jobId).eq('to_confirm', id)
-  await writeJob(jobId, () => done).catch((error) => console.warn('[jobs] confirmed, but not noted:', error))
+  if (!job || !isDue(job) || job.toConfirm !== id) return void underWay.delete(id)
+  const { outcome } = await sendJobMail(job, 'job_confirmed', id)
+  if (outcome !== 'unknown') {
+    if (ours.delete(id)) tell(job, outcome)
+    const done = db.from('jobs').update({ to_confirm: null }).eq('id', jobId).eq('to_confirm', id)
+    const isNoted = await writeJob(jobId, () => done.throwOnError()).catch(() => null)
+    if (isNoted) return
+  }
+  setTimeout(() => {
+    underWay.delete(id)
+    confirmDue()
+  }, AGAIN_MS)
 }
 
 function tell(job: JobRecord, outcome: MailAnswer['outcome']): void {

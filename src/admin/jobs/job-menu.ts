@@ -1,9 +1,11 @@
 import { nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
+import { once } from '../../shared/business/once.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
+import { NoAnswer } from '../../shared/platform/rows.ts'
 import { within } from '../../shared/platform/within.ts'
 import type { MenuItem } from '../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
@@ -45,11 +47,18 @@ async function remind(known: JobRecord): Promise<void> {
   const job = await within(READ_MS, () => loadJob(known.id))
   if (!job) return showToast('Failed to send reminder email', 'error')
   if (!isToCome(job)) return showToast('Nobody was reminded: the time of this job has passed.', 'error')
-  const { outcome, sentTo } = await sendJobMail(job, 'reminder_24h')
+  const send = async (id: string) => {
+    const answer = await sendJobMail(job, 'reminder_24h', id)
+    if (answer.outcome === 'unknown') throw new NoAnswer()
+    return answer
+  }
+  const { id, date, time, total } = job
+  const answer = await once(['reminder', id, date, time, total], send).catch(() => null)
+  if (!answer) return showToast('No answer. The reminder may have been sent.', 'error')
+  const { outcome, sentTo } = answer
   if (sentTo.length) logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)
   if (outcome === 'sent') showToast('Reminder email sent', 'success')
   else if (outcome === 'nobody') showToast(`Nobody was reminded: ${noAddress(job)}`, 'error')
   else if (outcome === 'off') showToast('Reminder emails are switched off for this business.', 'error')
-  else if (outcome === 'unknown') showToast('No answer. The reminder may have been sent.', 'error')
   else showToast('Failed to send reminder email', 'error')
 }

@@ -4,7 +4,7 @@ import { scheduleOf } from '../../shared/schedule/job-schedule.ts'
 import { scheduleChange } from '../../shared/schedule/schedule-change.ts'
 import { scheduleForm } from '../../shared/schedule/schedule-form.ts'
 import { type CardEdit, CardEditor } from './card-editor.ts'
-import { confirmationOf, tellIfPast } from './job-mail.ts'
+import { newConfirmation, tellIfPast } from './job-mail.ts'
 
 /** Changes when a job happens, in its place on the job page. */
 export const scheduleEditor = new CardEditor<ScheduleState>({
@@ -26,7 +26,7 @@ function change(job: JobRecord, before: ScheduleState, after: ScheduleState) {
   const wanted = scheduleChange(job, before, after)
   // The customer of a scheduled job is told of its first day, and of the one that comes after a time that had passed.
   const isAwaited = job.status === 'Confirmed' && (job.toConfirm !== null || !before.date)
-  return wanted && isAwaited ? { ...wanted, columns: { ...wanted.columns, to_confirm: confirmationOf(job) } } : wanted
+  return wanted && isAwaited ? { ...wanted, columns: { ...wanted.columns, to_confirm: newConfirmation() } } : wanted
 }
 
 function check(edit: CardEdit<ScheduleState>, stored: JobRecord): boolean {

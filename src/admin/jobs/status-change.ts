@@ -7,7 +7,7 @@ import { failureText } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/jobs/job-status.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { readActivity } from './cards/activity.ts'
-import { confirmationOf, isToCome, whyNoConfirmation } from './job-mail.ts'
+import { isToCome, newConfirmation, whyNoConfirmation } from './job-mail.ts'
 
 /** The one way in which a job's status changes. `from` is the one that the person saw. */
 export async function updateJobStatus(id: string, from: string, status: JobStatus): Promise<void> {
@@ -15,19 +15,18 @@ export async function updateJobStatus(id: string, from: string, status: JobStatu
   if (!job || job.status === status) return
   const { discounts } = job
   // What has to follow is stored with the step: the customer is told of a scheduled job, also where no answer comes.
-  const columns = { status, ...(status === 'Confirmed' && { to_confirm: confirmationOf(job) }) }
+  const columns = { status, ...(status === 'Confirmed' && { to_confirm: newConfirmation() }) }
   const lines = [jobLine(job, `Status changed — ${statusLabel(from)} → ${statusLabel(status)}`)]
-  let isOurs: boolean
   try {
-    isOurs = await moveJob(job, from, { columns, lines })
+    await moveJob(job, from, { columns, lines })
   } catch (error) {
     const about = error instanceof JobMovedOn ? '' : `The status of job #${job.jobNumber} was not changed.`
     return showToast(failureText(about, error), 'error')
   }
   showToast(`Status updated to ${statusLabel(status)}`, 'success')
-  if (isOurs && from === 'Cancelled') tellLost(job, discounts)
+  if (from === 'Cancelled') tellLost(job, discounts)
   // Somebody may have thought better of it meanwhile.
-  if (isOurs && status === 'Confirmed' && job.status === status && !isToCome(job)) askForDay(job)
+  if (status === 'Confirmed' && job.status === status && !isToCome(job)) askForDay(job)
 }
 
 /** Others may have used a code or a reward while the job was cancelled. */

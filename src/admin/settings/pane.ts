@@ -1,7 +1,7 @@
 import './pane.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
-import { logActivity } from '../../shared/business/activity-log.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { type LogLine, logLine } from '../../shared/business/activity-log.ts'
+import { failureText, messageOf } from '../../shared/platform/rows.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
@@ -20,6 +20,8 @@ export class PaneForm<D extends object> implements PaneView {
   private edit: Changes<D, Partial<Settings>> | undefined
   private readonly status: StatusLine
   private host: HTMLElement | undefined
+  /** Until a save has come through, the next press goes on with it. */
+  private line: LogLine | undefined
   private isLoading = false
   private loadFailure = ''
 
@@ -54,6 +56,7 @@ export class PaneForm<D extends object> implements PaneView {
 
   private readonly discard = (): void => {
     this.edit = undefined
+    this.line = undefined
     this.redraw()
   }
 
@@ -133,11 +136,13 @@ export class PaneForm<D extends object> implements PaneView {
       await this.pane.load?.()
       draft = await overNewestRow((row) => this.store(row))
     } catch (error) {
-      return this.status.tell(`Save failed: ${messageOf(error)}`, true)
+      // Without a line nothing was sent yet.
+      const reason = this.line ? failureText('Save failed:', error) : `Save failed: ${messageOf(error)}`
+      return this.status.tell(reason, true)
     }
     if (!draft) return this.status.tell('')
+    this.line = undefined
     this.status.tell(this.pane.stored?.(draft) ?? 'Saved ✓')
-    logActivity('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
   }
 
   /** Answers what was stored; nothing when it doesn't fit what others have stored meanwhile. */
@@ -151,10 +156,11 @@ export class PaneForm<D extends object> implements PaneView {
     }
     const { edit, pane } = this
     const columns = { ...changedColumns(pane, draft, row), ...edit?.columns() }
+    this.line ??= logLine('settings', 'saved', { ref: this.title }, `${this.title} preferences saved`)
     if (pane.store) {
-      await pane.store(draft, row.version)
+      await pane.store(draft, row.version, this.line)
       takeColumns(pane.columns(draft))
-    } else if (Object.keys(columns).length) await writeSettings({ ...columns, version: row.version })
+    } else if (Object.keys(columns).length) await writeSettings({ ...columns, version: row.version }, this.line)
     edit?.stored()
     return draft
   }

@@ -1,11 +1,12 @@
 import { html } from 'lit-html'
 import { loadShops } from '../../shared/business/answers.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { once } from '../../shared/business/once.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import { records, SHOPS } from '../../shared/business/store.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { changedRows, messageOf, writeChanges } from '../../shared/platform/rows.ts'
+import { changedRows, failureText, messageOf, writeChanges } from '../../shared/platform/rows.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
@@ -14,10 +15,10 @@ const MOST_PER_SLOT = 20
 
 /** A new shop, or changes of a known one. */
 export function editShop(shop?: Row<'shops'>): void {
-  const id = shop?.id ?? newId()
-  const isMain = () => records.shops.get(id)?.is_main ?? false
+  const formId = shop?.id ?? newId()
+  const isMain = (id = formId) => records.shops.get(id)?.is_main ?? false
   const edit = new RecordForm({
-    find: () => shop && records.shops.get(id),
+    find: () => shop && records.shops.get(formId),
     form: formOf,
     columns: columnsOf,
     read: shop && loadShops,
@@ -75,9 +76,9 @@ export function editShop(shop?: Row<'shops'>): void {
     }),
     onSave: async () => {
       try {
-        await records.shops.write(id, save)
+        await (shop ? save(formId) : once(['shop', columnsOf(form)], save, formId))
       } catch (error) {
-        throw new Error(`Couldn't save the shop: ${messageOf(error)}`)
+        throw new Error(failureText("Couldn't save the shop:", error))
       } finally {
         // Nobody knows what is stored when no answer came.
         loadShops().catch((error) => showToast(`Couldn't load your shops: ${messageOf(error)}`, 'error'))
@@ -87,7 +88,9 @@ export function editShop(shop?: Row<'shops'>): void {
   })
   void initAddressAutocomplete(sheet.body.querySelector<HTMLInputElement>('#sh-address')!)
 
-  async function save(): Promise<void> {
+  const save = (id: string) => records.shops.write(id, () => store(id))
+
+  async function store(id: string): Promise<void> {
     if (shop) {
       const changed = edit.columns()
       // Pins and drives must not lead to where the shop was before.
@@ -104,7 +107,7 @@ export function editShop(shop?: Row<'shops'>): void {
           .select('id'),
       )
     }
-    if (!form.main || isMain()) return
+    if (!form.main || isMain(id)) return
     const { error } = await db.rpc('shop_set_main', { p_shop: id })
     if (error) throw error
   }

@@ -4,7 +4,7 @@ import { loadShops } from '../../shared/business/answers.ts'
 import { db } from '../../shared/business/backend.ts'
 import { changed, onChange, SHOPS } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
-import { changedRows, messageOf } from '../../shared/platform/rows.ts'
+import { changedRows, failureText, messageOf } from '../../shared/platform/rows.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
@@ -89,8 +89,8 @@ function shopRow(shop: Shop): TemplateResult {
 async function switchActive(shop: Shop): Promise<void> {
   try {
     await changedRows(db.from('shops').update({ is_active: !shop.is_active }).eq('id', shop.id).select('id'))
-    await loadShops()
   } catch (error) {
-    showToast(`Couldn't change the shop: ${messageOf(error)}`, 'error')
+    return showToast(failureText("Couldn't change the shop:", error), 'error')
   }
+  await loadShops().catch((error) => showToast(`Couldn't load your shops: ${messageOf(error)}`, 'error'))
 }

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { SHOP_PREFS } from '../../shared/business/store.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText } from '../../shared/platform/rows.ts'
 import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { card } from '../../shared/ui/lists/card.ts'
@@ -52,7 +52,7 @@ async function save(): Promise<void> {
   try {
     await writeSettings({ travel_fee_default: cents === null ? null : cents / 100 })
   } catch (error) {
-    return showToast(`Couldn't save the travel fee: ${messageOf(error)}`, 'error')
+    return showToast(failureText("Couldn't save the travel fee:", error), 'error')
   }
   typed = undefined
   showToast('Travel fee saved', 'success')

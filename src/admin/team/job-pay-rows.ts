@@ -1,7 +1,16 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
+import { holds } from '../../shared/business/stored.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
-import { changedRows, messageOf, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
-import type { EmployeePay, JobLine, JobPay, PaidJob, Tip } from '../../shared/rules/pay/pay-rows.ts'
+import { changedRows, failureText, isUnanswered, NothingChanged, readAll, rowsOf } from '../../shared/platform/rows.ts'
+import {
+  type EmployeePay,
+  type JobLine,
+  type JobPay,
+  known,
+  type PaidJob,
+  payRow,
+  type Tip,
+} from '../../shared/rules/pay/pay-rows.ts'
 import type { ListChange } from '../../shared/rules/values/followers.ts'
 import { compareText } from '../../shared/rules/values/text.ts'
 
@@ -55,24 +64,50 @@ export async function readJobPay(jobId: string): Promise<JobPayRows> {
   }
 }
 
+export interface PayChange {
+  store: () => Promise<unknown>
+  /** For when the answer got lost. */
+  isStored: (rows: JobPayRows) => boolean
+}
+
+/** What got no answer may be stored all the same. */
+export async function storeOrFind(jobId: string, { store, isStored }: PayChange): Promise<void> {
+  try {
+    await store()
+  } catch (error) {
+    const rows = isUnanswered(error) && (await readJobPay(jobId).catch(() => null))
+    if (!rows || !isStored(rows)) throw error
+  }
+}
+
 /** The end that was corrected, or both: the other one may be a colleague's by now. */
 export type Times = Partial<Pick<Session, 'started_at' | 'ended_at'>>
 
-export const storeTimes = (session: Session, times: Times) =>
-  changedRows(db.from('job_work_sessions').update(times).eq('id', session.id).select('id'))
+export const timesChange = ({ id }: Session, times: Times): PayChange => ({
+  store: () => changedRows(db.from('job_work_sessions').update(times).eq('id', id).select('id')),
+  isStored: ({ sessions }) => sessions.some((session) => session.id === id && holds(session, times)),
+})
 
-export const storeTipMode = (jobId: string, tip_mode: string) =>
-  changedRows(db.from('jobs').update({ tip_mode }).eq('id', jobId).select('id'))
+export const tipModeChange = (jobId: string, tip_mode: string): PayChange => ({
+  store: () => changedRows(db.from('jobs').update({ tip_mode }).eq('id', jobId).select('id')),
+  isStored: ({ job }) => job.tip_mode === tip_mode,
+})
 
-export const storeSellers = async (jobId: string, { added, removed }: ListChange) => {
-  await db.rpc('job_sold_by', { p_job: jobId, p_add: added, p_remove: removed }).throwOnError()
-}
+export const sellersChange = (jobId: string, { added, removed }: ListChange): PayChange => ({
+  store: async () => db.rpc('job_sold_by', { p_job: jobId, p_add: added, p_remove: removed }).throwOnError(),
+  isStored: ({ job: { sold_by_ids } }) =>
+    added.every((id) => sold_by_ids.includes(id)) && !removed.some((id) => sold_by_ids.includes(id)),
+})
 
 /** Sends the one value alone, so that the person's others on this job stay as they are. */
-export function storePay(jobId: string, employeeId: string, column: PayColumn, value: number | null) {
+export function payChange(jobId: string, employeeId: string, column: PayColumn, value: number | null): PayChange {
   const row: NewRow<'job_pay'> = { job_id: jobId, employee_id: employeeId, business_id: BUSINESS_ID, [column]: value }
-  return changedRows(db.from('job_pay').upsert(row, { onConflict: 'job_id,employee_id' }).select('employee_id'))
+  return {
+    store: () =>
+      changedRows(db.from('job_pay').upsert(row, { onConflict: 'job_id,employee_id' }).select('employee_id')),
+    isStored: ({ jobPay }) => known(payRow(jobPay, jobId, employeeId)?.[column]) === value,
+  }
 }
 
-export const failureText = (error: unknown, what = 'Not saved') =>
-  error instanceof NothingChanged ? 'Not saved — you may not have permission.' : `${what}: ${messageOf(error)}`
+export const problemText = (error: unknown, what = 'Not saved') =>
+  error instanceof NothingChanged ? 'Not saved — you may not have permission.' : failureText(`${what}:`, error)

@@ -3,9 +3,10 @@ import { fromLocalInput, toLocalInput } from '../../shared/rules/time/clock-inpu
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { hideExample, hidesExample } from '../../shared/ui/fields/date-time-fields.ts'
 import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
-import { type JobPayRows, type Session, storeTimes, type Times } from './job-pay-rows.ts'
+import { type JobPayRows, type PayChange, type Session, type Times, timesChange } from './job-pay-rows.ts'
 
-type Save = (store: () => Promise<unknown>, take: (rows: JobPayRows) => void, failed?: string) => Promise<boolean>
+/** Answers with what stands at the field when it may not be stored. */
+export type Save = (change: PayChange, take: (rows: JobPayRows) => void, failed?: string) => Promise<string>
 
 /** Browsers report a change with every key of a time. Half a time must not be stored, so a typed one waits for its end. */
 let isTyping = false
@@ -60,14 +61,14 @@ async function change(row: HTMLElement, session: Session, save: Save): Promise<v
     ...(ended_at !== session.ended_at && { ended_at }),
   }
   if (!Object.keys(times).length) return
-  const isStored = await save(
-    () => storeTimes(session, times),
+  const problem = await save(
+    timesChange(session, times),
     (rows) => {
       rows.sessions = rows.sessions.map((other) => (other.id === session.id ? { ...other, ...times } : other))
     },
     'Time not saved',
   )
-  if (!isStored) putBack()
+  if (problem) putBack()
 }
 
 function endFault(session: Session, start: string | null, end: string | null): string {

@@ -7,7 +7,7 @@ import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findEmployee } from '../../shared/business/store.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay/pay.ts'
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
@@ -22,15 +22,16 @@ import { avatar } from '../../shared/ui/lists/avatar.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { ifRefused, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import {
-  failureText,
   type JobPayRows,
   type PayColumn,
+  payChange,
+  problemText,
   readJobPay,
-  storePay,
-  storeSellers,
-  storeTipMode,
+  sellersChange,
+  storeOrFind,
+  tipModeChange,
 } from './job-pay-rows.ts'
-import { sessionFields } from './job-pay-times.ts'
+import { type Save, sessionFields } from './job-pay-times.ts'
 
 /** What each person earns on one job. Every change is stored at once. */
 
@@ -205,26 +206,20 @@ class JobPayCard {
     const fault = payFault(kind, value)
     setFieldError(input, fault)
     if (fault) return
-    const isStored = await this.save(
-      () => storePay(this.job.id, employeeId, column, value),
-      (rows) => {
-        const row = payRow(rows.jobPay, this.job.id, employeeId) ?? { job_id: this.job.id, employee_id: employeeId }
-        rows.jobPay = [...rows.jobPay.filter((other) => other !== row), { ...row, [column]: value }]
-        // What was typed meanwhile is stored by its own change.
-        if (this.typed.get(input.id) === typed) this.typed.delete(input.id)
-      },
-    )
-    if (!isStored) setFieldError(input, 'Not saved')
+    const problem = await this.save(payChange(this.job.id, employeeId, column, value), (rows) => {
+      const row = payRow(rows.jobPay, this.job.id, employeeId) ?? { job_id: this.job.id, employee_id: employeeId }
+      rows.jobPay = [...rows.jobPay.filter((other) => other !== row), { ...row, [column]: value }]
+      // What was typed meanwhile is stored by its own change.
+      if (this.typed.get(input.id) === typed) this.typed.delete(input.id)
+    })
+    if (problem) setFieldError(input, problem)
   }
 
   private tipChoice(job: PaidJob): TemplateResult {
     const choose = (tip_mode: string) =>
-      this.save(
-        () => storeTipMode(this.job.id, tip_mode),
-        (rows) => {
-          rows.job = { ...rows.job, tip_mode }
-        },
-      )
+      this.save(tipModeChange(this.job.id, tip_mode), (rows) => {
+        rows.job = { ...rows.job, tip_mode }
+      })
     return html`${segmented({
       label: 'Split tips',
       segments: TIP_MODES,
@@ -250,33 +245,29 @@ class JobPayCard {
       ...teamChoices(),
       emptyLabel: 'Choose who sold this job',
       moreLabel: 'Add another seller',
-      onChange: (sold_by_ids, before) =>
-        this.save(
-          () => storeSellers(this.job.id, listChange(before, sold_by_ids)),
-          (rows) => {
-            rows.job = { ...rows.job, sold_by_ids }
-          },
-        ),
+      onChange: async (sold_by_ids, before) => {
+        const problem = await this.save(sellersChange(this.job.id, listChange(before, sold_by_ids)), (rows) => {
+          rows.job = { ...rows.job, sold_by_ids }
+        })
+        return !problem
+      },
     })
     return { box, picker }
   }
 
-  /** Answers whether it is stored. Later changes wait, so that the last one counts. */
-  private readonly save = async (
-    store: () => Promise<unknown>,
-    take: (rows: JobPayRows) => void,
-    failed?: string,
-  ): Promise<boolean> => {
+  /** Later changes wait, so that the last one counts. */
+  private readonly save: Save = async (change, take, failed) => {
     this.say('Saving…')
     try {
-      await this.writes.run('all', store)
+      await this.writes.run('all', () => storeOrFind(this.job.id, change))
       if (this.rows) take(this.rows)
       this.say('Saved')
-      return true
+      return ''
     } catch (error) {
-      if (shown === this) showToast(failureText(error, failed), 'error')
+      const text = problemText(error, failed)
+      if (shown === this) showToast(text, 'error')
       this.say('')
-      return false
+      return isUnanswered(error) ? text : 'Not saved'
     } finally {
       // A colleague may have changed something, too, or only the answer was lost.
       void this.read()

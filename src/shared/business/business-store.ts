@@ -25,10 +25,6 @@ export class BusinessStore extends DeviceStore {
     super.set(this.nameOf(key), value)
   }
 
-  override goesWithPage(key: string): boolean {
-    return super.goesWithPage(this.nameOf(key))
-  }
-
   override remove(key: string): void {
     super.remove(this.nameOf(key))
   }

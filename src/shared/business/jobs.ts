@@ -188,37 +188,37 @@ interface Step extends JobChange {
 
 /**
  * Stores a step from one status to the next, unless the job moved on elsewhere: a completed job would be worked on again.
- * `look` sees each answer before it is used. Answers whether the step was taken by this, and not by somebody faster.
+ * `look` sees each answer before it is used.
  */
 export async function storeStep(
   { id, jobNumber }: { id: string; jobNumber: string },
   from: string,
   { columns, lines = [] }: Step,
   look: <Answer extends { status: number; error: unknown }>(answer: Answer) => Answer = (answer) => answer,
-): Promise<boolean> {
+): Promise<void> {
   const update = telling(db.from('jobs').update(columns), ...lines)
   const step = update.eq('id', id).eq('status', normalizeStatus(from)).select('id')
   const first = look(await step)
   // Only the answer may have been lost: a step is taken once, however often it is sent.
   const isLost = Boolean(first.error) && !isUndone(first.error)
-  if (rowsOf(isLost ? look(await step) : first).length) return true
+  if (rowsOf(isLost ? look(await step) : first).length) return
   const [job] = rowsOf(look(await db.from('jobs').select('status').eq('id', id)))
-  if (job?.status === columns.status) return isLost
+  if (job?.status === columns.status) return
   if (job?.status === normalizeStatus(from)) throw new NothingChanged()
   const found = job ? `is ${statusLabel(job.status)} now` : 'is no longer yours'
   throw new JobMovedOn(`Job #${jobNumber} ${found}, so “${statusLabel(columns.status)}” was not saved.`)
 }
 
-/** Takes a job to another status from the one that the person saw. Answers as `storeStep`. */
-export function moveJob(job: JobRecord, from: string, step: Step): Promise<boolean> {
+/** Takes a job to another status from the one that the person saw. */
+export async function moveJob(job: JobRecord, from: string, step: Step): Promise<void> {
   const { status } = step.columns
-  return ahead.whileWriting(job, { status }, (nowStored) =>
+  await ahead.whileWriting(job, { status }, (nowStored) =>
     writeJob(
       job.id,
       async () => {
-        const isOurs = await storeStep(job, from, step)
+        await storeStep(job, from, step)
         nowStored()
-        return isOurs
+        return true
       },
       (now) => now?.status === status || undefined,
     ),
@@ -239,6 +239,8 @@ export async function assignJob(
   const change = { p_job: id, p_add: added, p_remove: removed }
   const isAssigned = ({ assignedEmployeeIds: now }: JobRecord) =>
     added.every((person) => now.includes(person)) && !removed.some((person) => now.includes(person))
+  /** Whoever gave away their own job can't see it any more. */
+  const isGivenAway = () => removed.includes(myEmployee()?.id ?? '')
   await ahead.whileWriting(job, { assignedEmployeeIds: people }, (nowStored) =>
     writeJob(
       id,
@@ -247,7 +249,7 @@ export async function assignJob(
         nowStored()
         return true
       },
-      (now) => (now && isAssigned(now)) || undefined,
+      (now) => (now ? isAssigned(now) : isGivenAway()) || undefined,
     ),
   )
 }

@@ -1,8 +1,7 @@
 import { filesGoWithPage } from '../platform/device-files.ts'
-import { deviceStore } from '../platform/device-store.ts'
 import { BUSINESS_ID } from './backend.ts'
 import { myEmployee } from './person.ts'
-import { holds, type KnownPlace, listKey, type Place, placesWithWorkOf, rememberPlace, TO_SEND } from './work-places.ts'
+import { type KnownPlace, losesWithPage, type Place, placesWithWorkOf, rememberPlace } from './work-places.ts'
 
 /**
  * Work that stays on this device until the office has it. The Team app keeps and sends it. Whoever leads people elsewhere
@@ -12,14 +11,7 @@ import { holds, type KnownPlace, listKey, type Place, placesWithWorkOf, remember
 export const myPlace = (): Place => ({ business: BUSINESS_ID, employee: myEmployee()?.id })
 
 /** Whether some of the work here lives in the page alone, because the browser's storage is full or blocked. */
-export function goesWithPage(): boolean {
-  const place = myPlace()
-  const lists = Object.entries({ ...TO_SEND, refused: () => true })
-  return (
-    filesGoWithPage() ||
-    lists.some(([list, counts]) => deviceStore.goesWithPage(listKey(list, place)) && holds(place, list, counts))
-  )
-}
+export const goesWithPage = (): boolean => filesGoWithPage() || losesWithPage(myPlace())
 
 /** To be called where work may come to be kept: the other businesses' pages can't know these ids. */
 export function rememberMyPlace(businessName: string | null | undefined): void {

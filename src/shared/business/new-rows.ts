@@ -1,5 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import { readIn } from '../platform/rows.ts'
+import { type LogLine, telling } from './activity-log.ts'
 import { db } from './backend.ts'
 
 const DUPLICATE = '23505'
@@ -28,8 +29,9 @@ type Deletable =
   | 'time_entries'
 
 /** A repeated request finds the rows gone, which is as good as deleting them. */
-export async function deleteOnce(table: Deletable, ...ids: string[]): Promise<void> {
-  const deleted = await readIn(ids, (group) => db.from(table).delete().in('id', group).select('id'))
+export async function deleteOnce(table: Deletable, which: string | readonly string[], line?: LogLine): Promise<void> {
+  const ids = [which].flat()
+  const deleted = await readIn(ids, (group) => telling(db.from(table).delete(), line).in('id', group).select('id'))
   if (deleted.length === ids.length) return
   const left = await readIn(ids, (group) => db.from(table).select('id').in('id', group))
   if (left.length) throw new Error('You may not delete this.')

@@ -13,25 +13,44 @@ const unanswered = new Map<string, { id: string; at: number }>()
 /** Whoever sends the same so much later means a second one. */
 const LASTS_MS = 3_600_000
 
-/** `what` tells one thing from another: a message and whom it goes to, or all that was typed of a new record. */
+/** Nobody should wait longer for an answer that doesn't come. */
+const LIMIT_MS = 45_000
+
+function sentAs(what: unknown): string | undefined {
+  const before = unanswered.get(JSON.stringify(what))
+  return before && Date.now() - before.at < LASTS_MS ? before.id : undefined
+}
+
+/** The id under which `once` sends it: another form may have done so before, without an answer. */
+export const idOf = (what: unknown, ownId: string): string => sentAs(ownId) ?? sentAs(what) ?? ownId
+
+/**
+ * `what` tells one thing from another: a message and whom it goes to, or all that was typed of a new record. `ownId` is
+ * that of the form: corrected there, it stays the same record.
+ */
 export async function once<Result>(
   what: unknown,
   send: (id: string) => Promise<Result>,
   ownId = newId(),
 ): Promise<Result> {
+  const id = idOf(what, ownId)
   const key = JSON.stringify(what)
-  const before = unanswered.get(key)
-  const tried = before && Date.now() - before.at < LASTS_MS ? before : { id: ownId, at: Date.now() }
-  unanswered.set(key, tried)
+  unanswered.set(key, { id, at: Date.now() })
+  if (id !== ownId) unanswered.set(JSON.stringify(ownId), { id, at: Date.now() })
   try {
-    const answer = await send(tried.id)
-    unanswered.delete(key)
+    const answer = await send(id)
+    forget(id)
     return answer
   } catch (error) {
-    const isUndecided = (error as { status?: unknown } | null)?.status === 409
-    if (!isUnanswered(error) && !isUndecided) unanswered.delete(key)
+    const { status = 0 } = (error ?? {}) as { status?: number }
+    const isUndecided = status === 409 || status >= 500
+    if (!isUnanswered(error) && !isUndecided) forget(id)
     throw error
   }
+}
+
+function forget(id: string): void {
+  for (const [name, sent] of unanswered) if (sent.id === id) unanswered.delete(name)
 }
 
 /**
@@ -43,4 +62,4 @@ export const sendMessage = (
   call: object,
   options: CallOptions,
   what: unknown = [name, call],
-): Promise<Answer> => once(what, (id) => callFunction(db, name, { ...call, id }, options))
+): Promise<Answer> => once(what, (id) => callFunction(db, name, { ...call, id }, { limitMs: LIMIT_MS, ...options }))

@@ -1,5 +1,7 @@
 import type { Row } from '../platform/database.ts'
 import type { ReceiptChoice } from '../rules/money/receipt-choice.ts'
+import type { VehicleName } from '../rules/vehicles/vehicle-info.ts'
+import type { LogLine } from './activity-log.ts'
 
 /**
  * How one area of the console opens a screen of another. Each area fills in its own; an opener that is missing
@@ -22,10 +24,15 @@ export interface Screens {
   /** Lets the person choose or make a customer; null when they leave without one. */
   pickCustomer(): Promise<string | null>
   /**
-   * The editor of a customer's vehicle, or of new ones: `another` names the button that goes on with the next. Answers with
-   * the vehicles that were saved.
+   * The editor of a customer's vehicle, or of new ones: `another` names the button that goes on with the next, `line` is
+   * what the log says of all of them. Answers with the vehicles that were saved.
    */
-  openVehicle(options: { customerId: string; vehicleId?: string; another?: string }): Promise<Row<'vehicles'>[]>
+  openVehicle(options: {
+    customerId: string
+    vehicleId?: string
+    another?: string
+    line?: (vehicles: readonly VehicleName[]) => LogLine
+  }): Promise<Row<'vehicles'>[]>
   /** The lines of a saved job; answers whether they were changed. */
   editItems(jobId: string): Promise<boolean>
   /** The jobs list, narrowed to one customer's jobs. */

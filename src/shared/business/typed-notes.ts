@@ -1,18 +1,22 @@
 import { InTurn } from '../platform/in-turn.ts'
 import { sendLast } from '../platform/page-person.ts'
-import { messageOf, rowsOf } from '../platform/rows.ts'
+import { failureText, isUnanswered, NoAnswer, rowsOf } from '../platform/rows.ts'
 import { joinNotes } from '../rules/values/notes.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { BUSINESS_ID, db } from './backend.ts'
 import { changed } from './store.ts'
 
 const PAUSE_MS = 800
+/** Until it is known what became of a text, it is sent again. */
+const AGAIN_MS = 3_000
 
 interface Draft {
   text: string
   /** What may be stored without anybody else having written. */
   known: string[]
-  state: 'typing' | 'saving' | 'failed'
+  state: 'typing' | 'saving' | 'failed' | 'unanswered'
+  /** The person heard of it on the page that they went on to. */
+  isTold?: boolean
 }
 
 export interface TypedNotesOptions {
@@ -47,8 +51,10 @@ export class TypedNotes {
   }
 
   /** What stands beside the field. */
-  stateOf(id: string): 'Saved' | 'Not saved' | '' {
-    if (this.drafts.get(id)?.state === 'failed') return 'Not saved'
+  stateOf(id: string): string {
+    const state = this.drafts.get(id)?.state
+    if (state === 'failed') return 'Not saved'
+    if (state === 'unanswered') return new NoAnswer().message
     return this.justSaved.has(id) ? 'Saved' : ''
   }
 
@@ -60,8 +66,12 @@ export class TypedNotes {
     this.justSaved.delete(id)
     // The field shows the text already: most keystrokes need no redraw.
     if (said) changed()
+    this.flushIn(PAUSE_MS)
+  }
+
+  private flushIn(ms: number): void {
     clearTimeout(this.timer)
-    this.timer = window.setTimeout(() => this.flush(), PAUSE_MS)
+    this.timer = window.setTimeout(() => this.flush(), ms)
   }
 
   /** The screen closes: what waits is saved, and the next opening starts without a word about it. */
@@ -109,8 +119,12 @@ export class TypedNotes {
     } catch (error) {
       if (this.drafts.get(id) !== draft) return
       console.error('[notes] not saved:', error)
-      draft.state = 'failed'
-      if (!isShown(id)) showToast(`The notes of ${nameOf(id)} were not saved. ${messageOf(error)}`, 'error')
+      draft.state = isUnanswered(error) ? 'unanswered' : 'failed'
+      if (draft.state === 'unanswered') this.flushIn(AGAIN_MS)
+      if (!isShown(id) && !draft.isTold) {
+        draft.isTold = true
+        showToast(failureText(`The notes of ${nameOf(id)} were not saved.`, error), 'error')
+      }
     }
     changed()
   }

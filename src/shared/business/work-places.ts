@@ -1,5 +1,7 @@
+import { entriesOf, openLists, whereIs } from '../platform/device-lists.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { listOf } from '../rules/values/stored.ts'
+import { takeFormerLists } from './former-lists.ts'
 
 /** Which work this device holds, and of whom. The sign-in page asks too, where no business is open. */
 
@@ -15,6 +17,7 @@ export interface KnownPlace extends Place {
 }
 
 interface Entry {
+  id: string
   url?: string
   isRefused?: boolean
 }
@@ -22,7 +25,7 @@ interface Entry {
 /** Where a list of entries is kept. */
 export const listKey = (list: string, { business, employee }: Place) => `tovrena.${list}.${business}.${employee}`
 
-export const TO_SEND: Record<string, (entry: Entry) => boolean> = {
+const TO_SEND: Record<string, (entry: Entry) => boolean> = {
   unsent: () => true,
   inspections: ({ isRefused }) => !isRefused,
   'inspection-photos': ({ isRefused }) => !isRefused,
@@ -30,11 +33,30 @@ export const TO_SEND: Record<string, (entry: Entry) => boolean> = {
   photos: ({ url }) => !url,
 }
 
-export const holds = (place: Place, list: string, counts: (entry: Entry) => boolean = () => true) =>
-  (listOf(deviceStore.getJson(listKey(list, place))) as Entry[]).some(counts)
+let reading: Promise<void> | undefined
+
+/** To be waited for before anybody asks what this device holds. */
+export function workIsKnown(): Promise<void> {
+  reading ??= openLists().then(takeFormerLists)
+  return reading
+}
+
+const entries = (place: Place, list: string) => entriesOf(listKey(list, place)) as Entry[]
+
+const holds = (place: Place, list: string, counts: (entry: Entry) => boolean = () => true) =>
+  entries(place, list).some(counts)
 
 export const holdsUnsent = (place: Place): boolean =>
   Object.entries(TO_SEND).some(([list, counts]) => holds(place, list, counts))
+
+/** Whether some of it lives in the page alone. */
+export const losesWithPage = (place: Place): boolean =>
+  Object.entries<(entry: Entry) => boolean>({ ...TO_SEND, refused: () => true }).some(([list, counts]) =>
+    holds(place, list, (entry) => counts(entry) && whereIs(listKey(list, place), entry.id) === 'in page'),
+  )
+
+export const photosToSend = (place: Place): number =>
+  ['photos', 'inspection-photos'].flatMap((list) => entries(place, list).filter(TO_SEND[list]!)).length
 
 /** Money that the office has to record by hand, and may not know of. */
 export const holdsRefused = (place: Place): boolean => holds(place, 'refused')

@@ -44,7 +44,7 @@ export class Writes<T extends { id: string }> {
   private async look<Answer>(id: string, error: unknown, find?: Find<T, Answer>): Promise<Answer> {
     console.warn('[business] no answer:', error)
     const found = await this.read(id)
-      .then(find)
+      .then((record) => find?.(record))
       .catch(() => undefined)
     if (found === undefined) throw error instanceof Error && 'answered' in error ? error : new NoAnswer()
     return found

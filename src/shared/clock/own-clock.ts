@@ -1,7 +1,7 @@
 import { type Tick, tick } from '../business/collections.ts'
 import { today } from '../business/today.ts'
 import type { Db } from '../platform/client.ts'
-import { messageOf, rowsOf } from '../platform/rows.ts'
+import { failureText, isUnanswered, messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -27,11 +27,13 @@ export interface Shift {
 const KNOWN_DAYS = 8
 /** With a weak signal an answer may take minutes. Nobody's button waits that long for a reading. */
 const LIMIT_MS = 20_000
+/** What became of a press is asked for until somebody knows. */
+const ASK_AGAIN_MS = 5_000
 
 interface Press {
   running: 'busy' | 'lunchBusy'
-  /** The button's label was chosen by whether there is one. */
-  since: () => Date | null
+  /** What runs now and would be ended; the button's label was chosen by whether there is something. */
+  runs: () => string | boolean | null
   change: () => Promise<void>
   /** Follows a change that was made. */
   done: (wasOn: boolean) => void
@@ -50,6 +52,8 @@ export class OwnClock {
   private shiftId: string | null = null
   /** When the reading that counts was asked for, or the last change was made. */
   private knownSince: Tick = 0
+  /** After a press without an answer: does what follows it, if a reading shows that it counted. */
+  private followUp: (() => void) | null = null
   private readonly options: OwnClockOptions
 
   constructor(options: OwnClockOptions) {
@@ -62,23 +66,28 @@ export class OwnClock {
    */
   async load(): Promise<void> {
     try {
-      await this.read(tick())
+      if (await this.read(tick())) {
+        this.followUp?.()
+        this.followUp = null
+      }
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
+      if (this.followUp) setTimeout(() => void this.load(), ASK_AGAIN_MS)
     }
     this.options.draw()
   }
 
-  private async read(asked: Tick): Promise<void> {
+  /** Answers whether this is what is known now. */
+  private async read(asked: Tick): Promise<boolean> {
     const { db, employeeId } = this.options
     const id = employeeId()
-    if (!id) return
+    if (!id) return false
     // A shift that somebody forgot to end stays theirs, however old it is.
     const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
     const limit = AbortSignal.timeout(LIMIT_MS)
     const shifts = rowsOf(await entries.order('clock_in').abortSignal(limit)).map(shiftFromRow)
-    if (asked < this.knownSince) return
+    if (asked < this.knownSince) return false
     this.knownSince = asked
     const shift = shifts.findLast(({ clockOut }) => !clockOut)
     this.shifts = shifts
@@ -86,11 +95,13 @@ export class OwnClock {
     this.shiftId = shift?.id ?? null
     if (!shift) {
       this.lunchSince = null
-      return
+      return true
     }
     const lunches = db.from('time_breaks').select('start_at').eq('time_entry_id', shift.id).is('end_at', null)
     const [lunch] = rowsOf(await lunches.limit(1).abortSignal(limit))
-    if (asked === this.knownSince) this.lunchSince = lunch ? new Date(lunch.start_at) : null
+    if (asked !== this.knownSince) return false
+    this.lunchSince = lunch ? new Date(lunch.start_at) : null
+    return true
   }
 
   /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
@@ -108,11 +119,11 @@ export class OwnClock {
     if (this.busy) return
     await this.press({
       running: 'busy',
-      since: () => this.since,
+      runs: () => this.shiftId,
       change: () => this.clockInOrOut(),
       done: (wasOn) => this.clocked(wasOn && this.since !== null),
       offline: 'Clock in/out needs a connection.',
-      failed: 'Could not update the clock',
+      failed: 'Could not update the clock:',
     })
   }
 
@@ -120,30 +131,37 @@ export class OwnClock {
     if (this.busy || this.lunchBusy || !this.since) return
     await this.press({
       running: 'lunchBusy',
-      since: () => this.lunchSince,
+      runs: () => this.lunchSince !== null,
       change: () => this.startOrEndLunch(),
       done: () => tellLunch(this.lunchSince !== null),
       offline: 'Lunch needs a connection.',
-      failed: 'Could not update lunch',
+      failed: 'Could not update lunch:',
     })
   }
 
-  private async press({ running, since, change, done, offline, failed }: Press): Promise<void> {
-    const wasOn = since() !== null
-    let before = since()
+  private async press({ running, runs, change, done, offline, failed }: Press): Promise<void> {
+    const seen = runs()
+    const hadNoAnswer = this.followUp !== null
     this[running] = true
     this.options.draw()
     try {
-      // Somebody who clocked out on the phone and then presses the "Clock-out" still shown here means no new shift.
+      // This tells of an earlier press without an answer, too. Somebody who clocked out on the phone and then presses the "Clock-out" still shown here means no new shift.
       await this.load()
-      before = since()
-      if ((before !== null) === wasOn) await change()
-      else showToast('This was already changed on another device.')
+      this.followUp = null
+      if (runs() === seen) await change()
+      else if (!hadNoAnswer) showToast('This was already changed on another device.')
     } catch (error) {
-      // Perhaps only the answer was lost.
+      let isDone = false
+      if (isUnanswered(error)) {
+        // What was asked for before says nothing of it.
+        this.knownSince = tick()
+        this.followUp = () => {
+          isDone = runs() !== seen
+          if (isDone) done(Boolean(seen))
+        }
+      }
       await this.load()
-      if (since()?.getTime() !== before?.getTime()) done(wasOn)
-      else showToast(navigator.onLine ? `${failed}: ${messageOf(error)}` : offline, 'error')
+      if (!isDone) showToast(navigator.onLine ? failureText(failed, error) : offline, 'error')
     } finally {
       this[running] = false
       this.options.draw()
@@ -151,14 +169,13 @@ export class OwnClock {
   }
 
   private async clockInOrOut(): Promise<void> {
-    const { data, error } = await this.options.db.rpc('clock_toggle', {
-      p_shift: this.shiftId ?? undefined,
-      p_new: newId(),
-    })
+    const p_new = newId()
+    const { data, error } = await this.options.db.rpc('clock_toggle', { p_shift: this.shiftId ?? undefined, p_new })
     if (error) throw error
     const { on, stale_closed } = data as { on: boolean; stale_closed: boolean }
     this.knownSince = tick()
     this.since = on ? new Date() : null
+    this.shiftId = on ? p_new : null
     this.lunchSince = null
     await this.load()
     this.clocked(stale_closed)

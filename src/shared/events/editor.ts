@@ -61,6 +61,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     redraw: () => picker.set(form.employeeIds),
   })
   const { form } = edit
+  const lineId = newId()
   let scope: Scope = 'one'
   /** As far as a save reached whose answer got lost. */
   let reached: Scope = 'one'
@@ -113,7 +114,7 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
   async function save(): Promise<void> {
     if (!opened) return createEvent(form, id)
     try {
-      await changeEvent(id, edit, scope)
+      await changeEvent(id, edit, scope, lineId)
     } catch (error) {
       if (!isUndone(error)) reached = scope
       throw error

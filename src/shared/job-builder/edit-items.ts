@@ -4,9 +4,12 @@ import { db } from '../business/backend.ts'
 import { changeJob, loadJob, writeJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
 import { RecordForm } from '../business/record-form.ts'
+import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer, findJob } from '../business/store.ts'
+import { holds } from '../business/stored.ts'
 import { failureText } from '../platform/rows.ts'
 import { toCents } from '../rules/values/cents.ts'
+import type { Line } from '../rules/values/followers.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { rows } from '../ui/lists/row.ts'
@@ -51,8 +54,15 @@ export function editItems(jobId: string): Promise<boolean> {
           if (changed.length || removed.length) {
             // The first edit of a job from before lines existed stores all of them.
             const p_items = job.items.length ? changed : linesOf(state)
-            const save = db.rpc('job_save_items', { p_job: jobId, p_items, p_removed: removed })
-            await writeJob(jobId, () => telling(save, line).throwOnError())
+            const change = { p_job: jobId, p_items, p_removed: removed }
+            await writeJob(
+              jobId,
+              async () => {
+                await telling(db.rpc('job_save_items', change), line).throwOnError()
+                return true
+              },
+              (now) => (now && hasLines(now, p_items, removed)) || undefined,
+            )
             isWritten = true
           }
           const price = edit.columns()
@@ -73,6 +83,10 @@ export function editItems(jobId: string): Promise<boolean> {
     })
   })
 }
+
+const hasLines = ({ items }: JobRecord, wanted: readonly Line[], removed: readonly string[]) =>
+  wanted.every((line) => items.some((item) => item.id === line.id && holds(item, line))) &&
+  !items.some(({ id }) => removed.includes(id))
 
 function form(view: BuilderView<SavedLines>): TemplateResult {
   const customer = findCustomer(view.state.customerId)

@@ -2,8 +2,9 @@ import { newId } from '../rules/values/new-id.ts'
 import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addCustomer, customerName } from '../business/customers.ts'
+import { once } from '../business/once.ts'
 import { initAddressAutocomplete } from '../platform/address-completion.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText } from '../platform/rows.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { noticeBar } from '../ui/layers/notice.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
@@ -32,12 +33,13 @@ export function newCustomer(search: string): Promise<string | null> {
       validate: () => customerProblems(form),
       initialFocus: search.trim() ? undefined : '#jb-nc-first',
       onSave: async () => {
+        const columns = customerColumns(form)
         try {
-          await addCustomer({ ...customerColumns(form), id })
+          const customer = await once(['customer', columns], (id) => addCustomer({ ...columns, id }), id)
+          chosen = customer.id
         } catch (error) {
-          throw new Error(`Couldn't save the customer: ${messageOf(error)}`)
+          throw new Error(failureText("Couldn't save the customer:", error))
         }
-        chosen = id
       },
       beforeClose: () => !sheet.isBusy,
       onClose: () => resolve(chosen),

@@ -1,5 +1,4 @@
 import { html, type TemplateResult } from 'lit-html'
-import { logJobActivity } from '../business/activity-log.ts'
 import { assignable } from '../business/job-view.ts'
 import { loadJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
@@ -107,7 +106,6 @@ const form = (view: BuilderView): TemplateResult => html`
 async function showSaved(state: BuilderState): Promise<void> {
   try {
     const job = await loadJob(state.jobId)
-    logJobActivity(job, 'Job created')
     const created = `Job #${job.jobNumber} created`
     if (isComplete(state, job)) showToast(created, 'success')
     else showToast(`${created} — a travel fee or discount didn't save; add it from the job`, 'error')

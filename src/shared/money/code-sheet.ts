@@ -1,15 +1,15 @@
-import { normalizeCode } from '../rules/money/discount.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { checkCode } from './discount-form.ts'
+import { openMoneySheet } from './money-sheet.ts'
 import { applyCode } from './price-calls.ts'
-import { rowIds } from './write.ts'
 
 /** A code that the customer brings. */
 export function openCode(jobId: string): void {
-  const ids = rowIds()
+  const id = newId()
   let code = ''
-  TovrenaEditSheet.open({
+  openMoneySheet(jobId, {
     saveLabel: 'Apply',
     busyLabel: 'Applying…',
     title: 'Apply code',
@@ -31,7 +31,7 @@ export function openCode(jobId: string): void {
     }),
     validate: () => ({ 'jpr-code': checkCode(code) ?? '' }),
     onSave: async () => {
-      await applyCode(jobId, { id: ids({ by: normalizeCode(code) }), code })
+      await applyCode(jobId, { id, code })
       showToast('Discount applied', 'success')
     },
   })

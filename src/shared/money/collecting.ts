@@ -7,7 +7,8 @@ import { showToast } from '../ui/layers/toast.ts'
 import type { SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { type Attempt, attemptText, end, isOpen, openFor } from './attempts.ts'
 import type { SignedReceipt } from './money-calls.ts'
-import { CHECKING } from './write.ts'
+import { awaitMove } from './money-sheet.ts'
+import { onItsWay } from './write.ts'
 
 /** What both apps' Collect Payment and the ways to pay in it promise each other. */
 
@@ -34,8 +35,7 @@ export interface Collecting {
    * the amounts are other ones now.
    */
   checkAmounts(): Promise<void>
-  /** Nobody answers, so that the payment may be recorded or not. */
-  waits(text: string): void
+  readonly sheet: Pick<SheetHandle, 'title' | 'setError'>
   /** For what ends after its press did: tells it, and closes the dialog if that is still open. */
   finish(message: string): void
   /** Cents that are to be paid beyond what the job says, because the work turned out otherwise on site. */
@@ -100,9 +100,6 @@ export const JOB_GONE = 'This job is not on this page any more.'
 
 const isCancelled = (jobId: string) => findJob(jobId)?.status === 'Cancelled'
 
-/** Payments on their way, by their job: a dialog that is opened meanwhile waits for them, too. */
-const underWay = new Map<string, Promise<unknown>>()
-
 /**
  * Collect Payment of either app: it takes one payment at a time, and none past a card charge whose end nobody knows, unless
  * the person says so.
@@ -112,8 +109,6 @@ export abstract class CollectingSheet implements Collecting {
   past?: Attempt
   protected busy = false
   protected closed = false
-  /** Whether a payment waits for an answer that may never come. The dialog can be closed; the payment goes on. */
-  private isWaiting = false
   /** The card charge that the person was asked about. */
   private asked: Attempt | null = null
   /** As far as the person knows. */
@@ -124,7 +119,7 @@ export abstract class CollectingSheet implements Collecting {
   }
 
   abstract cents: number | null
-  protected abstract readonly sheet: SheetHandle
+  abstract readonly sheet: SheetHandle
   protected abstract readonly form: PanelForm | null | undefined
   /** What is offered to pay. */
   protected abstract readonly offer: string
@@ -147,13 +142,9 @@ export abstract class CollectingSheet implements Collecting {
     throw new Error('This job was cancelled meanwhile. Try again only if it is to be paid all the same.')
   }
 
-  readonly waits = (text: string): void => {
-    this.isWaiting = true
-    if (!this.closed) this.sheet.setError(text)
-  }
-
+  /** Money that needs no card goes on without the dialog. */
   protected get mayClose(): boolean {
-    return !this.busy || this.isWaiting
+    return !this.busy || onItsWay(this.jobId) !== undefined
   }
 
   /** Answers whether it closed: nothing takes the place of a payment on its way. */
@@ -165,19 +156,7 @@ export abstract class CollectingSheet implements Collecting {
 
   /** A payment of this job that nobody answered yet may be the one that is wanted here. */
   awaitOther(): void {
-    const other = underWay.get(this.jobId)
-    if (!other) return
-    this.busy = true
-    void this.sheet.run(async () => {
-      this.waits(CHECKING)
-      try {
-        await other
-      } finally {
-        this.busy = false
-        this.isWaiting = false
-        this.redraw()
-      }
-    }, 'saved')
+    awaitMove(this.jobId, this.sheet)
   }
 
   /** Leads to the card charge of this job that got no answer, if there is one. */
@@ -190,18 +169,14 @@ export abstract class CollectingSheet implements Collecting {
   protected async take(): Promise<string | null> {
     this.busy = true
     this.redraw()
-    const payment = this.form!.submit()
-    underWay.set(this.jobId, payment)
     try {
-      return await payment
+      return await this.form!.submit()
     } catch (error) {
       if (!(error instanceof OpenCharge)) throw error
       this.askAbout(error.attempt)
       return null
     } finally {
-      underWay.delete(this.jobId)
       this.busy = false
-      this.isWaiting = false
       this.redraw()
     }
   }

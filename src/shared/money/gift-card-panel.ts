@@ -7,7 +7,7 @@ import { field } from '../ui/sheet/edit-sheet.ts'
 import { type Collecting, checkBefore, type PanelForm } from './collecting.ts'
 import { cardLabel, type UsableCard, usableCards } from './gift-choice.ts'
 import { redeemGiftCard } from './money-calls.ts'
-import { untilKnown } from './write.ts'
+import { moveMoney } from './write.ts'
 
 /** Pays from one of the customer's gift cards, or from the one whose code is typed. */
 export function giftCardPanel(collecting: Collecting): PanelForm {
@@ -73,10 +73,8 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       const gift = giftCardId ? { giftCardId } : { code }
       const id = newId()
       await checkBefore(collecting)
-      const applied = await untilKnown(
-        () => redeemGiftCard(collecting.jobId, { id, amount, ...gift }),
-        collecting.waits,
-      )
+      const { jobId, sheet } = collecting
+      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), sheet)
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })
       return `Gift card payment of ${formatMoney(applied)} recorded.`
     },

@@ -3,21 +3,14 @@ import { smsOn } from '../business/backend.ts'
 import { jobEmail, jobTextPhone } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findJob } from '../business/store.ts'
-import { askingProblem, sumOf } from '../rules/money/asked.ts'
+import { askingProblem } from '../rules/money/asked.ts'
 import { formatPhoneUS, toE164 } from '../rules/values/phone.ts'
 import { linkField } from '../ui/fields/link-field.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { mailError, mailField } from './mail-field.ts'
 import { jobOf } from './money-calls.ts'
-import {
-  copyText,
-  type InvoiceChannel,
-  type PayableInvoice,
-  payLinkFor,
-  sendPayableInvoice,
-} from './payable-invoice.ts'
-import { rowIds } from './write.ts'
+import { copyText, type InvoiceChannel, invoiceSender, type PayableInvoice, payLinkFor } from './payable-invoice.ts'
 
 interface InvoiceFormOptions {
   jobId: string
@@ -37,7 +30,7 @@ export class InvoiceForm {
   private channel: InvoiceChannel
   private email: string
   private link = ''
-  private ids = rowIds()
+  private readonly send = invoiceSender()
 
   constructor(private readonly options: InvoiceFormOptions) {
     const job = jobOf(options.jobId)
@@ -104,13 +97,7 @@ export class InvoiceForm {
     const { channel, email } = this
     await this.options.check?.()
     const invoice = this.options.invoice()
-    const { number, token } = await sendPayableInvoice(jobOf(this.options.jobId), {
-      ...invoice,
-      id: this.ids({ amount: invoice.amount, by: String(sumOf(invoice.adjustments ?? [])) }),
-      channel,
-      email,
-    })
-    this.ids = rowIds()
+    const { number, token } = await this.send(jobOf(this.options.jobId), { ...invoice, channel, email })
     if (channel !== 'link') {
       const to = [byMail(channel) && `to ${email.trim()}`, byText(channel) && 'by text'].filter(Boolean)
       return `Invoice ${number} sent ${to.join(' and ')}`

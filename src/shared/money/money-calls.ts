@@ -1,3 +1,4 @@
+import { jobLine, telling } from '../business/activity-log.ts'
 import { BUSINESS_ID, db } from '../business/backend.ts'
 import { JobIsGone } from '../business/jobs.ts'
 import type { JobRecord } from '../business/records/job.ts'
@@ -7,7 +8,7 @@ import type { HandMethod } from '../rules/money/payment-methods.ts'
 import type { Day } from '../rules/time/days.ts'
 import { num, round2 } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
-import { ask, askServer, insert, settle, writeMoney } from './write.ts'
+import { ask, askServer, insert, writeMoney } from './write.ts'
 
 /**
  * Money that comes in on a job and goes back. Amounts are dollars; `id` becomes the id of the payment. Each call can be
@@ -59,10 +60,10 @@ export async function collectByHand(jobId: string, payment: New<HandPayment>): P
     reference_number: reference?.trim() || null,
     notes: notes?.trim() || null,
   }
+  const line = jobLine(jobOf(jobId), paymentLine(amount, method), id)
   await writeMoney(jobId, {
-    send: () => insert(db.from('payments').insert(row)),
+    send: () => insert(telling(db.from('payments').insert(row), line)),
     find: (job) => Boolean(paymentOn(job, id)) || undefined,
-    log: () => paymentLine(amount, method),
   })
 }
 
@@ -121,6 +122,7 @@ export function redeemGiftCard(
     send: async () => amountIn((await askGiftCards(call)).applied),
     find: (job) => amountOn(job, gift.id),
     log: (applied) => paymentLine(applied, 'Gift card'),
+    logId: gift.id,
   })
 }
 
@@ -141,6 +143,7 @@ export function returnToGiftCard(
     },
     log: ({ returned, asCredit }) =>
       `Refund — ${formatMoney(returned)} ${asCredit ? 'kept as store credit' : 'returned to gift card'}`,
+    logId: id,
   })
 }
 
@@ -207,21 +210,14 @@ export function moveSurplusToCredit(jobId: string, { id }: { id: string }): Prom
   })
 }
 
-interface Credit {
-  amount: number
-  reason: string
-}
-
-/** Answers with the credit that stands: nobody words it anew, so that a repeated call leaves it as the first one made it. */
-export function addCredit(customerId: string, { id, amount, reason }: New<Credit>): Promise<Credit> {
-  const given = { p_customer: customerId, p_amount: amount, p_reason: reason.trim(), p_id: id }
-  const stored = async () => (await ask(db.from('customer_credits').select('amount,reason').eq('id', id)))?.[0]
-  return settle(async () => {
-    await ask(db.rpc('customer_credit_add', given))
-    return (await stored().catch(() => undefined)) ?? { amount, reason: given.p_reason }
-  }, stored)
+export async function addCredit(
+  customerId: string,
+  { id, amount, reason }: New<{ amount: number; reason: string }>,
+): Promise<void> {
+  const credit = { p_customer: customerId, p_amount: amount, p_reason: reason.trim(), p_id: id }
+  await ask(db.rpc('customer_credit_add', credit))
 }
 
 export async function creditBalance(customerId: string): Promise<number> {
-  return num(await ask(db.rpc('customer_credit_balance', { p_customer: customerId })))
+  return num((await db.rpc('customer_credit_balance', { p_customer: customerId }).throwOnError()).data)
 }

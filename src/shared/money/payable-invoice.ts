@@ -1,7 +1,8 @@
-import { logJobActivity } from '../business/activity-log.ts'
+import { jobLine, logJobActivity, telling } from '../business/activity-log.ts'
 import { BUSINESS_ID, db } from '../business/backend.ts'
 import { linkTo } from '../business/customer-links.ts'
 import { jobContactRow, jobEmail, jobTextPhone } from '../business/job-view.ts'
+import { once } from '../business/once.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer, findJob } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
@@ -15,7 +16,7 @@ import { addDays, type Day } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
 import { newId } from '../rules/values/new-id.ts'
-import type { SignedReceipt } from './money-calls.ts'
+import { jobOf, type SignedReceipt } from './money-calls.ts'
 import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
 
 export { copyText } from '../platform/clipboard.ts'
@@ -40,6 +41,27 @@ export interface PayableInvoice {
   comment?: string
   /** By the terms of a company when left out; others have no day then. */
   dueBy?: Day | null
+}
+
+type NewInvoice = Omit<PayableInvoice, 'id'>
+
+/**
+ * Sends the invoices of one dialog. Where one stands but its message was refused, or nobody answered, the next press goes on
+ * with it, unless that asks for something else. Without an answer a dialog opened anew does, too.
+ */
+export function invoiceSender(): (job: JobRecord, wanted: NewInvoice) => Promise<SentInvoice> {
+  let begun = { asked: '', id: '' }
+  return async (job, wanted) => {
+    const asked = JSON.stringify(['invoice', job.id, wanted.amount, wanted.adjustments])
+    if (begun.asked !== asked) begun = { asked, id: newId() }
+    const send = (id: string) => {
+      begun.id = id
+      return sendPayableInvoice(job, { ...wanted, id })
+    }
+    const sent = await once(asked, send, begun.id)
+    begun.asked = ''
+    return sent
+  }
 }
 
 export interface SentInvoice {
@@ -67,7 +89,7 @@ export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice)
   const line = to
     ? `Invoice sent — ${sent.number} to ${to}`
     : `Payment link created — ${sent.number} (copied to send by hand)`
-  logJobActivity(findJob(job.id) ?? job, line)
+  logJobActivity(findJob(job.id) ?? job, line, invoice.id)
   return sent
 }
 
@@ -142,13 +164,20 @@ async function mail(
     publicToken: token,
   }
   const call = { action: 'invoice_link', businessId: BUSINESS_ID, id: invoice.id, data }
-  await askServer('send-email', call, { fallback: 'Failed to send invoice email.', errorInAnswer: true })
+  await message('send-email', call, 'Failed to send invoice email.')
 }
+
+/** Where the server says that a message could not be sent, it was not, whatever the status. */
+const message = (name: string, call: object, fallback: string) =>
+  askServer(name, call, { fallback, errorInAnswer: true }).catch((error: MoneyError) => {
+    const { status } = error
+    throw status && status !== 409 ? new MoneyError(error.message, true, status) : error
+  })
 
 async function text(invoiceId: string, emailed: boolean): Promise<void> {
   const failed = emailed ? 'Emailed, but the text was not sent' : 'The text was not sent'
   const call = { action: 'invoice_link', businessId: BUSINESS_ID, id: invoiceId, data: { invoiceId } }
-  const answer = await askServer('send-sms', call, { fallback: `${failed}.` }).catch((error: MoneyError) => {
+  const answer = await message('send-sms', call, `${failed}.`).catch((error: MoneyError) => {
     throw emailed ? new MoneyError(`${failed}: ${error.message}`, error.answered, error.status) : error
   })
   if (!answer.sent) throw new MoneyError(`${failed} (${skippedText(answer.skipped)}).`, true)
@@ -157,7 +186,9 @@ async function text(invoiceId: string, emailed: boolean): Promise<void> {
 /** Marks an invoice that went out in another way; it gets no link by that. One that is paid or refunded stays so. */
 export async function markAsSent(jobId: string, invoiceId: string): Promise<void> {
   const sent_at = new Date().toISOString()
-  const row = (columns: { sent_at: string; status?: string }) => db.from('invoices').update(columns).eq('id', invoiceId)
+  const line = jobLine(jobOf(jobId), 'Invoice marked as sent')
+  const row = (columns: { sent_at: string; status?: string }) =>
+    telling(db.from('invoices').update(columns), line).eq('id', invoiceId)
   await writeMoney(jobId, {
     send: async () => {
       await ask(row({ sent_at, status: 'Sent' }).is('sent_at', null).in('status', ['Draft', 'Sent']))
@@ -171,7 +202,6 @@ export async function markAsSent(jobId: string, invoiceId: string): Promise<void
       return true
     },
     find: ({ invoiceHistory }) => invoiceHistory.some(({ id, sentAt }) => id === invoiceId && sentAt) || undefined,
-    log: () => 'Invoice marked as sent',
   })
 }
 

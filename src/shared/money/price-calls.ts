@@ -1,11 +1,11 @@
+import { jobLine, telling } from '../business/activity-log.ts'
 import { db } from '../business/backend.ts'
-import { findJob } from '../business/store.ts'
 import { formatValue, normalizeCode } from '../rules/money/discount.ts'
 import type { Fee } from '../rules/money/fees.ts'
 import { num } from '../rules/values/cents.ts'
-import { formatMoney } from '../rules/values/locale.ts'
 import { objectOf } from '../rules/values/stored.ts'
 import { codeError, type ManualDiscount } from './discount-form.ts'
+import { jobOf } from './money-calls.ts'
 import { ask, MoneyError, writeMoney } from './write.ts'
 
 /** What changes the price of a job. The database works out every amount; `id` becomes the id of the new line. */
@@ -19,13 +19,13 @@ const done = async (request: Parameters<typeof ask>[0]) => {
 
 export async function addDiscount(jobId: string, { id, name, kind, value }: New<ManualDiscount>): Promise<void> {
   const line = { p_job: jobId, p_name: name.trim(), p_kind: kind ?? null, p_value: num(value), p_id: id }
+  const told = `Discount added — ${line.p_name} (${formatValue({ kind, value })})`
   await writeMoney(jobId, {
-    send: () => done(db.rpc('job_discount_add_manual', line)),
+    send: () => done(telling(db.rpc('job_discount_add_manual', line), jobLine(jobOf(jobId), told, id))),
     find: (job) =>
       job.discounts.some(
         (one) => one.id === id && one.name === line.p_name && one.kind === line.p_kind && one.value === line.p_value,
       ) || undefined,
-    log: () => `Discount added — ${line.p_name} (${formatValue({ kind, value })})`,
   })
 }
 
@@ -39,23 +39,16 @@ export function applyCode(jobId: string, { id, code: typed }: New<{ code: string
       return num(answer.amount)
     },
     find: (job) => job.discounts.find((discount) => discount.id === id)?.amount,
-    log: (amount) => `Code ${code} applied — −${formatMoney(amount)}`,
   })
 }
 
-/**
- * Adds the automatic discounts of the job's customer that it lacks, and answers whether there were any: once money came in
- * on a job, its price stays.
- */
-export async function applyCustomerDiscounts(jobId: string): Promise<boolean> {
-  const count = () => findJob(jobId)?.discounts.length ?? 0
-  const before = count()
+/** Adds the automatic discounts of the job's customer that it lacks. Once money came in on a job, its price stays. */
+export async function applyCustomerDiscounts(jobId: string, { id }: { id: string }): Promise<void> {
+  const line = jobLine(jobOf(jobId), 'Customer discounts applied', id)
   await writeMoney(jobId, {
-    send: () => done(db.rpc('job_apply_auto_discounts', { p_job: jobId })),
-    find: ({ discounts }) => discounts.length > before || undefined,
-    log: () => (count() > before ? 'Customer discounts applied' : null),
+    send: () => done(telling(db.rpc('job_apply_auto_discounts', { p_job: jobId }), line)),
+    find: () => undefined,
   })
-  return count() > before
 }
 
 export async function removeDiscount(jobId: string, lineId: string, reason: string): Promise<void> {
@@ -92,8 +85,13 @@ export async function setTax(jobId: string, rate: number | null): Promise<void> 
 }
 
 export async function setReferrer(jobId: string, customerId: string): Promise<void> {
-  await writeMoney(jobId, {
+  await writeMoney<boolean>(jobId, {
     send: () => done(db.rpc('job_referral_set', { p_job: jobId, p_referrer: customerId })),
-    find: () => undefined,
+    // The job doesn't say who sent its customer.
+    find: async (job) => {
+      const referrals = db.from('customer_referrals').select('id').eq('referrer_customer_id', customerId)
+      const { data } = await referrals.eq('referred_customer_id', job.customerId ?? '').neq('status', 'cancelled')
+      return Boolean(data?.length) || undefined
+    },
   })
 }

@@ -11,7 +11,6 @@ import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 import { mailError, mailField } from './mail-field.ts'
 import { jobOf } from './money-calls.ts'
 import { mailReceipt, readReceiptChoices } from './receipts.ts'
-import { rowIds } from './write.ts'
 
 /** Mails the receipt of one payment of a job: of the given one, which was just taken, or of one that the person chooses. */
 export function openReceipt(jobId: string, taken?: ReceiptChoice): void {
@@ -21,7 +20,6 @@ export function openReceipt(jobId: string, taken?: ReceiptChoice): void {
   let payments = taken ? [taken] : null
   let chosen = taken
   let note = 'Loading payments…'
-  const ids = rowIds()
   const [title, about] = taken ? ['Send Receipt', 'Payment'] : ['Resend Receipt', 'Select Payment to Resend']
 
   const sheet = TovrenaEditSheet.open({
@@ -47,7 +45,7 @@ export function openReceipt(jobId: string, taken?: ReceiptChoice): void {
     validate: () => ({ 'rc-email': mailError(email, 'An email is required.') }),
     onSave: async () => {
       if (!chosen) return false
-      await mailReceipt(jobOf(jobId), { id: ids({ by: chosen.id }), email, payment: chosen })
+      await mailReceipt(jobOf(jobId), email, chosen)
       changed()
       showToast(`Receipt sent to ${email.trim()}`, 'success')
     },

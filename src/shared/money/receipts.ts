@@ -1,6 +1,7 @@
 import { logJobActivity } from '../business/activity-log.ts'
 import { BUSINESS_ID, db } from '../business/backend.ts'
 import { jobContactRow } from '../business/job-view.ts'
+import { sendMessage } from '../business/once.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { backEndFetch } from '../platform/back-end-fetch.ts'
 import { rowsOf } from '../platform/rows.ts'
@@ -9,16 +10,8 @@ import { sessionBearer } from '../platform/server-functions.ts'
 import { BACKEND_URL } from '../platform/settings.ts'
 import { type ReceiptChoice, receiptChoices } from '../rules/money/receipt-choice.ts'
 import { showToast } from '../ui/layers/toast.ts'
-import { askServer } from './write.ts'
 
 /** Receipts of single payments, by mail and as a file. */
-
-export interface ReceiptMail {
-  /** Of the message, so that a repeated call sends none again. */
-  id: string
-  email: string
-  payment: ReceiptChoice
-}
 
 const PAYMENT = 'id,amount,payment_method,payment_type,payment_date,created_at,reference_number,notes'
 
@@ -32,8 +25,7 @@ export async function readReceiptChoices(jobId: string): Promise<ReceiptChoice[]
   return receiptChoices(rowsOf(payments), onInvoices)
 }
 
-/** Throws a `MoneyError`. */
-export async function mailReceipt(job: JobRecord, { id, email, payment }: ReceiptMail): Promise<void> {
+export async function mailReceipt(job: JobRecord, email: string, payment: ReceiptChoice): Promise<void> {
   const data = {
     customerName: jobContactRow(job)?.name || job.customer.name,
     customerEmail: email.trim(),
@@ -45,8 +37,9 @@ export async function mailReceipt(job: JobRecord, { id, email, payment }: Receip
     squarePaymentId: payment.reference || null,
     publicToken: job.invoice.publicToken,
   }
-  const call = { action: 'payment_receipt', businessId: BUSINESS_ID, id, data }
-  await askServer('send-email', call, { fallback: 'Failed to send receipt.', errorInAnswer: true })
+  const call = { action: 'payment_receipt', businessId: BUSINESS_ID, data }
+  const options = { fallback: 'Failed to send receipt.', errorInAnswer: true }
+  await sendMessage('send-email', call, options, ['receipt', payment.id, data.customerEmail])
   logJobActivity(job, `Receipt resent — to ${data.customerEmail}`)
 }
 

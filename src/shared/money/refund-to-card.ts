@@ -4,13 +4,14 @@ import { findJob } from '../business/store.ts'
 import { balanceDue, surplus } from '../rules/money/job-balance.ts'
 import type { Refundable } from '../rules/money/refundable.ts'
 import { toCents } from '../rules/values/cents.ts'
+import { newId } from '../rules/values/new-id.ts'
 import { moneyField, type Typed } from '../ui/fields/amount-fields.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { showToast } from '../ui/layers/toast.ts'
-import { field } from '../ui/sheet/edit-sheet.ts'
+import { field, type SheetHandle } from '../ui/sheet/edit-sheet.ts'
 import { type CardRefund, refundCard } from './money-calls.ts'
 import { type GiftPayment, readRefundable } from './refund-choice.ts'
-import { type MoneyError, rowIds } from './write.ts'
+import { type MoneyError, moveMoney } from './write.ts'
 
 type CardPayment = NonNullable<Refundable<GiftPayment>['card']>
 
@@ -37,8 +38,7 @@ export class CardRefundForm {
   private cents: Typed
   private mode: CardRefund['mode'] = 'lower_price'
   private reason = ''
-  private readonly ids = rowIds()
-  private sentId = ''
+  private readonly id = newId()
 
   constructor(
     private readonly jobId: string,
@@ -123,17 +123,16 @@ export class CardRefundForm {
     }
   }
 
-  async refund(): Promise<void> {
-    const { card, cents, reason, jobId, isCancelled } = this
+  async refund(sheet: SheetHandle): Promise<void> {
+    const { id, cents, reason, jobId, isCancelled } = this
     const mode = isCancelled ? 'owed_again' : this.mode
     const amount = Number(cents) / 100
-    // The same money stays one refund when the reason is worded anew after a lost answer.
-    const id = this.ids({ amount, by: `${card.id} ${mode}` })
-    if (id !== this.sentId) await this.checkLeft()
-    this.sentId = id
+    await this.checkLeft()
+    const { card } = this
     const keepsPrice = mode === 'lower_price' && amount <= this.overpaid
     const refund = { id, payment_id: card.id, amount, left: card.left, reason, mode }
-    const { warning, mode: applied } = await refundCard(jobId, refund).catch(async (error: MoneyError) => {
+    const send = () => refundCard(jobId, refund)
+    const { warning, mode: applied } = await moveMoney(jobId, send, sheet).catch(async (error: MoneyError) => {
       // Somebody else may have been faster.
       if (error.answered) await this.checkLeft()
       throw error
@@ -149,7 +148,7 @@ export class CardRefundForm {
     }
   }
 
-  /** Another console may have refunded it since the dialog opened, or an earlier press whose answer was lost. */
+  /** Another console may have refunded it since the dialog opened. */
   private async checkLeft(): Promise<void> {
     const { card } = await readRefundable(this.jobId)
     if (!card || (card.id === this.card.id && card.left === this.card.left)) return

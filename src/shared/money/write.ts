@@ -8,9 +8,8 @@ import { findJob } from '../business/store.ts'
 import { isUndone } from '../platform/refusals.ts'
 import { isUnanswered, NoAnswer } from '../platform/rows.ts'
 import { type Answer, type CallOptions, callFunction, FunctionError } from '../platform/server-functions.ts'
-import { newId } from '../rules/values/new-id.ts'
 
-/** How everything that moves a job's money is written: send, read the job again, log. */
+/** How everything that moves a job's money is written: send, read the job again, log. What gets no answer is sent again. */
 
 /** Nobody should wait longer for an answer that doesn't come. */
 const LIMIT_MS = 45_000
@@ -30,70 +29,59 @@ export const noAnswer = (message = new NoAnswer().message, status = 0) => new Mo
 
 export const CHECKING = 'Checking whether it was recorded…'
 const ASK_AGAIN_MS = 1_500
+/** For so long the server may say that it doesn't know itself. */
+const UNDECIDED_MS = 60_000
 
 /**
  * Money that was sent off keeps its id and its amount until it is known what became of it: the same is sent until there is
  * an answer, and no other press counts meanwhile. `tell` gets what the person reads while nobody answers.
  */
 export async function untilKnown<Result>(send: () => Promise<Result>, tell: (text: string) => void): Promise<Result> {
-  for (;;) {
+  const start = Date.now()
+  for (let isTold = false; ; isTold = true) {
     try {
       return await send()
     } catch (error) {
-      if (!isUnanswered(error)) throw error
+      const isUndecided = (error as MoneyError).status === 409 && Date.now() - start > UNDECIDED_MS
+      if (isUndecided || !isUnanswered(error)) throw error
     }
-    tell(CHECKING)
+    if (!isTold) tell(CHECKING)
     await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
   }
 }
 
-/** What tells one movement of money from another. Its wording doesn't: people change that after a lost answer. */
-interface Moved {
-  amount?: number
-  /** The card, code or way that it goes by, where a dialog offers several. */
-  by?: string
+/** A dialog, or what speaks in place of one. */
+interface Mover {
+  title: string
+  setError(text: string): void
 }
 
-/**
- * Ids for the rows of a dialog that may move money more than once. As long as the same money moves the id stays, so that a
- * press after a lost answer makes no second row. A dialog that stays open after a success takes new ones. One that only
- * ever makes a single row has a single id.
- */
-export function rowIds(): (moved: Moved) => string {
-  let last = { moved: '', id: '' }
-  return ({ amount, by }) => {
-    const moved = `${amount} ${by}`
-    if (last.moved !== moved) last = { moved, id: newId() }
-    return last.id
+/** What is on its way, by the job, the customer or the gift card whose money or price it changes. */
+const underWay = new Map<string, { title: string; end: Promise<unknown> }>()
+
+export const onItsWay = (of: string) => underWay.get(of)
+
+/** The same for one thing at a time: whichever dialog asks, nothing else moves there until this is known. */
+export async function moveMoney<Result>(of: string, send: () => Promise<Result>, by: Mover): Promise<Result> {
+  if (underWay.has(of)) {
+    throw new MoneyError('What was done before is still being checked. Try again in a moment.', true)
   }
-}
-
-/** Sends something, and looks what became of it where no answer comes. Throws a `MoneyError`. */
-export async function settle<Result>(
-  /** Gives nothing when the answer doesn't say what was done. */
-  send: () => Promise<Result | undefined>,
-  look: () => Promise<Result | undefined>,
-): Promise<Result> {
-  let failure = noAnswer()
-  const answer = await send().catch((error) => {
-    if (error instanceof MoneyError) failure = error
-    if (failure.answered) throw failure
-    console.warn('[money] no answer:', error)
-    return undefined
-  })
-  const result = answer ?? (await look().catch(() => undefined))
-  if (result === undefined) throw failure
-  return result
+  const end = untilKnown(send, (text) => by.setError(text))
+  underWay.set(of, { title: by.title, end })
+  try {
+    return await end
+  } finally {
+    underWay.delete(of)
+  }
 }
 
 interface Write<Result> {
   /** Gives nothing when the answer doesn't say what was done. */
   send: () => Promise<Result | undefined>
   /** What the job shows of this write, for when its answer was lost; undefined while it isn't there. */
-  find: (job: JobRecord) => Result | undefined
-  /** The line for the job's activity, unless the server wrote it. */
+  find: (job: JobRecord) => Result | undefined | Promise<Result | undefined>
+  /** The line for the job's activity, and its id, for what a server function did without one. Others travel by `telling`. */
   log?: (result: Result) => string | null
-  /** The line's id, where another tab may write it as well. */
   logId?: string
 }
 

@@ -2,7 +2,7 @@ import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supa
 import { backEndFetch } from './back-end-fetch.ts'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
-import { hasPerson, send } from './page-person.ts'
+import { accessToken, hasPerson, send } from './page-person.ts'
 import { type StoredSession, storedAt } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
 
@@ -16,10 +16,13 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
  * sign-in page, which belongs to no business, sends none.
  */
 export function connect(businessId?: string): Db {
-  return createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
+  const db: Db = createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
     auth: { storageKey: sessionKey(), storage, lock: lockToRenew },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
+    // While the session can't be renewed, the client would listen in nobody's name, and hear nothing.
+    realtime: { accessToken: () => accessToken(db) },
   })
+  return db
 }
 
 /** A session that this device doesn't keep, with the client that holds it. */

@@ -1224,12 +1224,14 @@ export type Database = {
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }
       discount_new_code: { Args: { p_business: string | null }; Returns: string }
       drive_return_add: { Args: { p_job: string | null; p_miles: number | null; p_minutes: number | null; p_from_lat?: number | null; p_from_lng?: number | null }; Returns: unknown }
+      employee_add: { Args: { p_person: unknown; p_pay: unknown }; Returns: string }
       estimate_convert: { Args: { p_estimate: string | null; p_declined: boolean | null; p_job: unknown; p_customer: unknown }; Returns: boolean }
       event_delete: { Args: { p_id: string | null; p_scope: string | null }; Returns: undefined }
       event_save: { Args: { p_event: unknown; p_scope: string | null }; Returns: undefined }
       events_extend: { Args: never; Returns: number }
       get_business_prefs: { Args: never; Returns: unknown }
       gift_cards_of_job: { Args: { p_job: string | null }; Returns: { id: string | null; name: string | null; ending: string | null; initial_amount: number | null; balance: number | null; expires_at: string | null; voided_at: string | null }[] }
+      inspection_add_photo: { Args: { p_job: string | null; p_phase: string | null; p_photo: string | null }; Returns: undefined }
       job_alerts_raise: { Args: never; Returns: undefined }
       job_apply_auto_discounts: { Args: { p_job: string | null }; Returns: undefined }
       job_assign: { Args: { p_job: string | null; p_people?: string[] | null; p_add?: string[] | null; p_remove?: string[] | null }; Returns: undefined }

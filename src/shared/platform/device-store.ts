@@ -25,11 +25,6 @@ export class DeviceStore {
     }
   }
 
-  /** Whether the browser did not take it. */
-  goesWithPage(key: string): boolean {
-    return this.memory.has(key)
-  }
-
   remove(key: string): void {
     this.memory.delete(key)
     try {

@@ -84,7 +84,10 @@ export const send: typeof fetch = async (input, init) => {
     // Somebody who logged out meanwhile waits for nothing any more.
     if (!(await isSessionOver(answer)) || !person) return answer
     // The session ended before its token did. It is asked for again, and then the request, which did nothing yet.
-    await person.db.auth.refreshSession()
+    const { auth } = person.db
+    const { error } = await auth.refreshSession()
+    // The client keeps a session that can't be renewed for as long as its token would last.
+    if (error && !isAuthRetryableFetchError(error)) await auth.signOut({ scope: 'local' })
     headers.set('Authorization', `Bearer ${await ownToken()}`)
     return await backEndFetch(input, request)
   } catch (error) {

@@ -187,6 +187,13 @@ export function isUnanswered(error: unknown): boolean {
   return !isUndone(error) && (code !== undefined || status !== undefined || NO_NETWORK.test(String(error)))
 }
 
+/** For what does nothing twice: where no answer came, it is sent once more. */
+export const onceMore = <Answer>(send: () => Promise<Answer>): Promise<Answer> =>
+  send().catch((error) => {
+    if (!isUnanswered(error)) throw error
+    return send()
+  })
+
 /** What the person is told when a write failed. That something "was not" done is only said where it is known. */
 export function failureText(what: string, error: unknown): string {
   if (!isUnanswered(error)) return [what, messageOf(error)].filter(Boolean).join(' ')

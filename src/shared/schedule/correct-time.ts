@@ -2,7 +2,7 @@ import { html } from 'lit-html'
 import { loadJob } from '../business/jobs.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { Db } from '../platform/client.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText } from '../platform/rows.ts'
 import { rows } from '../rules/jobs/dropoff.ts'
 import { fieldTime } from '../rules/time/clock.ts'
 import { isDay } from '../rules/time/days.ts'
@@ -72,7 +72,7 @@ export function correct(db: Db, job: ShopJob, step: Step, onDone: () => void): v
     try {
       await writeMark(db, job, step, change)
     } catch (error) {
-      showToast(messageOf(error), 'error')
+      showToast(failureText('', error), 'error')
       return false
     }
     onDone()

@@ -1,6 +1,6 @@
 import type { Db } from '../platform/client.ts'
 import { drive } from '../platform/maps.ts'
-import { messageOf } from '../platform/rows.ts'
+import { messageOf, onceMore } from '../platform/rows.ts'
 import type { Point } from '../rules/jobs/place.ts'
 
 interface Place {
@@ -31,14 +31,17 @@ export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Pro
     const way = await drive(from, to)
     if (!way || way.miles === null) return
     const start = typeof from === 'string' ? null : from
-    const { error } = await db.rpc('drive_return_add', {
+    const leg = {
       p_job: lastJob.id,
       p_miles: way.miles,
       p_minutes: Math.min(LONGEST_MINUTES, way.minutes),
       p_from_lat: start?.lat,
       p_from_lng: start?.lng,
+    }
+    await onceMore(async () => {
+      const { error } = await db.rpc('drive_return_add', leg)
+      if (error) throw error
     })
-    if (error) throw error
   } catch (error) {
     console.warn('[drive-return] not recorded:', messageOf(error))
   }

@@ -1,7 +1,7 @@
 import './schedule.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Db } from '../platform/client.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText } from '../platform/rows.ts'
 import { actions, type DropoffContext, type RecordedStep, rows } from '../rules/jobs/dropoff.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { announce } from '../ui/layers/announce.ts'
@@ -118,7 +118,7 @@ async function mark(options: ShopJobOptions, step: Step): Promise<void> {
     await writeMark(db, job, step)
     recorded = true
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   }
   underWay.delete(key)
   if (recorded) marked(options)

@@ -1,5 +1,7 @@
 import { writeJob } from '../business/jobs.ts'
+import { holds } from '../business/stored.ts'
 import type { Db } from '../platform/client.ts'
+import type { Row } from '../platform/database.ts'
 import type { DropoffJob, RecordedStep } from '../rules/jobs/dropoff.ts'
 
 export type Step = RecordedStep['key']
@@ -21,12 +23,14 @@ export async function writeMark(
   step: Step,
   change: { p_at?: string; p_clear?: boolean } = {},
 ): Promise<void> {
-  const data = await writeJob(job.id, async () => {
-    const { data, error } = await db.rpc('job_shop_mark', { p_job: job.id, p_step: step, ...change })
-    if (error) throw new Error(error.message || 'Couldn’t save the time.')
-    return data
-  })
-  const answer = (data ?? {}) as { dropped_off_at?: string | null; picked_up_at?: string | null }
-  if ('dropped_off_at' in answer) job.droppedOffAt = answer.dropped_off_at
-  if ('picked_up_at' in answer) job.pickedUpAt = answer.picked_up_at
+  const { field } = STEPS[step]
+  const send = async () => {
+    const { data } = await db.rpc('job_shop_mark', { p_job: job.id, p_step: step, ...change }).throwOnError()
+    const { dropped_off_at, picked_up_at } = data as Pick<Row<'jobs'>, 'dropped_off_at' | 'picked_up_at'>
+    return { droppedOffAt: dropped_off_at, pickedUpAt: picked_up_at }
+  }
+  const at = change.p_clear ? null : change.p_at
+  const isMarked = (now: ShopJob) => (at === undefined ? Boolean(now[field]) : holds(now, { [field]: at }))
+  const { droppedOffAt, pickedUpAt } = await writeJob(job.id, send, (now) => (now && isMarked(now) ? now : undefined))
+  Object.assign(job, { droppedOffAt, pickedUpAt })
 }

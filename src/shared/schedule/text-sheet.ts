@@ -1,9 +1,9 @@
-import { newId } from '../rules/values/new-id.ts'
 import './schedule.css'
 import { html } from 'lit-html'
+import { sendMessage } from '../business/once.ts'
 import type { Db } from '../platform/client.ts'
-import { messageOf } from '../platform/rows.ts'
-import { type Answer, callFunction } from '../platform/server-functions.ts'
+import { isUnanswered, messageOf } from '../platform/rows.ts'
+import { callFunction } from '../platform/server-functions.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
@@ -24,8 +24,6 @@ export interface TextSheetOptions {
 
 export function openTextSheet(options: TextSheetOptions): void {
   const { action, businessId, jobId, gather } = options
-  // Sending again after a lost answer must not text the customer twice.
-  const id = newId()
   let data: object = { jobId }
   let text = gather?.note ?? PREPARING
   let state: 'waiting' | 'ready' | 'failed' = 'waiting'
@@ -61,7 +59,8 @@ export function openTextSheet(options: TextSheetOptions): void {
       show(PREPARING)
     }
     try {
-      const { body } = await call({ ...data, preview: true }, "Couldn't prepare the message.")
+      const call = { action, businessId, data: { ...data, preview: true } }
+      const { body } = await callFunction(options.db, 'send-sms', call, { fallback: "Couldn't prepare the message." })
       if (!open) return
       show(typeof body === 'string' ? body : '', 'ready')
       if (!text) return
@@ -76,19 +75,18 @@ export function openTextSheet(options: TextSheetOptions): void {
 
   async function send(): Promise<false | undefined> {
     try {
-      const { sent, skipped } = await call(data, 'The text message request failed.')
+      const call = { action, businessId, data }
+      const failure = { fallback: 'The text message request failed.' }
+      // The minutes to arrival are other ones a moment later, but it is the same text.
+      const { sent, skipped } = await sendMessage('send-sms', call, failure, [action, jobId])
       if (!sent) throw new Error(refusal(skipped))
     } catch (error) {
-      showToast(messageOf(error), 'error')
+      showToast(isUnanswered(error) ? 'No answer. The text may have been sent.' : messageOf(error), 'error')
       return false
     }
     showToast(options.sentNote, 'success')
     options.onSent?.()
     return undefined
-  }
-
-  function call(details: object, fallback: string): Promise<Answer> {
-    return callFunction(options.db, 'send-sms', { action, businessId, id, data: details }, { fallback })
   }
 }
 

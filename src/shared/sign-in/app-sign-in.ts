@@ -3,7 +3,7 @@ import { isAuthRetryableFetchError, type User } from '@supabase/supabase-js'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID } from '../business/backend.ts'
 import type { EmployeeRecord } from '../business/records/employee.ts'
-import { holdsWork, leftWorkText, listKey, type Place, placesWithWorkOf } from '../business/work-places.ts'
+import { holdsWork, leftWorkText, listKey, type Place, placesWithWorkOf, workIsKnown } from '../business/work-places.ts'
 import { homeFor } from '../platform/app-route.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
 import { APP_CONFIG, ownSettings, settingsMissed, whenConfigured } from '../platform/config.ts'
@@ -71,6 +71,7 @@ export class AppSignIn {
   constructor(private readonly options: AppSignInOptions) {}
 
   async start(): Promise<void> {
+    void workIsKnown()
     const email = storedAddress()
     if (email) this.options.expect?.(email)
     this.draw()
@@ -119,7 +120,7 @@ export class AppSignIn {
 
   private async enter(user: User, isCurrent: () => boolean): Promise<void> {
     const { app, findPerson } = this.options
-    const [person] = await Promise.all([findPerson(user.email ?? ''), new Promise<void>(whenConfigured)])
+    const [person] = await Promise.all([findPerson(user.email ?? ''), new Promise<void>(whenConfigured), workIsKnown()])
     if (!isCurrent()) return
     const refusal = businessRefusal()
     if (refusal || !person) return this.offerOthers(refusal, user, isCurrent)

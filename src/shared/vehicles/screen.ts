@@ -1,6 +1,8 @@
 import './vehicles.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { type LogLine, logActivity } from '../business/activity-log.ts'
 import { addVehicle, changeVehicle, customerName, deleteVehicle, readCustomer } from '../business/customers.ts'
+import { once } from '../business/once.ts'
 import { canDo } from '../business/person.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
@@ -8,7 +10,7 @@ import type { Screens } from '../business/screens.ts'
 import { findCustomer, VEHICLE_TYPES } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
 import { latest } from '../platform/latest.ts'
-import { messageOf } from '../platform/rows.ts'
+import { failureText, messageOf } from '../platform/rows.ts'
 import * as TovrenaVehicleLibrary from '../platform/vehicle-library.ts'
 import * as TovrenaVinScan from '../platform/vin-scan.ts'
 import { formatPhoneUS } from '../rules/values/phone.ts'
@@ -46,14 +48,15 @@ const library = TovrenaVehicleLibrary.create()
 let current: VehicleScreen | null = null
 
 /** One of a customer's vehicles, or new ones; answers with what was saved once the screen closes. */
-export async function openVehicle({ customerId, vehicleId, another = 'Add another vehicle' }: Options): Promise<Saved> {
+export async function openVehicle(options: Options): Promise<Saved> {
+  const { customerId, vehicleId } = options
   try {
     const customer = findCustomer(customerId) ?? (await readCustomer(customerId))
     const stored = customer.vehicles.find(({ id }) => id === vehicleId)
     if (vehicleId && !stored) throw new Error('This vehicle does not exist any more.')
     current?.close()
     return await new Promise((resolve) => {
-      current = new VehicleScreen(customer, stored, another, resolve)
+      current = new VehicleScreen(customer, stored, options, resolve)
     })
   } catch (error) {
     showToast(messageOf(error), 'error')
@@ -75,11 +78,13 @@ class VehicleScreen {
   private note = ''
   private problem = ''
   private owner = { vin: '', warning: '' }
+  /** The log hears of all vehicles at once, with the last of them. */
+  private isUntold = false
 
   constructor(
     private readonly customer: CustomerRecord,
     private readonly stored: Row<'vehicles'> | undefined,
-    private readonly another: string,
+    private readonly options: Options,
     private readonly resolve: (saved: Saved | Promise<Saved>) => void,
   ) {
     const sizes = VEHICLE_TYPES.length ? VEHICLE_TYPES : DEFAULT_SIZES
@@ -94,7 +99,7 @@ class VehicleScreen {
       body: () => (this.find ? this.find.view() : this.form()),
       isDirty: () => this.isChanged(),
       beforeClose: (reason) => this.mayClose(reason),
-      onSave: () => this.save(),
+      onSave: () => this.save(true),
       onClose: () => this.finish(),
       deleteLabel: 'Delete vehicle',
       deleteName: stored && label(stored),
@@ -116,8 +121,17 @@ class VehicleScreen {
     this.vinQuestion()
     if (current === this) current = null
     // What is on its way will be stored, so it still has to reach whoever opened the screen.
-    const saved = () => this.saved
+    const saved = () => {
+      this.tellRest()
+      return this.saved
+    }
     this.resolve(this.saving.then(saved, saved))
+  }
+
+  /** For whoever leaves before the last of them. */
+  private tellRest(): void {
+    const line = this.isUntold && this.options.line?.(this.saved)
+    if (line) logActivity(line.entity, line.action, { id: line.entity_id, ref: line.entity_ref }, line.message, line.id)
   }
 
   private mayClose(reason: string): boolean {
@@ -200,7 +214,7 @@ class VehicleScreen {
               ?disabled=${!canSave(state)}
               @click=${() => this.sheet.submit(() => this.saveAndGoOn())}
             >
-              + ${this.another}
+              + ${this.options.another ?? 'Add another vehicle'}
             </button>`
           : nothing
       }
@@ -294,26 +308,38 @@ class VehicleScreen {
 
   // Saving
 
-  private save(): Promise<void> {
-    const saving = this.store()
+  private save(isLast: boolean): Promise<void> {
+    const saving = this.store(isLast)
     this.saving = saving
     return saving
   }
 
-  private async store(): Promise<void> {
+  private async store(isLast: boolean): Promise<void> {
     const { customer, stored, state } = this
+    const line = isLast ? this.options.line?.([...this.saved, this.columns(state)]) : undefined
     try {
-      if (!stored) await addVehicle(customer.id, state.id, { ...this.columns(state), is_default: this.isFirst() })
-      else if (this.isChanged()) await changeVehicle(customer.id, stored.id, (now) => this.edit.columnsOver(now))
+      if (!stored) await this.add(line)
+      else if (this.isChanged()) await changeVehicle(customer.id, stored.id, (now) => this.edit.columnsOver(now), line)
+      this.isUntold = !isLast
       this.saved.push(await this.savedRow())
     } catch (error) {
-      throw new Error(`Couldn't save the vehicle: ${messageOf(error)}`)
+      throw new Error(failureText("Couldn't save the vehicle:", error))
     }
+  }
+
+  private async add(line?: LogLine): Promise<void> {
+    const { customer, state } = this
+    const columns = this.columns(state)
+    const save = (id: string) => {
+      state.id = id
+      return addVehicle(customer.id, id, { ...columns, is_default: this.isFirst() }, line)
+    }
+    await once(['vehicle', customer.id, columns], save, state.id)
   }
 
   private async saveAndGoOn(): Promise<false | undefined> {
     const { state } = this
-    await this.save()
+    await this.save(false)
     if (this.isClosed) return undefined
     this.vinQuestion()
     this.note = `Saved ${label(this.saved.at(-1))}. Add the next one.`

@@ -12,6 +12,7 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { photoGrid } from '../../shared/ui/pictures/photo-grid.ts'
 import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
+import { photosSent } from '../photo-queue.ts'
 import { damageCard } from './damage.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
 
@@ -80,6 +81,7 @@ function check({ record, change }: Form, { key, label }: { key: ChecklistKey; la
 
 function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
   const photos = record.photos.map(shownPhoto)
+  const progress = photosSent()
   return card(
     {
       title: 'Photos',
@@ -103,7 +105,7 @@ function photosCard({ record, change, save, addPhoto }: Form): TemplateResult {
         record.photos = [...record.photos, ...files.map(addPhoto)]
         change()
       },
-    })}</div>`,
+    })}${progress ? html`<p class="fld-help">${progress}</p>` : nothing}</div>`,
   )
 }
 

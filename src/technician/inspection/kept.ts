@@ -22,5 +22,4 @@ export const unsaved = new OwnList<Draft>('inspections')
 
 export const draftId = (jobId: string, phase: Phase) => `${jobId}/${phase}`
 
-export const isKeptHere = (jobId: string, phase: Phase) =>
-  unsaved.entries.some(({ id }) => id === draftId(jobId, phase))
+export const isKeptHere = (jobId: string, phase: Phase) => unsaved.kept.some(({ id }) => id === draftId(jobId, phase))

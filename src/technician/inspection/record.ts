@@ -1,4 +1,4 @@
-import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { jobLine, type LogLine, telling } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
 import { type Tick, tick } from '../../shared/business/collections.ts'
 import { JobIsGone, layOverJobs } from '../../shared/business/jobs.ts'
@@ -9,7 +9,7 @@ import { changed, findJob } from '../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../shared/inspection/from-row.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { isRefusal } from '../../shared/platform/refusals.ts'
-import { rowsOf } from '../../shared/platform/rows.ts'
+import { isUnanswered, rowsOf } from '../../shared/platform/rows.ts'
 import {
   empty,
   type InspectionRecord,
@@ -22,8 +22,8 @@ import {
 } from '../../shared/rules/jobs/inspect.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
-import { type Draft, draftId, isKeptHere, unsaved } from './kept.ts'
-import { finishUploads, forgetPhoto, forgetUploads, photoNow, sendUploads, storedPhotos } from './uploads.ts'
+import { type Draft, draftId, unsaved } from './kept.ts'
+import { finishUploads, forgetPhoto, photoNow, sendUploads, storedPhotos } from './uploads.ts'
 
 /**
  * One inspection of a job as it is worked on. There is one row for each job and phase, and all reads and writes of it run
@@ -53,6 +53,7 @@ export function openDraft(jobId: string, phase: Phase): Promise<{ draft: Draft; 
 
 export function closeDraft(): void {
   shown = null
+  void sendUploads()
   if (unsaved.entries.some(({ isRefused }) => !isRefused)) saveLater()
 }
 
@@ -79,7 +80,7 @@ export function completeDraft(draft: Draft): Promise<boolean> {
   })
 }
 
-const isUnsaved = ({ jobId, phase }: Draft) => isKeptHere(jobId, phase)
+const isUnsaved = (draft: Draft) => unsaved.entries.some(({ id }) => id === draft.id)
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
 
 const stored = (jobId: string, phase: Phase) =>
@@ -139,7 +140,10 @@ async function save(draft: Draft, completion?: Completion): Promise<void> {
   draft.isRefused = false
   keepDraft(draft)
   const content = { ...columnsOf(record), ...completion, saving }
-  const row = await (draft.base ? update(draft, content) : insert({ job_id: jobId, phase, ...content }))
+  const lines = completion ? completedLine(draft) : []
+  const sending = draft.base ? update(draft, content, lines) : insert({ job_id: jobId, phase, ...content }, lines)
+  // Somebody waits for this one; the others are tried again by themselves.
+  const row = await (completion ? sending.catch((error) => find(draft, saving, error)) : sending)
   if (!row) return saveOverOthers(draft, completion)
   draft.base = JSON.stringify(row)
   tellJob(row, tick())
@@ -148,6 +152,19 @@ async function save(draft: Draft, completion?: Completion): Promise<void> {
   if (row.completed_at || JSON.stringify(record) === sent) end(draft)
   else keepDraft(draft)
   photos.forEach(forgetPhoto)
+}
+
+/** What got no answer may be stored. */
+async function find({ jobId, phase }: Draft, saving: string, error: unknown): Promise<InspectionRow> {
+  if (!isUnanswered(error) || !navigator.onLine) throw error
+  const [row] = rowsOf(await stored(jobId, phase))
+  if (row?.saving !== saving) throw error
+  return row
+}
+
+function completedLine({ jobId, phase }: Draft): LogLine[] {
+  const job = findJob(jobId)
+  return job ? [jobLine(job, `${phase === 'before' ? 'Before' : 'After'} inspection completed`)] : []
 }
 
 async function saveOverOthers(draft: Draft, completion?: Completion): Promise<void> {
@@ -166,27 +183,33 @@ async function saveOverOthers(draft: Draft, completion?: Completion): Promise<vo
 function end(draft: Draft): void {
   unsaved.keepOnly(({ id }) => id !== draft.id)
   if (!draft.record.completed_at) return
-  forgetUploads(draft.jobId, draft.phase)
   if (draft.leftOut?.length) tellCompleted(draft)
-  const job = findJob(draft.jobId)
-  if (job && isOurs(draft)) logJobActivity(job, `${draft.phase === 'before' ? 'Before' : 'After'} inspection completed`)
 }
 
 type Content = ReturnType<typeof columnsOf> & Partial<Completion> & Pick<InspectionRow, 'saving'>
 
 /** Nothing when there is a row already: another device began it, or only the answer to an earlier insert was lost. */
-async function insert(row: Content & Pick<InspectionRow, 'job_id' | 'phase'>): Promise<InspectionRow | undefined> {
-  const answer = await db.from('job_inspections').insert(row).select('*').abortSignal(inTime())
+async function insert(
+  row: Content & Pick<InspectionRow, 'job_id' | 'phase'>,
+  lines: LogLine[],
+): Promise<InspectionRow | undefined> {
+  const sending = telling(db.from('job_inspections').insert(row), ...lines)
+  const answer = await sending.select('*').abortSignal(inTime())
   if (answer.error?.code === NOT_ALLOWED) throw new JobIsGone(GONE)
   return answer.error?.code === DUPLICATE ? undefined : rowsOf(answer)[0]
 }
 
 /** Nothing when somebody else saved or completed it since this device read it. */
-async function update({ jobId, phase, base }: Draft, content: Content): Promise<InspectionRow | undefined> {
+async function update(
+  { jobId, phase, base }: Draft,
+  content: Content,
+  lines: LogLine[],
+): Promise<InspectionRow | undefined> {
   const { saving } = JSON.parse(base!) as InspectionRow
   // Drafts from before savings were told apart have none.
   if (!saving) return undefined
-  const change = db.from('job_inspections').update(content).eq('job_id', jobId).eq('phase', phase).eq('saving', saving)
+  const sending = telling(db.from('job_inspections').update(content), ...lines)
+  const change = sending.eq('job_id', jobId).eq('phase', phase).eq('saving', saving)
   return rowsOf(await change.is('completed_at', null).select('*').abortSignal(inTime()))[0]
 }
 
@@ -246,6 +269,18 @@ function putInto(job: JobRecord, row: JobInspection): void {
 async function finish(jobId: string, phase: Phase): Promise<void> {
   const draft = shown?.id === draftId(jobId, phase) ? shown : await read(jobId, phase)
   if (!draft.record.completed_at) await save(draft)
+  if (draft.record.completed_at) await addLatePhotos(draft)
+}
+
+/** Somebody else completed the record while they were on their way: they belong to it all the same. */
+async function addLatePhotos({ jobId, phase, record }: Draft): Promise<void> {
+  for (const photo of storedPhotos(jobId, phase)) {
+    const path = photoNow(photo)!
+    const isThere = record.photos.includes(path) || record.marks.some((mark) => mark.photo === path)
+    const place = { p_job: jobId, p_phase: phase, p_photo: path }
+    if (!isThere) await db.rpc('inspection_add_photo', place).abortSignal(inTime()).throwOnError()
+    forgetPhoto(photo)
+  }
 }
 
 /** What people left without a signal, or when the phone ended the app. */

@@ -5,7 +5,7 @@ import { JobIsGone } from '../../shared/business/jobs.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
 import { marksOf } from '../../shared/inspection/from-row.ts'
 import { recorded } from '../../shared/inspection/recorded.ts'
-import { messageOf } from '../../shared/platform/rows.ts'
+import { failureText, isUnanswered } from '../../shared/platform/rows.ts'
 import { type DamageMark, gaps, type Phase } from '../../shared/rules/jobs/inspect.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -34,7 +34,8 @@ import { addPhoto } from './uploads.ts'
 /** The full-screen sheet of one inspection. Nothing on it waits for the network but its opening, its end and the way back. */
 
 const TITLES = { before: 'Before inspection', after: 'After inspection' }
-const NOT_SAVED = "This inspection couldn't be saved. Check the connection and tap back again."
+const NOT_SAVED = "This inspection couldn't be saved."
+const TRY_AGAIN = 'Check the connection and tap back again.'
 const GIVEN_AWAY = "You are no longer on this job, so this inspection can't be saved."
 const MARK_FIRST = 'Save or cancel the damage mark first.'
 
@@ -137,7 +138,8 @@ class Sheet {
       await saveDraft(draft)
     } catch (error) {
       console.warn('[inspection] draft save failed:', error)
-      return error instanceof JobIsGone ? GIVEN_AWAY : NOT_SAVED
+      if (error instanceof JobIsGone) return GIVEN_AWAY
+      return isUnanswered(error) ? `${failureText('', error)} ${TRY_AGAIN}` : failureText(NOT_SAVED, error)
     }
     if (draft.record.completed_at) this.endElsewhere(draft)
     return ''
@@ -181,7 +183,7 @@ class Sheet {
       this.onDone?.()
     } catch (error) {
       this.isCompleting = false
-      this.message = `Could not save the inspection: ${messageOf(error)}`
+      this.message = failureText('Could not save the inspection:', error)
       this.page.redraw()
     }
   }

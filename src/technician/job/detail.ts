@@ -8,6 +8,7 @@ import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { part } from '../../shared/ui/lists/part.ts'
 import { formatLongDate } from '../format.ts'
 import { hold, loadJob } from '../load.ts'
+import { refusedNotices } from '../refused.ts'
 import { statusBadge } from '../schedule/cards.ts'
 import { startLabel } from '../schedule/order.ts'
 import { actionBar, actionsOf } from './action-bar.ts'
@@ -62,6 +63,7 @@ function content(job: JobRecord | undefined): FullPageContent {
 
 const CARDS: ((job: JobRecord) => unknown)[] = [
   (job) => head(job),
+  (job) => refusedNotices(job.id),
   customerCard,
   shopCard,
   serviceCard,

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
+import { once } from '../../shared/business/once.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -34,8 +34,6 @@ export const requestButton = (job: JobRecord) =>
 
 function openRequest(job: JobRecord): void {
   let wish = ''
-  // A repeated press after a lost answer asks once, unless the wish is another one.
-  let id = ''
   TovrenaEditSheet.open({
     title: 'Request Adjustment',
     saveLabel: 'Send',
@@ -48,12 +46,14 @@ function openRequest(job: JobRecord): void {
       attrs: { maxlength: 1000 },
       onInput: (value) => {
         wish = value.trim()
-        id = newId()
       },
     }),
     validate: () => ({ 'dj-request': wish ? '' : 'Say what should change.' }),
     onSave: async () => {
-      await db.rpc('job_request_change', { p_job: job.id, p_wish: wish, p_id: id }).throwOnError()
+      const call = { p_job: job.id, p_wish: wish }
+      await once(['job_request_change', call], async (p_id) => {
+        await db.rpc('job_request_change', { ...call, p_id }).throwOnError()
+      })
       showToast('Adjustment request sent to manager.', 'success')
     },
   })

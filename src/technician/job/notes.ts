@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
+import { listsWritten } from '../../shared/platform/device-lists.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { keptText } from '../kept-text.ts'
@@ -79,8 +80,10 @@ function notesOnPhone({ id, notes }: JobRecord): TemplateResult {
     if (isShared || text === notes) ownNotes.keepOnly((entry) => entry.id !== id)
     else ownNotes.add({ id, text, over: own?.over ?? notes })
     changed()
+    void listsWritten().then(changed)
   }
-  return box(own?.text ?? notes, own ? 'Only on this phone' : '', keep, since)
+  const isKept = ownNotes.kept.some((entry) => entry.id === id)
+  return box(own?.text ?? notes, isKept ? 'Only on this phone' : '', keep, since)
 }
 
 function box(text: string, state: string, onType: (text: string) => void, since = ''): TemplateResult {

@@ -5,7 +5,8 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { photoGrid } from '../../shared/ui/pictures/photo-grid.ts'
 import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { addPhotos, photosOf, removePhoto, retryPhoto } from './photos.ts'
+import { photosSent, retryPhoto } from '../photo-queue.ts'
+import { addPhotos, photosOf, removePhoto } from './photos.ts'
 import { needsPhotos } from './run.ts'
 
 const BOXES = {
@@ -23,8 +24,9 @@ export function photoBoxes(job: JobRecord): TemplateResult | typeof nothing {
 function box(job: JobRecord, phase: Phase): TemplateResult {
   const { title, note } = BOXES[phase]
   const photos = photosOf(job.id, phase)
+  const progress = photos.some(({ state }) => state) && photosSent()
   return card(
-    { id: `dj-photos-${phase}`, title, sub: needsPhotos(job) && !photos.length ? note : undefined },
+    { id: `dj-photos-${phase}`, title, sub: progress || (needsPhotos(job) && !photos.length ? note : undefined) },
     photoGrid({
       label: title,
       photos,

@@ -65,7 +65,7 @@ it.each([
   [{ status: 'kept' }, ['Status saved locally — sync will retry later.']],
   // Whoever refuses it says why.
   [{ status: 'refused' }, []],
-  [{ report: 'kept' }, ['Inspection report not sent — no connection.', 'Job marked as completed']],
+  [{ report: 'kept' }, ['Job marked as completed', 'No answer. The inspection report may have been sent.']],
 ])('of a step that comes to %j the person hears %j', async (outcome, expected) => {
   Object.assign(outcomes, outcome)
   await complete(job('In Progress', 'before', 'after'))

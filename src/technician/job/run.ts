@@ -88,9 +88,13 @@ async function moveTo(
   else if (outcome === 'stored' && done) showToast(done, 'success')
 }
 
+const NOT_SENT = 'Inspection report not sent — no connection.'
+
 async function sendInspectionReport({ id }: JobRecord): Promise<void> {
   const outcome = await send({ kind: 'report', id: newId(), jobId: id })
-  if (outcome === 'kept') showToast('Inspection report not sent — no connection.', 'error')
+  const isOffline = globalThis.navigator?.onLine === false
+  if (outcome === 'kept')
+    showToast(isOffline ? NOT_SENT : 'No answer. The inspection report may have been sent.', 'error')
 }
 
 async function askForPhoto(phase: Phase): Promise<void> {

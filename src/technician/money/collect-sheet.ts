@@ -21,6 +21,7 @@ import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { addTaken } from '../collected.ts'
 import { formatCurrency } from '../format.ts'
 import { hold } from '../load.ts'
+import { refusedNotices } from '../refused.ts'
 import { isResting, rest } from '../rest.ts'
 import { screens } from '../screens.ts'
 import { Adjustments } from './adjust.ts'
@@ -82,7 +83,7 @@ class CollectSheet extends CollectingSheet {
   }
   private readonly adjustments = new Adjustments(() => this.follow())
   private readonly signature = new Signature(() => this.redraw())
-  protected readonly sheet: TovrenaEditSheet.SheetHandle
+  readonly sheet: TovrenaEditSheet.SheetHandle
 
   constructor(jobId: string) {
     super(jobId)
@@ -137,8 +138,15 @@ class CollectSheet extends CollectingSheet {
     return this.amountDue() ? 'Please enter a valid amount.' : 'Nothing is due on this job.'
   }
 
+  private get title(): string {
+    const { step } = this
+    return step.at === 'paid' && step.paid.isRefused ? 'Payment Not Saved' : TITLES[step.at]
+  }
+
   private follow(): void {
     if (!this.busy) this.followDue()
+    // A payment may be refused after all.
+    if (this.step.at === 'paid') this.sheet.setTitle(this.title)
     this.redraw()
   }
 
@@ -238,7 +246,7 @@ class CollectSheet extends CollectingSheet {
     this.step = step
     this.dropQuestion()
     this.sheet.setError('')
-    this.sheet.setTitle(TITLES[step.at])
+    this.sheet.setTitle(this.title)
     const before = BEFORE[step.at]
     this.sheet.setLeading(before && backButton(() => !this.busy && this.go({ at: before })))
     this.redraw()
@@ -305,6 +313,7 @@ class CollectSheet extends CollectingSheet {
 
   private mainPanel(job: JobRecord): TemplateResult {
     return html`
+      ${refusedNotices(job.id)}
       ${job.status === 'Cancelled' ? noticeBar({ tone: 'warn', text: 'This job is cancelled.' }) : nothing}
       <p class="sum-line cp-due"><span>Balance Due</span><strong>${formatCurrency(balanceDue(job))}</strong></p>
       <div>
@@ -373,7 +382,7 @@ class CollectSheet extends CollectingSheet {
       screens.closeJob?.()
     }
     return html`
-      ${openReceipt ? html`<button type="button" class="btn" @click=${() => openReceipt(this.jobId, step.paid.receipt)}>Send Receipt</button>` : nothing}
+      ${openReceipt && !step.paid.isRefused ? html`<button type="button" class="btn" @click=${() => openReceipt(this.jobId, step.paid.receipt)}>Send Receipt</button>` : nothing}
       <button type="button" class="btn btn-primary" ?disabled=${isResting()} @click=${leave}>Back to Jobs</button>
     `
   }

@@ -6,7 +6,7 @@ import { within } from '../../shared/platform/within.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/money/job-balance.ts'
 import { HAND_METHODS } from '../../shared/rules/money/payment-methods.ts'
 import type { ReceiptChoice } from '../../shared/rules/money/receipt-choice.ts'
-import { round2 } from '../../shared/rules/values/cents.ts'
+import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
@@ -15,7 +15,8 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import { takenHere } from '../collected.ts'
 import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
-import { refusedMoney, unsentWrites } from '../unsent.ts'
+import { refusedNotices } from '../refused.ts'
+import { outcomeOf, unsentWrites } from '../unsent.ts'
 import { recordTip } from './record.ts'
 
 const TIPS = [5, 10, 20]
@@ -25,7 +26,7 @@ const PATIENCE_MS = 3000
 export class Paid {
   /** Whether an answer did not come at once. */
   private wasKept = false
-  private tip: Took | null = null
+  private tipId = ''
   private isCustom = false
   private cents: number | null = null
 
@@ -34,8 +35,19 @@ export class Paid {
     private readonly payment: Took,
   ) {}
 
+  /** The money is in somebody's hand all the same. */
+  get isRefused(): boolean {
+    return outcomeOf(this.payment.id) === 'refused'
+  }
+
   get receipt(): ReceiptChoice {
-    return { ...this.payment, date: new Date().toISOString(), asCredit: false, tip: this.tip?.amount }
+    return { ...this.payment, date: new Date().toISOString(), asCredit: false, tip: this.tip }
+  }
+
+  /** Its amount, as long as nobody refused it. */
+  private get tip(): number | undefined {
+    const tip = takenHere(this.jobId).find(({ id }) => id === this.tipId)
+    return tip && num(tip.amount)
   }
 
   follow(sending: Promise<string>): void {
@@ -47,21 +59,20 @@ export class Paid {
   }
 
   draw(job: JobRecord | undefined): TemplateResult {
+    const { isRefused } = this
     return html`<div class="stack-3 cp-paid">
-      <div class="cp-check">${icon('check')}</div>
+      <div class="cp-check ${isRefused ? 'cp-refused' : ''}">${icon(isRefused ? 'x' : 'check')}</div>
       <p class="cp-sum">${formatCurrency(this.payment.amount)}</p>
       ${
         job
           ? html`<p>Balance is now ${formatCurrency(balanceDue(job))} — job marked ${getPaymentStatus(job)}.</p>`
           : nothing
       }
-      ${this.storing()} ${this.tips()}
+      ${refusedNotices(this.jobId)} ${isRefused ? nothing : [this.storing(), this.tips()]}
     </div>`
   }
 
   private storing(): TemplateResult | typeof nothing {
-    const refusal = refusedMoney().find(({ id }) => id === this.payment.id)
-    if (refusal) return noticeBar({ tone: 'danger', text: `This payment was not saved: ${refusal.reason}` })
     const waits =
       this.wasKept &&
       unsentWrites().some(({ jobId, kind }) => jobId === this.jobId && (kind === 'insert' || kind === 'tip'))
@@ -78,7 +89,7 @@ export class Paid {
     return html`<section class="stack-3 cp-tips" aria-labelledby="cp-tips">
       <h3 id="cp-tips">Add a Tip?</h3>
       <div>
-        ${TIPS.map((amount) => button(`$${amount}`, !isCustom && tip?.amount === amount, () => this.preset(amount)))}
+        ${TIPS.map((amount) => button(`$${amount}`, !isCustom && tip === amount, () => this.preset(amount)))}
         ${button('Custom', isCustom, () => this.openCustom())}
       </div>
       ${
@@ -113,9 +124,10 @@ export class Paid {
 
   private give(amount: number): void {
     if (!(amount > 0)) return
-    const before = this.tip
-    this.tip = { id: before?.id ?? newId(), amount, method: tipMethod(this.payment.method), reference: '' }
-    this.follow(recordTip(this.jobId, this.tip, before !== null))
+    const isChange = this.tip !== undefined
+    this.tipId ||= newId()
+    const tip = { id: this.tipId, amount, method: tipMethod(this.payment.method), reference: '' }
+    this.follow(recordTip(this.jobId, tip, isChange))
   }
 }
 

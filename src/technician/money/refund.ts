@@ -1,4 +1,5 @@
 import { loadJob } from '../../shared/business/jobs.ts'
+import { awaitMove } from '../../shared/money/money-sheet.ts'
 import { readRefundable } from '../../shared/money/refund-choice.ts'
 import { CardRefundForm } from '../../shared/money/refund-to-card.ts'
 import { latest } from '../../shared/platform/latest.ts'
@@ -43,8 +44,7 @@ function openSheet(jobId: string, card: ConstructorParameters<typeof CardRefundF
     busyLabel: 'Processing...',
     body: () => form.draw(),
     validate: () => form.validate(),
-    onSave: () => form.refund(),
-    // Whoever gives money back learns how that ended.
-    beforeClose: () => !sheet.isBusy,
+    onSave: (sheet) => form.refund(sheet),
   })
+  awaitMove(jobId, sheet)
 }

@@ -4,8 +4,7 @@ import { findJob, onChange } from '../../shared/business/store.ts'
 import { checkSame } from '../../shared/money/collecting.ts'
 import { invoiceTextFields, usualTexts } from '../../shared/money/invoice-texts.ts'
 import { jobOf } from '../../shared/money/money-calls.ts'
-import { sendPayableInvoice } from '../../shared/money/payable-invoice.ts'
-import { rowIds } from '../../shared/money/write.ts'
+import { invoiceSender } from '../../shared/money/payable-invoice.ts'
 import { amountOwed } from '../../shared/rules/money/job-balance.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -18,7 +17,7 @@ import { hold } from '../load.ts'
 export function openSendInvoice(jobId: string): void {
   if (!findJob(jobId)) return
   const letGo = hold(jobId)
-  const ids = rowIds()
+  const send = invoiceSender()
   const texts = usualTexts(jobId)
   const due = () => amountOwed(findJob(jobId) ?? {})
   const address = () => {
@@ -41,11 +40,7 @@ export function openSendInvoice(jobId: string): void {
       const invoice = { ...texts, amount: due() }
       const email = address()
       await checkSame(jobId, () => String(due()))
-      const { number } = await sendPayableInvoice(jobOf(jobId), {
-        ...invoice,
-        id: ids({ amount: invoice.amount }),
-        email,
-      })
+      const { number } = await send(jobOf(jobId), { ...invoice, email })
       showToast(`Invoice ${number} sent to ${email}`, 'success')
     },
     onClose: () => {

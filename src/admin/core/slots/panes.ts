@@ -1,4 +1,5 @@
 import type { TemplateResult } from 'lit-html'
+import type { LogLine } from '../../../shared/business/activity-log.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import type { KnownBy } from '../../../shared/rules/values/merged.ts'
 import { onDemand } from '../../../shared/ui/layers/on-demand.ts'
@@ -46,8 +47,8 @@ export interface Pane<D extends object> {
   knownBy?: KnownBy
   /** What is stored. Only what differs from the row is sent. */
   columns(draft: D): Partial<Settings>
-  /** A procedure in place of the update, with the version of the row that the draft builds on. */
-  store?(draft: D, version: number): Promise<unknown>
+  /** A procedure in place of the update, with the version of the row that the draft builds on and its line for the log. */
+  store?(draft: D, version: number, line: LogLine): Promise<unknown>
   /** What else has to act now. Answers a status in place of "Saved ✓". */
   stored?(draft: D): string | undefined
 }

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changeCustomer } from '../../../shared/business/customers.ts'
 import { canDo } from '../../../shared/business/person.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { stageSteps } from '../../../shared/rules/customers/stage.ts'
 import type { Stage } from '../../../shared/rules/lists/lists.ts'
 import { focusNext } from '../../../shared/ui/layers/focus.ts'
@@ -45,7 +45,7 @@ async function saveStage(id: string, stage: Stage | null): Promise<void> {
     await changeCustomer(id, { stage })
     showToast('Customer stage saved.', 'success')
   } catch (error) {
-    showToast(`Customer stage was not saved. ${messageOf(error)}`, 'error')
+    showToast(failureText('Customer stage was not saved.', error), 'error')
   }
 }
 

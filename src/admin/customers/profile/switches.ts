@@ -2,7 +2,7 @@ import type { TemplateResult } from 'lit-html'
 import { changeCustomer } from '../../../shared/business/customers.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { switchRow } from '../../../shared/ui/fields/switch.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 
@@ -38,6 +38,6 @@ async function save(id: string, { column, name }: Switch, on: boolean): Promise<
     await changeCustomer(id, { [column]: on })
     showToast(`${name} ${on ? 'on' : 'off'}.`, 'success')
   } catch (error) {
-    showToast(`${name} preference was not saved. ${messageOf(error)}`, 'error')
+    showToast(failureText(`${name} preference was not saved.`, error), 'error')
   }
 }

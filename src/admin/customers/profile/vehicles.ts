@@ -1,10 +1,11 @@
 import type { TemplateResult } from 'lit-html'
-import { logActivity } from '../../../shared/business/activity-log.ts'
+import { logLine } from '../../../shared/business/activity-log.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
 import { profileOf } from '../../../shared/rules/customers/profile-of.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
 import { vehicleIcon } from '../../../shared/ui/page/vehicle-icon.ts'
 import { entryList } from './entries.ts'
@@ -31,15 +32,12 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
 }
 
 async function edit(customer: CustomerRecord, vehicleId?: string): Promise<void> {
-  const before = new Set(customer.vehicles.map((row) => JSON.stringify(row)))
-  const saved = await screens.openVehicle?.({ customerId: customer.id, vehicleId })
-  const changed = saved?.filter((row) => !before.has(JSON.stringify(row)))
-  if (!changed?.length) return
   const [action, what] = vehicleId ? ['vehicle_edited', 'Vehicle edited'] : ['vehicle_added', 'Vehicle added']
-  logActivity(
-    'customer',
-    action,
-    { id: customer.id, ref: customerName(customer) },
-    `${what}: ${changed.map(label).join(', ')}`,
-  )
+  const target = { id: customer.id, ref: customerName(customer) }
+  const lineId = newId()
+  await screens.openVehicle?.({
+    customerId: customer.id,
+    vehicleId,
+    line: (saved) => logLine('customer', action, target, `${what}: ${saved.map(label).join(', ')}`, lineId),
+  })
 }

@@ -29,11 +29,13 @@ function mount(job: JobRecord) {
   return { job, box, picker }
 }
 
-async function assign(job: JobRecord, people: string[], change: ListChange): Promise<void> {
+async function assign(job: JobRecord, people: string[], change: ListChange): Promise<boolean> {
   try {
     await assignJob(job, people, change)
     showToast(`Job #${job.jobNumber} assignment synced.`, 'success')
+    return true
   } catch (error) {
     showToast(failureText(`The people of job #${job.jobNumber} were not changed.`, error), 'error')
+    return false
   }
 }

@@ -2,6 +2,7 @@ import './inspections.css'
 import { html, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { follow } from '../../../shared/business/followed-records.ts'
+import { once } from '../../../shared/business/once.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
@@ -9,7 +10,7 @@ import { recorded } from '../../../shared/inspection/recorded.ts'
 import { noAnswer } from '../../../shared/platform/back-end-fetch.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { isUnanswered, messageOf } from '../../../shared/platform/rows.ts'
 import { callFunction } from '../../../shared/platform/server-functions.ts'
 import type { Phase } from '../../../shared/rules/jobs/inspect.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
@@ -106,12 +107,15 @@ const report = (jobId: string, link: string, isReady: boolean) => html`
   </button>`
 
 async function send(jobId: string): Promise<void> {
-  try {
-    const call = { action: 'send', jobId }
+  const sendOnce = async (id: string) => {
+    const call = { action: 'send', jobId, id }
     const { sentTo } = await callFunction(db, 'inspection-report', call, { fallback: 'The report could not be sent.' })
     if (typeof sentTo !== 'string') throw noAnswer()
-    showToast(`Inspection report sent to ${sentTo}.`, 'success')
+    return sentTo
+  }
+  try {
+    showToast(`Inspection report sent to ${await once(['inspection-report', jobId], sendOnce)}.`, 'success')
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(isUnanswered(error) ? 'No answer. The report may have been sent.' : messageOf(error), 'error')
   }
 }

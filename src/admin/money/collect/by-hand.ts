@@ -1,7 +1,7 @@
 import { html } from 'lit-html'
 import { checkBefore, type PanelForm } from '../../../shared/money/collecting.ts'
 import { collectByHand } from '../../../shared/money/money-calls.ts'
-import { untilKnown } from '../../../shared/money/write.ts'
+import { moveMoney } from '../../../shared/money/write.ts'
 import { PAYMENT_TYPES } from '../../../shared/rules/money/collect.ts'
 import { HAND_METHODS } from '../../../shared/rules/money/payment-methods.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
@@ -60,7 +60,7 @@ export function byHand(collecting: CollectDialog): PanelForm {
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
       const payment = { id: newId(), amount, method, type: PAYMENT_TYPES[option], date, reference, notes }
       await checkBefore(collecting)
-      await untilKnown(() => collectByHand(jobId, payment), collecting.waits)
+      await moveMoney(jobId, () => collectByHand(jobId, payment), collecting.sheet)
       return `Payment of ${formatMoney(amount)} synced to database.`
     },
   }

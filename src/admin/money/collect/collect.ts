@@ -31,7 +31,7 @@ class CollectSheet extends CollectingSheet implements CollectDialog {
 
   private options: AmountOption[]
   private readonly forms = new Map<Panel['open'], PanelForm>()
-  protected readonly sheet: TovrenaEditSheet.SheetHandle
+  readonly sheet: TovrenaEditSheet.SheetHandle
 
   constructor(jobId: string, method?: string) {
     super(jobId)

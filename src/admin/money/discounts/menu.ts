@@ -2,7 +2,7 @@ import type { TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
 import { seesAllJobs } from '../../../shared/business/person.ts'
-import { changedRows, messageOf } from '../../../shared/platform/rows.ts'
+import { changedRows, failureText } from '../../../shared/platform/rows.ts'
 import { copyAndTell } from '../../../shared/ui/layers/copy-button.ts'
 import type { MenuItem } from '../../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../../shared/ui/layers/menu-button.ts'
@@ -63,7 +63,7 @@ async function tell(done: string, write: () => Promise<unknown>): Promise<void> 
     await write()
     showToast(done, 'success')
   } catch (error) {
-    showToast(messageOf(error) || 'Could not save.', 'error')
+    showToast(failureText('', error) || 'Could not save.', 'error')
   }
   void discounts.readAgain()
 }

@@ -1,5 +1,6 @@
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
+import { once } from '../../../shared/business/once.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import type { NewRow, RowChange } from '../../../shared/platform/database.ts'
 import { isUndone } from '../../../shared/platform/refusals.ts'
@@ -16,7 +17,7 @@ import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from 
  */
 
 export function editRule(stored: Discount | undefined, redraw: () => void) {
-  const id = stored?.id ?? newId()
+  const ownId = stored?.id ?? newId()
   const edit = new RecordForm({
     ...following(stored, redraw),
     form: ruleForm,
@@ -24,7 +25,7 @@ export function editRule(stored: Discount | undefined, redraw: () => void) {
     lists: ['customers', 'serviceIds'],
   })
   const domains = new ListChanges(parseDomains(edit.form.domains))
-  const save = async () => {
+  const write = async (id: string) => {
     if (stored) await updateDiscount(id, edit.columnsOver(await readDiscount(id)))
     else await storeDiscount({ ...ruleColumns(edit.form), id })
     await saveList({
@@ -46,12 +47,13 @@ export function editRule(stored: Discount | undefined, redraw: () => void) {
       remove: (names) => db.from('discount_domains').delete().eq('discount_id', id).in('domain', names).select('id'),
     })
   }
+  const save = () => (stored ? write(ownId) : once(['discount', edit.form], write, ownId))
   return { edit, save, close: closing(edit) }
 }
 
 /** A new code has the id of its discount as well: each of them has one table. */
 export function editCode(stored: Discount | undefined, redraw: () => void) {
-  const id = stored?.id ?? newId()
+  const ownId = stored?.id ?? newId()
   const edit = new RecordForm({
     ...following(stored, redraw),
     form: codeForm,
@@ -59,15 +61,15 @@ export function editCode(stored: Discount | undefined, redraw: () => void) {
     lists: ['serviceIds'],
   })
   const update = async (codeId: string) => {
-    const changed = Object.entries(edit.columnsOver(await readDiscount(id)))
+    const changed = Object.entries(edit.columnsOver(await readDiscount(ownId)))
     const ofCode = Object.keys(codeColumns(edit.form))
     const part = (isOfCode: boolean): object =>
       Object.fromEntries(changed.filter(([name]) => ofCode.includes(name) === isOfCode))
     const codeChange: RowChange<'discount_codes'> = part(true)
-    await updateDiscount(id, part(false))
+    await updateDiscount(ownId, part(false))
     await writeChanges(codeChange, (columns) => db.from('discount_codes').update(columns).eq('id', codeId).select('id'))
   }
-  const add = async () => {
+  const add = async (id: string) => {
     const behind = behindCodeColumns(edit.form)
     await storeDiscount({ ...behind, id })
     const row = { ...codeColumns(edit.form), id, business_id: BUSINESS_ID, discount_id: id, code: behind.name }
@@ -80,7 +82,7 @@ export function editCode(stored: Discount | undefined, redraw: () => void) {
       throw /duplicate|unique/i.test(messageOf(error)) ? new Error('You already have this code.') : error
     }
   }
-  const save = () => (stored?.code ? update(stored.code.id) : add())
+  const save = () => (stored?.code ? update(stored.code.id) : once(['code', edit.form], add, ownId))
   return { edit, save, close: closing(edit) }
 }
 

@@ -1,7 +1,6 @@
+import { sendMessage } from '../../../shared/business/once.ts'
 import { mailField } from '../../../shared/money/mail-field.ts'
-import { askServer } from '../../../shared/money/write.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
-import { newId } from '../../../shared/rules/values/new-id.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { isMailAddress } from '../../../shared/rules/values/text.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
@@ -9,9 +8,8 @@ import type { Code } from './discounts.ts'
 
 /** Mails a code to its customer. One for everybody goes wherever the person says. */
 export function sendCode(code: Code): void {
-  const id = newId()
   if (code.scope === 'individual') {
-    mail(code, { id }).catch((error) => showToast(messageOf(error), 'error'))
+    mail(code).catch((error) => showToast(failureText('', error), 'error'))
     return
   }
   let email = ''
@@ -30,12 +28,12 @@ export function sendCode(code: Code): void {
       },
     }),
     validate: () => ({ 'dc-email': isMailAddress(email) ? '' : 'Enter a valid email.' }),
-    onSave: () => mail(code, { id, email }),
+    onSave: () => mail(code, email),
   })
 }
 
-async function mail(code: Code, fields: { id: string; email?: string }): Promise<void> {
-  const call = { action: 'send_code', codeId: code.id, ...fields }
-  const { to = fields.email } = await askServer('discounts', call, { fallback: 'The discount request failed.' })
+async function mail(code: Code, email?: string): Promise<void> {
+  const call = { action: 'send_code', codeId: code.id, email }
+  const { to = email } = await sendMessage('discounts', call, { fallback: 'The discount request failed.' })
   showToast(`Code sent to ${to}`, 'success')
 }

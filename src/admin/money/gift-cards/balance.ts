@@ -1,12 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmt, fmtText } from '../../../shared/business/money.ts'
+import { awaitMove } from '../../../shared/money/money-sheet.ts'
+import { moveMoney } from '../../../shared/money/write.ts'
 import { toCents } from '../../../shared/rules/values/cents.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import { moneyField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
-import { askForCard, findCard, type GiftCard, readMove } from './cards.ts'
+import { askForCard, findCard, type GiftCard } from './cards.ts'
 import { loadSales } from './sales.ts'
 
 /** What an Owner or a Manager does with the money on a card. */
@@ -24,10 +26,9 @@ interface Change {
 
 function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
   const id = newId()
-  let isRetry = false
   const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
   let shown = card
-  TovrenaEditSheet.open({
+  const sheet = TovrenaEditSheet.open({
     title,
     saveLabel,
     body: () => html`<p>${intro(shown)}</p>
@@ -62,15 +63,13 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
         ...(amount && { amount: Number(form.cents) / 100 }),
         ...(hasReason && { reason: form.reason.trim() }),
       }
+      // With the balance that the person decided on: the server refuses a refund when it is another one by now.
+      const ask = () => askForCard(card, action, { id, balance: shown.balance, ...fields })
       try {
-        // With the balance that the person decided on: the server refuses a refund when it is another one by now.
-        const answer = await askForCard(card, action, { id, balance: shown.balance, ...fields })
-        showToast(done(answer) + (isRetry && hasReason ? await firstTry(id, fields) : ''), 'success')
+        showToast(done(await moveMoney(card.id, ask, sheet)), 'success')
       } catch (error) {
-        isRetry = true
         const now = findCard(card.id)
-        // It is void when this got through without an answer, and the same press then ends it.
-        if (now && !now.voided_at) {
+        if (now) {
           // What was filled in for the person follows; what they typed stays.
           if (amount?.cents === form.cents) form.cents = amount.cents = toCents(now.balance)
           shown = now
@@ -80,14 +79,7 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
       }
     },
   })
-}
-
-/** A move that stands keeps its amount and its reason, though the person may have typed others after a lost answer. */
-async function firstTry(id: string, typed: { amount?: number; reason?: string }): Promise<string> {
-  const move = await readMove(id)
-  const [amount, reason] = [move?.amount ?? 0, move?.note ?? '']
-  if (!move || (reason === typed.reason && (typed.amount ?? amount) === amount)) return ''
-  return ` The first try had got through: ${[formatMoney(amount), reason].filter(Boolean).join(', ')}.`
+  awaitMove(card.id, sheet)
 }
 
 export const adjustBalance = (card: GiftCard) =>

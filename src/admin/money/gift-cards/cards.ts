@@ -4,7 +4,7 @@ import { OwnRows } from '../../../shared/business/own-rows.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { askGiftCards } from '../../../shared/money/money-calls.ts'
 import type { Row } from '../../../shared/platform/database.ts'
-import { readAll } from '../../../shared/platform/rows.ts'
+import { isUnanswered, readAll } from '../../../shared/platform/rows.ts'
 import { within } from '../../../shared/platform/within.ts'
 import { status } from '../../../shared/rules/money/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
@@ -44,11 +44,6 @@ export const findCard = (id: string) => cards.rows.find((card) => card.id === id
 
 export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
 
-/** What a change of a card's balance was stored as; null when it was not, or can't be read. */
-export async function readMove(id: string): Promise<Pick<Row<'gift_card_redemptions'>, 'amount' | 'note'> | null> {
-  return (await db.from('gift_card_redemptions').select('amount,note').eq('id', id).maybeSingle()).data
-}
-
 const READ_MS = 10_000
 
 /** Everything but a card's plain fields is changed by the server, which also writes the ledger. */
@@ -59,7 +54,7 @@ export async function askForCard(card: GiftCard, action: string, fields: object)
     return answer
   } catch (error) {
     // Somebody else may have changed the card, and whoever tries again has to see that.
-    await within(READ_MS, cards.readAgain)
+    if (!isUnanswered(error)) await within(READ_MS, cards.readAgain)
     throw error
   }
 }

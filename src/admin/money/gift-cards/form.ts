@@ -7,14 +7,11 @@ import { customerName } from '../../../shared/business/customers.ts'
 import { myEmployee } from '../../../shared/business/person.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
-import { insert, noAnswer, settle } from '../../../shared/money/write.ts'
-import type { RowChange } from '../../../shared/platform/database.ts'
+import { awaitMove, moving } from '../../../shared/money/money-sheet.ts'
+import { insert } from '../../../shared/money/write.ts'
 import { writeChanges } from '../../../shared/platform/rows.ts'
 import { THEMES } from '../../../shared/rules/money/gift.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
-import { toCents } from '../../../shared/rules/values/cents.ts'
-import { Changes } from '../../../shared/rules/values/changes-since.ts'
-import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { moneyField } from '../../../shared/ui/fields/amount-fields.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
@@ -25,6 +22,9 @@ import { cards, findCard, type GiftCard } from './cards.ts'
 import { columnsOf, errorsOf, formOf, type GiftCardForm } from './form-state.ts'
 import { giftPicture } from './picture.ts'
 import { openSend } from './send.ts'
+
+/** Of the cards that are being made, none is made twice. */
+const NEW = 'new gift card'
 
 /** A new card, which costs its customer nothing, or the plain fields of one that is there. */
 export function openGiftCardForm(card?: GiftCard): void {
@@ -72,7 +72,7 @@ export function openGiftCardForm(card?: GiftCard): void {
     `,
     validate: () => errorsOf(form, TovrenaTZ.today()),
     isDirty: () => edit.isDirty,
-    onSave: () => (card ? save() : create()),
+    onSave: card ? save : moving(NEW, create),
     // A question that comes before the sheet has gone loses the focus to what is behind it.
     onClose: () => {
       edit.close()
@@ -81,6 +81,8 @@ export function openGiftCardForm(card?: GiftCard): void {
       if (isCreated) void offerToSend(id, form.customer ? customerName(form.customer) : '')
     },
   })
+
+  if (!card) awaitMove(NEW, sheet)
 
   function customerField(): TemplateResult {
     if (form.customer) return chosenCustomer(form.customer, () => change({ customer: null }))
@@ -106,12 +108,9 @@ export function openGiftCardForm(card?: GiftCard): void {
   }
 
   async function save(): Promise<void> {
-    await write(edit.columns())
+    await writeChanges(edit.columns(), (changed) => db.from('gift_cards').update(changed).eq('id', id).select('id'))
     showToast('eGift card saved.', 'success')
   }
-
-  const write = (columns: RowChange<'gift_cards'>) =>
-    writeChanges(columns, (changed) => db.from('gift_cards').update(changed).eq('id', id).select('id'))
 
   async function create(): Promise<void> {
     const me = myEmployee()
@@ -122,29 +121,9 @@ export function openGiftCardForm(card?: GiftCard): void {
       initial_amount: Number(form.cents) / 100,
       created_by: me && employeeFullName(me),
     }
-    const isNew = await settle(
-      () => insert(db.from('gift_cards').insert(row)),
-      async () => ((await findAgain()) ? false : undefined),
-    )
-    if (!isNew) await correct()
+    await insert(db.from('gift_cards').insert(row))
     await cards.readAgain()
     isCreated = true
-  }
-
-  /** An earlier try, whose answer was lost, had stored it as it was then. */
-  async function correct(): Promise<void> {
-    const stored = await findAgain()
-    if (!stored) throw noAnswer()
-    const changes = new Changes(formOf(stored), { columns: columnsOf })
-    Object.assign(changes.form, form)
-    await write(changes.columns())
-    if (toCents(stored.initial_amount) === form.cents) return
-    throw new Error(`The card was created with ${formatMoney(stored.initial_amount)}. “Adjust balance” changes that.`)
-  }
-
-  async function findAgain(): Promise<GiftCard | undefined> {
-    await cards.readAgain()
-    return findCard(id)
   }
 }
 

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html'
 import { deleteOnce } from '../../../shared/business/new-rows.ts'
 import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText, messageOf } from '../../../shared/platform/rows.ts'
 import type { MenuItem } from '../../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../../shared/ui/layers/menu-button.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -55,7 +55,7 @@ async function deleteCard({ id, name }: GiftCard): Promise<void> {
     await deleteOnce('gift_cards', id)
     showToast('eGift card deleted.', 'success')
   } catch (error) {
-    showToast(`Could not delete: ${messageOf(error)}`, 'error')
+    showToast(failureText('Could not delete:', error), 'error')
   }
   void cards.readAgain()
 }

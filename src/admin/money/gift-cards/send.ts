@@ -1,6 +1,6 @@
-import { newId } from '../../../shared/rules/values/new-id.ts'
 import './gift-cards.css'
 import { html, nothing } from 'lit-html'
+import { once } from '../../../shared/business/once.ts'
 import { mailField } from '../../../shared/money/mail-field.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
 import { publicOrigin } from '../../../shared/rules/messages/public-origin.ts'
@@ -14,8 +14,6 @@ import { giftPicture, pictureAlt, pictureOf } from './picture.ts'
 
 /** Mails a card with its code to whoever it is for. */
 export function openSend(card: GiftCard): void {
-  // Pressed again after a lost answer, the letter doesn't go out twice.
-  const id = newId()
   let email = card.recipient_email || card.customers?.email || ''
   TovrenaEditSheet.open({
     title: 'Send eGift Card',
@@ -50,7 +48,7 @@ export function openSend(card: GiftCard): void {
       </a>`,
     validate: () => ({ 'gc-email': isMailAddress(email) ? '' : 'Enter a valid email.' }),
     onSave: async () => {
-      await askForCard(card, 'send', { id, email })
+      await once(['gift card', card.id, email], (id) => askForCard(card, 'send', { id, email }))
       showToast(`eGift card sent to ${email}.`, 'success')
     },
   })

@@ -12,7 +12,7 @@ import { adminInvoiceModel } from '../../../shared/money/invoice-of-job.ts'
 import { invoicePage } from '../../../shared/money/invoice-page.ts'
 import { markAsSent } from '../../../shared/money/payable-invoice.ts'
 import { isNative } from '../../../shared/platform/native.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
 import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -100,6 +100,6 @@ async function mark(jobId: string, invoiceId: string): Promise<void> {
     await markAsSent(jobId, invoiceId)
     showToast('Invoice marked as sent', 'success')
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   }
 }

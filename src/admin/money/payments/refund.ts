@@ -1,6 +1,7 @@
 import { html } from 'lit-html'
 import { loadJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { awaitMove, moving } from '../../../shared/money/money-sheet.ts'
 import { type GiftPayment, readRefundable } from '../../../shared/money/refund-choice.ts'
 import { CardRefundForm } from '../../../shared/money/refund-to-card.ts'
 import { latest } from '../../../shared/platform/latest.ts'
@@ -47,14 +48,14 @@ function whyNothing(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>
 }
 
 function openSheet(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>): void {
-  const redraw = () => sheet.redraw()
-  const toCard = card && new CardRefundForm(job.id, card, TEXTS, redraw)
-  const toGiftCards = new GiftReturns(job.id, giftCards, (error) => {
-    sheet.setError(error)
-    redraw()
-    // The button that was pressed may be gone.
-    if (!sheet.el.contains(document.activeElement)) sheet.el.focus({ preventScroll: true })
-    if (!toCard && toGiftCards.areDone) sheet.close()
+  const toCard = card && new CardRefundForm(job.id, card, TEXTS, () => sheet.redraw())
+  const toGiftCards = new GiftReturns(job.id, giftCards, async (giveBack) => {
+    const work = moving(job.id, async () => {
+      await giveBack()
+      sheet.redraw()
+      return toCard || !toGiftCards.areDone ? false : undefined
+    })
+    await sheet.run(work, 'saved')
   })
   const sheet = TovrenaEditSheet.open({
     title: 'Refund Payment',
@@ -65,9 +66,8 @@ function openSheet(job: JobRecord, { card, giftCards }: Refundable<GiftPayment>)
       ${toGiftCards.draw()} ${toCard?.draw()}
     `,
     validate: () => toCard?.validate(),
-    onSave: () => toCard?.refund(),
-    // Whoever gives money back learns how that ended.
-    beforeClose: () => !sheet.isBusy && !toGiftCards.areBusy,
+    onSave: (sheet) => toCard?.refund(sheet),
   })
   sheet.setFooterHidden(!toCard)
+  awaitMove(job.id, sheet)
 }

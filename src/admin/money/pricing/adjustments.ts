@@ -3,6 +3,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { findJob } from '../../../shared/business/store.ts'
 import { openCode } from '../../../shared/money/code-sheet.ts'
 import { moveSurplusToCredit, returnCredit } from '../../../shared/money/money-calls.ts'
+import { openMoneySheet } from '../../../shared/money/money-sheet.ts'
 import {
   applyCustomerDiscounts,
   removeDiscount,
@@ -10,10 +11,10 @@ import {
   setReferrer,
   setTax,
 } from '../../../shared/money/price-calls.ts'
-import { rowIds } from '../../../shared/money/write.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
-import { overpaid } from '../../../shared/rules/money/asked.ts'
+import { moveMoney } from '../../../shared/money/write.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import type { TotalRow } from '../../../shared/rules/money/job-totals.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { openFee, openTax } from './charge-sheets.ts'
@@ -36,12 +37,12 @@ export const openAdjustment = {
 
 export type Adjustment = keyof typeof openAdjustment
 
-/** Tells what was done, or why it was not. */
+/** Does what takes no dialog, until it is known how it ended, and tells that. */
 async function tell(jobId: string, work: () => Promise<string>): Promise<void> {
   try {
-    showToast(await work(), 'success')
+    showToast(await moveMoney(jobId, work, { title: '', setError: showToast }), 'success')
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   }
   // For the card on the customer's profile, whatever became of the answer.
   const customerId = findJob(jobId)?.customerId
@@ -58,17 +59,22 @@ async function chooseReferrer(jobId: string): Promise<void> {
   creditOf.outdate(customerId)
 }
 
-export const applyAvailable = (jobId: string) =>
-  tell(jobId, async () => {
-    if (await applyCustomerDiscounts(jobId)) return 'Discount applied'
+export function applyAvailable(jobId: string): Promise<void> {
+  const id = newId()
+  const count = () => findJob(jobId)?.discounts.length ?? 0
+  const before = count()
+  return tell(jobId, async () => {
+    await applyCustomerDiscounts(jobId, { id })
+    if (count() > before) return 'Discount applied'
     throw new Error('No discount was added: the job was paid on meanwhile, or it has them already.')
   })
+}
 
 export async function removeLine(jobId: string, { kind, id, label }: TotalRow): Promise<void> {
   if (kind === 'tax') return removeTax(jobId)
   const [remove, thing] = kind === 'fee' ? [removeFee, 'Fee'] : [removeDiscount, 'Discount']
   let reason = ''
-  TovrenaEditSheet.open({
+  openMoneySheet(jobId, {
     title: `Remove “${label}”?`,
     saveLabel: 'Remove',
     busyLabel: 'Removing…',
@@ -103,20 +109,16 @@ async function removeTax(jobId: string): Promise<void> {
   })
 }
 
-/** Until an answer came, a further press means the same move. */
-let moves = rowIds()
-
 export async function moveSurplus(jobId: string): Promise<void> {
   const sure = await TovrenaEditSheet.confirm({
     title: 'Keep what was paid above the total as this customer’s store credit?',
     message: 'Don’t also refund it to the card.',
     confirmLabel: 'Move to credit',
   })
-  const job = findJob(jobId)
-  if (!sure || !job) return
+  if (!sure) return
+  const id = newId()
   await tell(jobId, async () => {
-    const moved = await moveSurplusToCredit(jobId, { id: moves({ amount: overpaid(job), by: jobId }) })
-    moves = rowIds()
+    const moved = await moveSurplusToCredit(jobId, { id })
     if (!moved) throw new Error('Nothing is overpaid on this job any more.')
     return `${fmtText(moved)} moved to store credit`
   })

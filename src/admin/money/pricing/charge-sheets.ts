@@ -4,12 +4,12 @@ import { fmt } from '../../../shared/business/money.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { findJob } from '../../../shared/business/store.ts'
+import { moving, openMoneySheet } from '../../../shared/money/money-sheet.ts'
 import { addFee, setTax } from '../../../shared/money/price-calls.ts'
 import { isValue, valueText } from '../../../shared/rules/money/fees.ts'
 import { rateProblem, taxableShare, taxPreview } from '../../../shared/rules/money/tax.ts'
 import { percentField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
-import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { openNamedValue } from './named-value-sheet.ts'
 
 /** What is charged beside a job's lines. */
@@ -25,7 +25,7 @@ export function openTax(jobId: string): void {
     redraw: () => sheet.redraw(),
   })
   const { form } = edit
-  const sheet = TovrenaEditSheet.open({
+  const sheet = openMoneySheet(jobId, {
     title: 'Tax rate',
     saveLabel: 'Apply',
     busyLabel: 'Applying…',
@@ -56,10 +56,11 @@ export function openTax(jobId: string): void {
   function remove(): void {
     // Whatever is typed no longer matters.
     form.rate = null
-    void sheet.submit(async () => {
+    const work = moving(jobId, async () => {
       await setTax(jobId, null)
       showToast('Tax removed', 'success')
     })
+    void sheet.submit(work)
   }
 }
 
@@ -76,6 +77,7 @@ export function openFee(jobId: string): void {
     given: { name, kind: mode, value },
   }))
   openNamedValue({
+    jobId,
     title: 'Fee',
     saveLabel: 'Add fee',
     busyLabel: 'Adding…',

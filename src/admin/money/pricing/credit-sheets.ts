@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { fmtText } from '../../../shared/business/money.ts'
 import { findJob } from '../../../shared/business/store.ts'
 import { addCredit, creditBalance, useCredit } from '../../../shared/money/money-calls.ts'
+import { openMoneySheet } from '../../../shared/money/money-sheet.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { toCents } from '../../../shared/rules/values/cents.ts'
@@ -23,7 +24,7 @@ export async function openUseCredit(jobId: string): Promise<void> {
   let balance: number | null = null
   let failure = ''
   let cents: Typed = null
-  const sheet = TovrenaEditSheet.open({
+  const sheet = openMoneySheet(jobId, {
     title: 'Use store credit',
     saveLabel: 'Use credit',
     busyLabel: 'Using credit…',
@@ -35,9 +36,9 @@ export async function openUseCredit(jobId: string): Promise<void> {
       const used = await useCredit(jobId, { id, amount })
       sheet.redraw()
       if (!used) throw new Error(due() ? 'This customer has no credit left.' : 'Nothing is due on this job.')
+      creditOf.outdate(customerId)
       showToast(`${formatMoney(used)} of credit used`, 'success')
     },
-    onClose: () => creditOf.outdate(customerId),
   })
   sheet.setSaveDisabled(true)
   try {
@@ -77,7 +78,7 @@ export async function openUseCredit(jobId: string): Promise<void> {
 export function openAddCredit(customerId: string): void {
   const id = newId()
   const form = { cents: null as Typed, reason: '' }
-  TovrenaEditSheet.open({
+  openMoneySheet(customerId, {
     title: 'Add store credit',
     saveLabel: 'Add credit',
     busyLabel: 'Adding…',
@@ -107,12 +108,9 @@ export function openAddCredit(customerId: string): void {
     }),
     onSave: async () => {
       const amount = Number(form.cents) / 100
-      const added = await addCredit(customerId, { id, amount, reason: form.reason })
-      const isAsTyped = added.amount === amount && added.reason === form.reason.trim()
-      const first = isAsTyped ? '' : ` by the first try, for “${added.reason}”`
-      showToast(`${fmtText(added.amount)} credit added${first}`, 'success')
+      await addCredit(customerId, { id, amount, reason: form.reason })
+      creditOf.outdate(customerId)
+      showToast(`${fmtText(amount)} credit added`, 'success')
     },
-    // Also when no answer came, and the person gave up.
-    onClose: () => creditOf.outdate(customerId),
   })
 }

@@ -6,6 +6,7 @@ import { openNamedValue } from './named-value-sheet.ts'
 /** A discount that somebody decides on for this job alone. */
 export function openDiscount(jobId: string): void {
   openNamedValue({
+    jobId,
     saveLabel: 'Apply',
     busyLabel: 'Applying…',
     title: 'Add discount',

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { openMoneySheet } from '../../../shared/money/money-sheet.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import {
   type AmountOrPercent,
@@ -13,6 +14,7 @@ export interface NamedValue extends AmountOrPercent {
 }
 
 interface NamedValueSheet {
+  jobId: string
   title: string
   saveLabel: string
   busyLabel: string
@@ -22,20 +24,20 @@ interface NamedValueSheet {
   /** The first kind is the one to begin with. */
   value: Pick<AmountOrPercentOptions, 'label' | 'kinds' | 'placeholder'>
   check: (form: NamedValue) => { name?: string; value?: string }
-  /** Gets the id of the line, which becomes what the last press says. */
+  /** Gets the id of the line, and may be asked again while nobody answers. */
   save: (form: NamedValue, id: string) => Promise<void>
 }
 
 /** Adds a line to a job's price that has a name and comes to an amount or a percentage. */
 export function openNamedValue(options: NamedValueSheet): void {
-  const { title, saveLabel, busyLabel, picks, name, value, check, save } = options
+  const { jobId, title, saveLabel, busyLabel, picks, name, value, check, save } = options
   const id = newId()
   const form: NamedValue = { name: '', kind: value.kinds[0]!.value, value: null }
   const change = (to: Partial<NamedValue>) => {
     Object.assign(form, to)
     sheet.redraw()
   }
-  const sheet = TovrenaEditSheet.open({
+  const sheet = openMoneySheet(jobId, {
     title,
     saveLabel,
     busyLabel,

@@ -3,7 +3,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
-import { messageOf, rowsOf } from '../../../shared/platform/rows.ts'
+import { failureText, rowsOf } from '../../../shared/platform/rows.ts'
 import { type DiscountRule, type DiscountValue, formatValue, ruleStatus } from '../../../shared/rules/money/discount.ts'
 import { dateOfDay } from '../../../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
@@ -82,7 +82,7 @@ async function addTo(discountId: string, customerId: string): Promise<void> {
     await db.from('discount_customers').upsert(entry, once).throwOnError()
     showToast('Customer added to the discount — it applies to their new jobs.', 'success')
   } catch (error) {
-    showToast(messageOf(error), 'error')
+    showToast(failureText('', error), 'error')
   }
   discountsOf.outdate(customerId)
   autoDiscounts.outdate(customerId)

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { telling } from '../../../shared/business/activity-log.ts'
 import { db, smsOn } from '../../../shared/business/backend.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { changed } from '../../../shared/business/store.ts'
@@ -42,8 +43,8 @@ export const pastDuePane: Pane<PastDueDraft> = {
     }
   },
   columns: (draft) => ({ past_due_prefs: TovrenaPastDue.build(draft).prefs }),
-  store: async (draft, p_version) =>
-    db.rpc('set_past_due_prefs', { p: TovrenaPastDue.build(draft).prefs, p_version }).throwOnError(),
+  store: async (draft, p_version, line) =>
+    telling(db.rpc('set_past_due_prefs', { p: TovrenaPastDue.build(draft).prefs, p_version }), line).throwOnError(),
   stored: ({ enabled }) => `Saved ✓ Reminders are ${enabled ? 'on' : 'off'}.`,
   draw,
 }

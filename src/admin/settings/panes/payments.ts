@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../../shared/business/activity-log.ts'
 import { ownSettings } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText, messageOf } from '../../../shared/platform/rows.ts'
 import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -104,7 +104,7 @@ async function disconnect({ currentTarget }: Event): Promise<void> {
     take(status)
     log('Square disconnected')
   } catch (error) {
-    line.tell(`Could not disconnect: ${messageOf(error)}`, true)
+    line.tell(failureText('Could not disconnect:', error), true)
   }
 }
 

@@ -1,6 +1,6 @@
 import '../../../shared/ui/fields/link-field.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { FunctionError } from '../../../shared/platform/server-functions.ts'
 import type { Environment } from '../../../shared/platform/square-web.ts'
 import { whileBusy } from '../../../shared/ui/page/busy.ts'
@@ -123,7 +123,7 @@ async function connect(event: SubmitEvent, onConnected: (status: SquareStatus) =
     onConnected(answer)
   } catch (error) {
     const isTokenWrong = error instanceof FunctionError && error.status === 400 && !locationId
-    change({ error: messageOf(error), isTokenWrong })
+    change({ error: failureText('', error), isTokenWrong })
     if (isTokenWrong) focus('sq-token')
   }
 }

@@ -4,7 +4,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { focusNext } from '../../../shared/ui/layers/focus.ts'
@@ -17,7 +17,7 @@ import { Entry } from './entry.ts'
 import { errorsOf, isLastOwner } from './form.ts'
 import { personFields } from './person-fields.ts'
 import { noteResource, type Resource, resourceFields } from './resources.ts'
-import { savePerson, switchActive } from './writes.ts'
+import { deactivate, savePerson } from './writes.ts'
 
 function newEntry(redraw: () => void): Entry {
   const entry = new Entry(undefined, redraw)
@@ -115,11 +115,11 @@ export function editPerson(person?: EmployeeRecord): void {
     const known = findEmployee(entry.id)
     if (!known?.active || isLastOwner(known.id, EMPLOYEES)) return nothing
     return html`<div class="es-danger-zone">
-      <button type="button" class="btn btn-danger-text" @click=${() => deactivate(known)}>Deactivate employee</button>
+      <button type="button" class="btn btn-danger-text" @click=${() => askToDeactivate(known)}>Deactivate employee</button>
     </div>`
   }
 
-  async function deactivate(known: EmployeeRecord): Promise<void> {
+  async function askToDeactivate(known: EmployeeRecord): Promise<void> {
     const name = employeeFullName(known)
     const sure = await TovrenaEditSheet.confirm({
       title: `Deactivate ${name}?`,
@@ -127,17 +127,17 @@ export function editPerson(person?: EmployeeRecord): void {
       confirmLabel: 'Deactivate',
       danger: true,
     })
-    if (sure) await sheet.run(() => switchOff(known.id, name), 'deactivated')
+    if (sure) await sheet.run(() => switchOff(known, name), 'deactivated')
   }
 
-  async function switchOff(id: string, name: string): Promise<void> {
+  async function switchOff(known: EmployeeRecord, name: string): Promise<void> {
     try {
-      await switchActive(id, false)
+      await deactivate(known)
     } catch (error) {
-      throw new Error(`${name} was not deactivated. ${messageOf(error)}`)
+      throw new Error(failureText(`${name} was not deactivated.`, error))
     }
     showToast(`${name} is deactivated.`, 'success')
-    if (id === myEmployee()?.id) logOutNow()
+    if (known.id === myEmployee()?.id) logOutNow()
   }
 }
 

@@ -7,27 +7,29 @@ import { NOT_SET, payOf, readPayOf, readPerson } from './reads.ts'
 
 /** A person being added or changed. Each part is stored by a step of its own, and keeps what its step has not stored. */
 export class Entry {
-  readonly id: string
+  /** Whoever is entered once more already has one. */
+  id: string
   isNew: boolean
   readonly details
   readonly address
   readonly pay
   password = ''
+  /** The invitation that somebody who was added here still has to get. */
+  invitation: string | null = null
   /** A picture that was chosen and not yet sent; the form shows it by an address of this page. */
-  picture?: Blob | undefined
+  picture?: { name: string; content: Blob } | undefined
   /** Photos that this form has replaced, or tried to. */
   readonly photos = new Set<string>()
 
   constructor(person: EmployeeRecord | undefined, redraw: () => void) {
-    const id = person?.id ?? newId()
-    const find = () => findEmployee(id)
-    this.id = id
+    this.id = person?.id ?? newId()
+    const find = () => findEmployee(this.id)
     this.isNew = !person
     this.details = new RecordForm({
       find,
       form: detailsOf,
       columns: columnsOf,
-      read: person && (() => readPerson(id)),
+      read: person && (() => readPerson(this.id)),
       redraw,
     })
     this.address = new RecordForm({
@@ -37,11 +39,11 @@ export class Entry {
       redraw,
     })
     this.pay = new RecordForm({
-      find: () => payOf(id) ?? (this.isNew ? NOT_SET : undefined),
+      find: () => payOf(this.id) ?? (this.isNew ? NOT_SET : undefined),
       form: payFormOf,
       columns: payColumnsOf,
       notes: ['notes'],
-      read: person && (() => readPayOf(id)),
+      read: person && (() => readPayOf(this.id)),
       redraw,
     })
   }

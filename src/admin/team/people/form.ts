@@ -46,14 +46,21 @@ export const payColumnsOf = ({ rate, commission, notes }: PayForm): Pay => ({
 
 const INCOMPLETE = 'Please complete first name, last name, email, and role.'
 
-/** What is wrong, by the id of the field; `team` is everybody who was ever in it. */
+/**
+ * What is wrong, by the id of the field; `team` is everybody who was ever in it. Whoever was not invited yet may be entered
+ * once more.
+ */
 export function errorsOf(
   form: Details & PayForm & { email: string },
   id: string,
   team: readonly EmployeeRecord[],
 ): Record<string, string> {
   const email = form.email.trim().toLowerCase()
-  const other = team.find((person) => person.id !== id && person.email.toLowerCase() === email)
+  const isNew = !team.some((person) => person.id === id)
+  const other = team.find(
+    (person) =>
+      person.id !== id && person.email.toLowerCase() === email && !(isNew && person.active && person.toInvite !== null),
+  )
   const missing = (text: string) => (text.trim() ? '' : INCOMPLETE)
   return {
     'pe-first': missing(form.firstName),

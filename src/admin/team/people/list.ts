@@ -1,5 +1,6 @@
 import './people.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { formatClock } from '../../../shared/business/formats.ts'
 import { employeeFace } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
@@ -8,7 +9,7 @@ import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, JOBS } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText } from '../../../shared/platform/rows.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
 import { percentText } from '../../../shared/rules/values/typed-amount.ts'
@@ -25,6 +26,7 @@ import { pageHead } from '../../../shared/ui/page/page-head.ts'
 import { isOpenable, redraw, switchView, type View } from '../../core/views.ts'
 import { editPerson } from './editor.ts'
 import { byRole, contactLine, type Hours, jobsOfWeek } from './figures.ts'
+import { invitationNotice } from './invitation.ts'
 import { openPerson } from './profile.ts'
 import { hoursNow, payOf, readTeamFigures, someFiguresMissing } from './reads.ts'
 import { activate } from './writes.ts'
@@ -64,11 +66,17 @@ function view(): TemplateResult {
     }),
   })}
     <div class="stack-4">
-      ${someFiguresMissing() ? missing() : nothing} ${counters(hours)}
+      ${someFiguresMissing() ? missing() : nothing} ${EMPLOYEES.map(invitationNotice)} ${counters(hours)}
       ${byRole(people).map(
         ([role, members]) => html`<section class="stack-4 pp-group" aria-label=${GROUPS[role] ?? role}>
           <h2>${GROUPS[role] ?? role} <span class="page-count">${members.length}</span></h2>
-          <div class="card-grid">${members.map((person) => personCard(person, hours?.(person.id), jobsOf(person)))}</div>
+          <div class="card-grid">
+            ${repeat(
+              members,
+              ({ id }) => id,
+              (person) => personCard(person, hours?.(person.id), jobsOf(person)),
+            )}
+          </div>
         </section>`,
       )}
       ${people.length ? nothing : emptyState({ icon: 'team', title: shown === 'active' ? 'No enabled employees.' : 'No disabled employees.' })}
@@ -135,7 +143,8 @@ function ownerButtons(person: EmployeeRecord): TemplateResult {
     try {
       showToast(await activate(person), 'success')
     } catch (error) {
-      showToast(messageOf(error), 'error')
+      const what = person.active ? 'is active again, but the invite email was not sent:' : 'was not activated.'
+      showToast(failureText(`${employeeFullName(person)} ${what}`, error), 'error')
     }
   })
   return html`<button type="button" class="btn" @click=${() => editPerson(person)}>Edit</button>

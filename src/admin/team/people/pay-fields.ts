@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText, isUnanswered } from '../../../shared/platform/rows.ts'
 import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { percentField, rateField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -70,8 +70,8 @@ export class PayFields {
       // What was typed meanwhile is stored by its own change.
       if (this.typed[key] === value) delete this.typed[key]
     } catch (error) {
-      showToast(`Pay not saved: ${messageOf(error)}`, 'error')
-      setFieldError(input, 'Not saved')
+      showToast(failureText('Pay not saved:', error), 'error')
+      setFieldError(input, isUnanswered(error) ? 'No answer' : 'Not saved')
     }
   }
 }

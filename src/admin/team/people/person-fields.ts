@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { employeeFace } from '../../../shared/business/job-view.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
+import { newId } from '../../../shared/rules/values/new-id.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { avatar } from '../../../shared/ui/lists/avatar.ts'
@@ -10,6 +11,7 @@ import { smallerJpeg } from '../../../shared/ui/pictures/picture.ts'
 import { type FieldOptions, field, typedInto } from '../../../shared/ui/sheet/edit-sheet.ts'
 import type { Entry } from './entry.ts'
 import { payInputs } from './pay-fields.ts'
+import { awaitsInvitation } from './writes.ts'
 
 const ROLES = [
   { value: 'Owner', label: 'Owner', sub: 'Full access, all features' },
@@ -64,15 +66,17 @@ export function personFields(entry: Entry, redraw: () => void): TemplateResult {
 }
 
 function passwordField(entry: Entry): TemplateResult {
+  const known = findEmployee(entry.id)
   return field({
     id: 'pe-password',
     label: 'Login Password',
     optional: true,
     type: 'password',
     value: entry.password,
-    help: entry.isNew
-      ? 'Leave blank to email them an invite to create their own password.'
-      : 'Sets/resets their real sign-in — leave blank to keep current.',
+    help:
+      entry.isNew || (known && awaitsInvitation(known))
+        ? 'Leave blank to email them an invite to create their own password.'
+        : 'Sets/resets their real sign-in — leave blank to keep current.',
     attrs: { placeholder: 'Min. 8 characters', autocomplete: 'new-password' },
     onInput: (value) => {
       entry.password = value.trim()
@@ -93,8 +97,9 @@ function photoField(entry: Entry, redraw: () => void): TemplateResult {
     input.value = ''
     if (!file) return
     try {
-      entry.picture = await smallerJpeg(file, { longest: PHOTO_PIXELS })
-      form.photo = URL.createObjectURL(entry.picture)
+      const content = await smallerJpeg(file, { longest: PHOTO_PIXELS })
+      entry.picture = { name: `people/${newId()}.jpg`, content }
+      form.photo = URL.createObjectURL(content)
       redraw()
     } catch (error) {
       showToast(messageOf(error), 'error')

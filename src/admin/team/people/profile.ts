@@ -27,6 +27,7 @@ import { statusBadge } from '../../core/lists/status-badge.ts'
 import { isOpenable, switchView } from '../../core/views.ts'
 import { editPerson } from './editor.ts'
 import { contactLine, jobsOfWeek, jobsPerWeek } from './figures.ts'
+import { invitationNotice } from './invitation.ts'
 import { PayFields } from './pay-fields.ts'
 import { hoursNow, readPayOf } from './reads.ts'
 
@@ -97,7 +98,7 @@ function draw(): FullPageContent {
 
 function overview(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
   const revenue = jobs.reduce((sum, { total }) => sum + total, 0)
-  return html`${missingNotice('jobs')}
+  return html`${invitationNotice(person)} ${missingNotice('jobs')}
     ${stats([
       { label: 'Total Jobs', value: onceAllIsThere(jobs.length) },
       { label: 'Total Revenue', value: onceAllIsThere(fmt(revenue)) },

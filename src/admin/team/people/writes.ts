@@ -1,146 +1,172 @@
-import { logActivity } from '../../../shared/business/activity-log.ts'
+import { logLine, telling } from '../../../shared/business/activity-log.ts'
 import { BUSINESS_ID, callManageEmployeeAuthFunction, db } from '../../../shared/business/backend.ts'
-import { insertOnce } from '../../../shared/business/new-rows.ts'
+import { once } from '../../../shared/business/once.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
-import { findEmployee, records } from '../../../shared/business/store.ts'
+import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { Writes } from '../../../shared/business/writes.ts'
-import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
-import { newId } from '../../../shared/rules/values/new-id.ts'
+import { changedRows, failureText, writeChanges } from '../../../shared/platform/rows.ts'
 import { removePictures, storePicture } from '../../core/public-picture.ts'
 import type { Entry } from './entry.ts'
-import { columnsOf } from './form.ts'
+import { columnsOf, payColumnsOf } from './form.ts'
 import { type Pay, pays, readPayOf, readPerson } from './reads.ts'
 
 const people = new Writes(records.employees, readPerson)
 const payWrites = new Writes(pays, readPayOf)
 
-/** Only some columns, worked out over the pay as it is when their turn comes. */
-export const savePay = (id: string, change: (stored: Pay) => Partial<Pay>) =>
-  payWrites.run(id, async () => {
-    const row = { employee_id: id, business_id: BUSINESS_ID, ...change(await readPayOf(id)) }
-    await changedRows(db.from('employee_pay').upsert(row, { onConflict: 'employee_id' }).select('employee_id'))
-  })
+/** What is asked for people does nothing twice. Where no answer came, it is asked once more. */
+const ask = <Answer>(id: string, send: () => Promise<Answer>) => people.run(id, send, () => people.run(id, send))
 
-export async function switchActive(id: string, active: boolean): Promise<void> {
-  const person = findEmployee(id)
-  if (!person || person.active === active) return
-  await people.run(id, () => changedRows(db.from('employees').update({ is_active: active }).eq('id', id).select('id')))
-  const name = employeeFullName(person)
-  const action = active ? 'enabled' : 'disabled'
-  logActivity('employee', action, { id, ref: name }, `${name} ${action}`)
+/** Only some columns, worked out over the pay as it is when their turn comes. */
+export function savePay(id: string, change: (stored: Pay) => Partial<Pay>): Promise<unknown> {
+  let sent: Partial<Pay> | undefined
+  const write = async () => {
+    sent ??= change(await readPayOf(id))
+    const row = { employee_id: id, business_id: BUSINESS_ID, ...sent }
+    return changedRows(db.from('employee_pay').upsert(row, { onConflict: 'employee_id' }).select('employee_id'))
+  }
+  return payWrites.run(id, write, () => payWrites.run(id, write))
 }
 
-/** Somebody who has nothing to sign in with is invited, too. Answers what to tell, and fails with it. */
-export async function activate(person: EmployeeRecord): Promise<string> {
+const switchActive = (person: EmployeeRecord, columns: { is_active: boolean; to_invite?: string }) => {
   const { id } = person
   const name = employeeFullName(person)
-  const orTell = (what: string) => (error: unknown) => {
-    throw new Error(`${name} ${what} ${messageOf(error)}`)
-  }
-  await switchActive(id, true).catch(orTell('was not activated.'))
-  const invitation = newId()
-  uninvited.set(id, invitation)
-  const { email } = person
-  const { invited } = await callManageEmployeeAuthFunction('invite', { id: invitation, email, ifNeeded: true }).catch(
-    orTell('is active again, but the invite email was not sent:'),
-  )
-  uninvited.delete(id)
-  return invited === false ? `${name} can sign in again.` : `${name} is active again. Invite sent to ${email}.`
+  const action = columns.is_active ? 'enabled' : 'disabled'
+  const line = logLine('employee', action, { id, ref: name }, `${name} ${action}`)
+  const write = telling(db.from('employees').update(columns), line).eq('id', id).select('id')
+  return ask(id, () => changedRows(write))
 }
 
-/** People whom no invitation reached yet, each with the id that keeps it from being sent twice. */
-const uninvited = new Map<string, string>()
+export async function deactivate(person: EmployeeRecord): Promise<void> {
+  if (person.active) await switchActive(person, { is_active: false })
+}
+
+/** Somebody who has nothing to sign in with is invited, too. Answers what to tell. */
+export const activate = (person: EmployeeRecord): Promise<string> =>
+  once(['activate', person.id], (to_invite) =>
+    whileInviting(person.id, async () => {
+      if (!person.active) await switchActive(person, { is_active: true, to_invite })
+      const isInvited = await invite(person, to_invite)
+      const name = employeeFullName(person)
+      return isInvited ? `${name} is active again. Invite sent to ${person.email}.` : `${name} can sign in again.`
+    }),
+  )
+
+/** People whom this page is about to invite. */
+const beingInvited = new Set<string>()
+
+async function whileInviting<Answer>(id: string, work: () => Promise<Answer>): Promise<Answer> {
+  beingInvited.add(id)
+  try {
+    return await work()
+  } finally {
+    beingInvited.delete(id)
+    changed()
+  }
+}
+
+/** Whether somebody still waits for the invitation that belongs to their being added or activated. */
+export const awaitsInvitation = ({ id, active, toInvite }: EmployeeRecord) =>
+  active && toInvite !== null && !beingInvited.has(id)
+
+/**
+ * Answers whether a mail went out: those who can sign in again need none. Somebody new is told of the business in any case;
+ * their invitation has their own id.
+ */
+export async function invite({ id, email }: { id: string; email: string }, invitation: string): Promise<boolean> {
+  const call = { id: invitation, email, ifNeeded: invitation !== id }
+  const { invited } = await ask(id, () => callManageEmployeeAuthFunction('invite', call))
+  return invited !== false
+}
 
 /**
  * Stores what is not stored yet and answers what to tell. It fails when something is left; another try then does only that.
  */
-export async function savePerson(entry: Entry): Promise<string> {
-  const { id, details, address, pay } = entry
+export const savePerson = (entry: Entry): Promise<string> => whileInviting(entry.id, () => save(entry))
+
+async function save(entry: Entry): Promise<string> {
+  const { details, address, pay, picture } = entry
   const name = `${details.form.firstName.trim()} ${details.form.lastName.trim()}`
-  if (entry.picture) {
-    details.form.photo = await storePhoto(entry.picture)
+  if (picture) {
+    details.form.photo = await storePicture(picture.name, picture.content).catch((error) => {
+      throw new Error(failureText('The photo was not stored:', error))
+    })
     entry.picture = undefined
   }
-  await people.run(id, () => (entry.isNew ? add(entry, name) : change(entry)))
+  await (entry.isNew ? add(entry, name) : change(entry))
 
-  const failures: string[] = []
+  const { id } = entry
+  const failures = new Set<string>()
   const attempt = async (failure: string, step: () => Promise<unknown>) => {
-    await step().catch((error) => failures.push(`${failure}: ${messageOf(error)}`))
+    await step().catch((error) => failures.add(failureText(failure, error)))
   }
   if (pay.writes('hourly_rate', 'commission_pct', 'notes')) {
-    await attempt(pay.writes('notes') ? 'Pay and notes not saved' : 'Pay not saved', async () => {
+    await attempt(pay.writes('notes') ? 'Pay and notes not saved:' : 'Pay not saved:', async () => {
       await savePay(id, (stored) => pay.columnsOver(stored))
       pay.stored()
     })
   }
   const isMoving = address.writes('email')
+  const known = findEmployee(id)
   // The address that the account has, whatever became of an earlier try to change it.
-  const email = findEmployee(id)?.email ?? address.form.email.trim()
+  const email = known?.email ?? address.form.email.trim()
   let invitedAt = ''
-  const invitation = uninvited.get(id)
+  const invitation = entry.invitation ?? (known?.active ? known.toInvite : null)
   if (entry.password) {
-    await attempt(`${name} is saved, but not the password`, async () => {
-      await callManageEmployeeAuthFunction('set_password', { email, password: entry.password })
+    await attempt(`${name} is saved, but not the password:`, async () => {
+      const { password } = entry
+      await ask(id, () => callManageEmployeeAuthFunction('set_password', { email, password }))
       entry.password = ''
-      uninvited.delete(id)
+      entry.invitation = null
     })
   } else if (invitation && !isMoving) {
-    await attempt(`${name} saved, but the invite email was not sent`, async () => {
-      await callManageEmployeeAuthFunction('invite', { id: invitation, email })
-      uninvited.delete(id)
-      invitedAt = email
+    await attempt(`${name} saved, but the invite email was not sent:`, async () => {
+      if (await invite({ id, email }, invitation)) invitedAt = email
+      entry.invitation = null
     })
   }
   // Last, because it ends the sessions of the person, who may be the one at this page.
   if (isMoving) {
-    await attempt('Email not changed', async () => {
+    await attempt('Email not changed:', async () => {
       if (await changeEmail(entry)) invitedAt = address.form.email
     })
   }
-  if (failures.length) throw new Error(failures.join(' '))
+  if (failures.size) throw new Error([...failures].join(' '))
   return invitedAt ? `${name} saved. Invite sent to ${invitedAt}.` : `${name} synced to database.`
 }
 
-async function storePhoto(photo: Blob): Promise<string> {
-  try {
-    return await storePicture(`people/${newId()}.jpg`, photo)
-  } catch (error) {
-    throw new Error(`The photo was not stored: ${messageOf(error)}`)
-  }
-}
-
 async function add(entry: Entry, name: string): Promise<void> {
-  const { id, details, address } = entry
-  const row = { ...columnsOf(details.form), email: address.form.email.trim() }
+  const { id, details, address, pay } = entry
+  const parts = [details, address, pay]
+  const person = { id, ...columnsOf(details.form), email: address.form.email.trim() }
   // When the answer gets lost, the page reads what was sent now; what is corrected then must stay.
-  for (const part of [details, address]) part.columns()
-  const isNew = await insertOnce(db.from('employees').insert({ id, ...row })).catch(explain)
-  // Something may have been corrected in the form since the answer got lost.
-  if (!isNew) await changedRows(db.from('employees').update(row).eq('id', id).select('id')).catch(explain)
+  for (const part of parts) part.columns()
+  const line = logLine('employee', 'created', { id, ref: name }, `${name} added as ${person.role}`, id)
+  const request = telling(db.rpc('employee_add', { p_person: person, p_pay: payColumnsOf(pay.form) }), line)
+  const { data } = await ask(id, async () => request.throwOnError()).catch(explain)
+  entry.id = data
+  entry.invitation = data
   entry.isNew = false
-  details.stored()
-  address.stored()
-  uninvited.set(id, newId())
-  logActivity('employee', 'created', { id, ref: name }, `${name} added as ${row.role}`, id)
+  for (const part of parts) part.stored()
 }
 
 async function change({ id, details, photos }: Entry): Promise<void> {
   const before = findEmployee(id)?.photo
   if (before) photos.add(before)
   const columns = details.columns()
-  await writeChanges(columns, (changed) => db.from('employees').update(changed).eq('id', id).select('id'))
+  await ask(id, () =>
+    writeChanges(columns, (changed) => db.from('employees').update(changed).eq('id', id).select('id')),
+  )
   details.stored()
   if ('photo_url' in columns) removePictures([...photos].filter((photo) => photo !== columns.photo_url))
 }
 
 /** Answers whether the new address was invited. */
-async function changeEmail({ id, address }: Entry): Promise<boolean> {
+async function changeEmail(entry: Entry): Promise<boolean> {
+  const { id, address } = entry
   const { email = '' } = address.columns()
-  const { invited } = await people.run(id, () =>
-    callManageEmployeeAuthFunction('change_email', { employeeId: id, email }),
-  )
+  const { invited } = await ask(id, () => callManageEmployeeAuthFunction('change_email', { employeeId: id, email }))
   address.stored()
-  uninvited.delete(id)
+  entry.invitation = null
   return invited === true
 }
 

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../../shared/business/backend.ts'
 import { canDo, seesAllJobs } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
-import { messageOf } from '../../../shared/platform/rows.ts'
+import { failureText, isUnanswered, messageOf, onceMore } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
 import type { BusinessWeek } from '../../../shared/rules/pay/hours.ts'
 import { csv, reportSnapshot, sameReport } from '../../../shared/rules/pay/pay-sheet.ts'
@@ -98,20 +98,24 @@ const changedPay = (cards: readonly TimesheetCard[]): ConfirmOptions => ({
 })
 
 async function send({ reports }: LoadedWeek, cards: readonly TimesheetCard[]): Promise<void> {
-  const failures: string[] = []
+  const refusals: string[] = []
+  let noAnswer: unknown
   for (const card of cards) {
     const { id } = card.e
     const sheet = { p_employee: id, p_week_start: card.week.start, p_data: sheetOf(card) }
+    const report = db.rpc('pay_report_save', { ...sheet, p_version: reports.get(id)?.version ?? 0 })
     try {
-      const { error } = await db.rpc('pay_report_save', { ...sheet, p_version: reports.get(id)?.version ?? 0 })
-      if (error) throw error
+      await onceMore(async () => report.throwOnError())
     } catch (error) {
-      failures.push(`${memberName(card.e)}: ${messageOf(error)}`)
+      if (isUnanswered(error)) noAnswer = error
+      else refusals.push(`${memberName(card.e)}: ${messageOf(error)}`)
     }
   }
   const [only] = cards
-  if (failures.length) showToast(`Could not report pay for ${failures.join('; ')}`, 'error')
-  else if (only && cards.length === 1) showToast(`Pay reported. ${firstName(only)} sees it in the Team app.`, 'success')
+  if (refusals.length) showToast(`Could not report pay for ${refusals.join('; ')}`, 'error')
+  if (noAnswer) showToast(failureText('', noAnswer), 'error')
+  if (refusals.length || noAnswer) return
+  if (only && cards.length === 1) showToast(`Pay reported. ${firstName(only)} sees it in the Team app.`, 'success')
   else if (cards.length) showToast(`Pay reported for ${cards.length} people.`, 'success')
 }
 

@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
+import { once } from '../../../shared/business/once.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
-import { changedRows, messageOf, writeChanges } from '../../../shared/platform/rows.ts'
+import { changedRows, failureText, onceMore, writeChanges } from '../../../shared/platform/rows.ts'
 import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { empRow, known } from '../../../shared/rules/pay/pay-rows.ts'
 import {
@@ -90,7 +91,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
         showToast(await save(), 'success')
       } catch (error) {
         const what = estimate ? 'save the estimate' : approves ? 'save and approve the shift' : 'save the shift'
-        throw new Error(`Could not ${what}: ${messageOf(error)}`)
+        throw new Error(failureText(`Could not ${what}:`, error))
       } finally {
         void readAnew()
       }
@@ -101,9 +102,9 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       deleteMessage: 'The change is recorded with your name.',
       onDelete: async () => {
         try {
-          await deleteOnce('time_entries', id)
+          await onceMore(() => deleteOnce('time_entries', id))
         } catch (error) {
-          throw new Error(`Could not delete: ${messageOf(error)}`)
+          throw new Error(failureText('Could not delete:', error))
         } finally {
           void readAnew()
         }
@@ -127,26 +128,28 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
     const changes = edit.columns()
     const { clock_in, clock_out, hourly_rate } = columnsOf(form)
     if (estimate) {
-      await db
-        .rpc('shift_estimate_save', { p_employee: person.id, p_start: clock_in, p_end: clock_out, p_id: id })
-        .throwOnError()
+      const approved = { p_employee: person.id, p_start: clock_in, p_end: clock_out, p_id: id }
+      await onceMore(async () => db.rpc('shift_estimate_save', approved).throwOnError())
       return 'Shift saved and approved.'
     }
     if (!shift) {
-      const row = { id, business_id: BUSINESS_ID, employee_id: person.id, clock_in, clock_out }
-      const isNew = await insertOnce(
-        db.from('time_entries').insert({ ...row, ...(hourly_rate !== null && { hourly_rate }) }),
-      )
-      // Only the answer was lost the first time; since then the form may have changed.
-      if (!isNew) {
+      const row = { business_id: BUSINESS_ID, employee_id: person.id, clock_in, clock_out }
+      const add = async (id: string) => {
+        const isNew = await insertOnce(
+          db.from('time_entries').insert({ id, ...row, ...(hourly_rate !== null && { hourly_rate }) }),
+        )
+        // Only the answer was lost the first time; since then the form may have changed.
+        if (isNew) return
         const values = { clock_in, clock_out, hourly_rate: hourly_rate ?? normalRate(person) }
         await changedRows(db.from('time_entries').update(values).eq('id', id).select('id'))
       }
+      await once(['shift', row, hourly_rate], (id) => onceMore(() => add(id)), id)
       return 'Shift saved.'
     }
     await writeChanges(changes, (columns) => db.from('time_entries').update(columns).eq('id', id).select('id'))
     if (!approves) return 'Shift saved.'
-    await db.rpc('shift_approve', { p_entry: id, p_in: clock_in, p_out: clock_out }).throwOnError()
+    const seen = { p_entry: id, p_in: clock_in, p_out: clock_out }
+    await onceMore(async () => db.rpc('shift_approve', seen).throwOnError())
     return Object.keys(changes).length ? 'Shift saved and approved.' : 'Shift approved.'
   }
 }

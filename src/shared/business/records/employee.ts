@@ -9,6 +9,8 @@ export interface EmployeeRecord {
   role: string
   photo: string | null
   active: boolean
+  /** The invitation that they still have to get. */
+  toInvite: string | null
   /** The one that they usually collect by. */
   paymentMethod: string
   createdDate: Date
@@ -24,6 +26,7 @@ export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
     role: row.role || 'Technician',
     photo: row.photo_url,
     active: row.is_active !== false,
+    toInvite: row.to_invite,
     paymentMethod: row.preferred_payment_method || '',
     createdDate: new Date(row.created_at),
   }

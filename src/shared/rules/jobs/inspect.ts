@@ -107,15 +107,16 @@ export function joined(stored: InspectionRecord, own: InspectionRecord, found: I
   }
 }
 
-/** Names what was done here since the record was `found` and is not in the one that somebody else completed. */
+/**
+ * Names what was done here since the record was `found` and is not in the one that somebody else completed. Photos are added
+ * to it later.
+ */
 export function leftOut(completed: InspectionRecord, own: InspectionRecord, found: InspectionRecord): string[] {
   const whole = joined(completed, own, found)
   const marks = whole.marks.filter((mark) => !completed.marks.some((other) => isSame(mark, other))).length
-  const photos = whole.photos.filter((photo) => !completed.photos.includes(photo)).length
   const answers = CHECKLIST.filter(({ key }) => !isSame(whole.checklist[key], completed.checklist[key]))
   return [
     marks ? counted(marks, 'damage mark') : '',
-    photos ? counted(photos, 'photo') : '',
     ...answers.map(({ label }) => label),
     whole.signed_name && whole.signed_name !== completed.signed_name ? 'Customer name' : '',
     whole.signature_png && whole.signature_png !== completed.signature_png ? 'Signature' : '',

@@ -22,8 +22,11 @@ export interface AssignPickerOptions<Id extends PersonId = PersonId> {
   others?: readonly Person<Id>[]
   /** May hold people that the page does not know. They are not shown, and never taken off either. */
   selected?: readonly Id[] | null
-  /** `before` is what was chosen until then: others may choose people meanwhile, too. */
-  onChange?: (ids: Id[], before: Id[]) => void
+  /**
+   * `before` is what was chosen until then: others may choose people meanwhile, too. Answers false where the choice may not
+   * be stored.
+   */
+  onChange?: (ids: Id[], before: Id[]) => unknown
   disabled?: boolean
   emptyLabel?: string
   moreLabel?: string
@@ -54,6 +57,11 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
   private selection: Id[]
   private readonly idp: string
   private removeLayer: (() => void) | null = null
+  /**
+   * Whom somebody added or took off while nobody knows yet that it is stored. Pressed again in the same list, the same is
+   * wanted still, whatever the list shows by then.
+   */
+  private readonly wanted = new Map<Id, boolean>()
 
   constructor(
     private readonly element: HTMLElement,
@@ -77,6 +85,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
   close(returnFocus = false): void {
     if (openPicker !== this) return
     openPicker = null
+    this.wanted.clear()
     this.removeLayer?.()
     document.removeEventListener('click', this.closeFromOutside, true)
     this.draw()
@@ -102,21 +111,20 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
     return this.selection.some((other) => same(other, id))
   }
 
-  private change(selection: Id[]): void {
+  private async choose(id: Id, isWanted: boolean): Promise<void> {
     const before = this.selection
-    this.selection = selection
+    if (isWanted !== this.isChosen(id)) {
+      this.selection = isWanted ? [...before, id] : before.filter((other) => !same(other, id))
+    }
     this.draw()
-    this.options.onChange?.(this.get(), before)
+    this.wanted.set(id, isWanted)
+    if ((await this.options.onChange?.(this.get(), before)) !== false) this.wanted.delete(id)
   }
 
   private remove(id: Id): void {
-    this.change(this.selection.filter((other) => !same(other, id)))
+    void this.choose(id, false)
     // The button that had the focus is gone.
     this.find(`.ap-remove, #${this.idp}-trigger`)?.focus()
-  }
-
-  private toggle(id: Id): void {
-    this.change(this.isChosen(id) ? this.selection.filter((other) => !same(other, id)) : [...this.selection, id])
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -195,7 +203,7 @@ class AssignPicker<Id extends PersonId> implements AssignPickerHandle<Id> {
               class="ap-option"
               tabindex="-1"
               aria-selected=${this.isChosen(person.id)}
-              @click=${() => this.toggle(person.id)}
+              @click=${() => this.choose(person.id, this.wanted.get(person.id) ?? !this.isChosen(person.id))}
             >
               <span class="ap-check" aria-hidden="true">${this.isChosen(person.id) ? icon('check', 'sm') : nothing}</span>
               ${nameAndRole(person)}

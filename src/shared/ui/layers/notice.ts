@@ -2,11 +2,18 @@ import './notice.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { type IconName, icon } from '../page/icons.ts'
 
+interface Action {
+  label: string
+  onPress: (event: Event) => unknown
+}
+
 export interface NoticeOptions {
   tone?: 'info' | 'warn' | 'danger' | 'ok'
   icon?: IconName
   text: unknown
-  action?: { label: string; onPress: (event: Event) => unknown }
+  action?: Action
+  /** Where there are several. */
+  actions?: Action[]
   /** Its presence makes the button that takes the notice away. */
   onClose?: () => void
 }
@@ -15,12 +22,12 @@ const ICONS = { info: 'info', warn: 'warn', danger: 'warn', ok: 'check' } as con
 
 /** Something about the page that people should know, and what they can do about it. */
 export function noticeBar(options: NoticeOptions): TemplateResult {
-  const { tone = 'info', icon: name = ICONS[tone], text, action, onClose } = options
+  const { tone = 'info', icon: name = ICONS[tone], text, action, actions = action ? [action] : [], onClose } = options
   return html`<div class="notice notice-${tone}">
     ${icon(name)}
     <div>
       <p>${text}</p>
-      ${action ? html`<button type="button" class="btn" @click=${action.onPress}>${action.label}</button>` : nothing}
+      ${actions.map(({ label, onPress }) => html`<button type="button" class="btn" @click=${onPress}>${label}</button>`)}
     </div>
     ${
       onClose

@@ -18,7 +18,7 @@ import {
   visitColumns,
   visitOf,
 } from './customer-form.ts'
-import { logChanges } from './log.ts'
+import { changeLines } from './lines.ts'
 
 const { field } = TovrenaEditSheet
 
@@ -54,7 +54,7 @@ export function openCustomerSheet(job: JobRecord): void {
   })
   const forms = [person, car, visit]
   const typed = <Form extends object>({ form }: { form: Form }) => TovrenaEditSheet.typedInto(form, 'ec')
-  const [name, address] = [nameOf(person.form), visit.form.address]
+  const name = nameOf(person.form)
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Customer',
@@ -77,9 +77,10 @@ export function openCustomerSheet(job: JobRecord): void {
     },
     onSave: async () => {
       if (customerId && isChanged(person)) {
-        await changeCustomer(customerId, (stored) => person.columnsOver(stored))
+        const now = nameOf(person.form)
+        const [line] = changeLines(job, [now !== name && `Customer name: ${name} → ${now}`])
+        await changeCustomer(customerId, (stored) => person.columnsOver(stored), line)
         person.stored()
-        logChanges(job, [nameOf(person.form) !== name && `Customer name: ${name} → ${nameOf(person.form)}`])
       }
       if (customerId && vehicle && isChanged(car)) {
         await changeVehicle(customerId, vehicle.id, car.columns())
@@ -93,9 +94,11 @@ export function openCustomerSheet(job: JobRecord): void {
   async function saveVisit(): Promise<void> {
     // Notes that still wait on the phone would come after these.
     await sendUnsent()
-    await changeStoredJob(job.id, (stored) => ({ columns: visit.columnsOver(stored) }))
-    const now = visit.form.address.trim()
-    logChanges(job, [visit.writes('service_address') && now !== address && `Address: ${address} → ${now}`])
+    await changeStoredJob(job.id, (stored) => {
+      const columns = visit.columnsOver(stored)
+      const [before, now] = [visitOf(stored).address, visit.form.address.trim()]
+      return { columns, lines: changeLines(stored, [now !== before && `Address: ${before} → ${now}`]) }
+    })
   }
 }
 

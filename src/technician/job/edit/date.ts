@@ -11,11 +11,13 @@ import { datePicker, timePicker } from '../../../shared/ui/fields/date-time-fiel
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { formatShortDate } from '../../format.ts'
-import { logChanges } from './log.ts'
+import { changeLines } from './lines.ts'
 import { movedTo } from './move.ts'
 
 const TIMES = ['8:00 AM', '10:00 AM', '12:00 PM', '2:00 PM', '3:00 PM', '4:00 PM']
 const ALL_DAY = 'All day'
+
+const dayText = (day: string) => (day ? formatShortDate(dateOfDay(day)!) : 'none')
 
 const formOf = (job: JobRecord) => {
   const { date, time } = scheduleOf(job)
@@ -70,15 +72,14 @@ export function openDateSheet(job: JobRecord): void {
     onSave: async () => {
       await changeStoredJob(job.id, (stored) => {
         edit.columnsOver(stored)
-        const schedule = scheduleOf(stored)
-        return scheduleChange(stored, schedule, movedTo(schedule, form.date, form.time))
+        const before = scheduleOf(stored)
+        const change = scheduleChange(stored, before, movedTo(before, form.date, form.time))
+        const lines = changeLines(stored, [
+          before.date !== form.date && `Date: ${dayText(before.date)} → ${dayText(form.date)}`,
+          before.time !== form.time && `Time: ${before.time || ALL_DAY} → ${form.time || ALL_DAY}`,
+        ])
+        return change && { columns: change.columns, lines }
       })
-      const isOther = (key: keyof typeof form) => edit.writes(key) && form[key] !== opened[key]
-      const dayText = (day: string) => (day ? formatShortDate(dateOfDay(day)!) : 'none')
-      logChanges(job, [
-        isOther('date') && `Date: ${dayText(opened.date)} → ${dayText(form.date)}`,
-        isOther('time') && `Time: ${opened.time || ALL_DAY} → ${form.time || ALL_DAY}`,
-      ])
     },
   })
 }

@@ -9,7 +9,7 @@ import { row, rows } from '../../../shared/ui/lists/row.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../../format.ts'
 import { KNOWN_REASONS } from '../../legacy-catalog.ts'
-import { logChanges } from './log.ts'
+import { changeLines } from './lines.ts'
 
 const OTHER = 'Other'
 
@@ -36,7 +36,6 @@ export function openPriceSheet(job: JobRecord): void {
     redraw: () => sheet.redraw(),
   })
   const { form } = edit
-  const { total } = job
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Price',
@@ -79,12 +78,13 @@ export function openPriceSheet(job: JobRecord): void {
     validate: () => ({ 'ep-price': Number(form.cents) > 0 ? '' : 'Please enter a valid override price.' }),
     onSave: async () => {
       // A reason means nothing without its price, which somebody may have changed meanwhile.
-      const change = await changeStoredJob(job.id, (stored) =>
-        Object.keys(edit.columnsOver(stored)).length ? { columns: columnsOf(form) } : null,
-      )
-      if (!change) return
-      const { price_override: price, price_override_reason: why } = change.columns
-      logChanges(job, [`Price: ${formatCurrency(total)} → ${formatCurrency(price)} (override: ${why})`])
+      await changeStoredJob(job.id, (stored) => {
+        if (!Object.keys(edit.columnsOver(stored)).length) return null
+        const columns = columnsOf(form)
+        const { price_override: price, price_override_reason: why } = columns
+        const change = `Price: ${formatCurrency(stored.total)} → ${formatCurrency(price)} (override: ${why})`
+        return { columns, lines: changeLines(stored, [change]) }
+      })
     },
   })
 }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { telling } from '../../../shared/business/activity-log.ts'
 import { db } from '../../../shared/business/backend.ts'
 import { changeStoredJob, loadJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
@@ -9,7 +10,7 @@ import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { formatCurrency } from '../../format.ts'
 import { ADDONS_EXTERIOR, ADDONS_INTERIOR, JOB_CATALOG, machineWaxPrice } from '../../legacy-catalog.ts'
 import { rights } from '../../rights.ts'
-import { logChanges } from './log.ts'
+import { changeLines } from './lines.ts'
 import {
   choiceLines,
   choiceOf,
@@ -23,6 +24,14 @@ import {
 
 const HAS_LINES = 'Somebody gave this job line items meanwhile. Open “Edit Service” again to change them.'
 const NO_AGREED_PRICE = { price_override: null, price_override_reason: null }
+
+type Lines = Pick<JobRecord['items'][number], 'id' | 'name' | 'unit_price'>[]
+
+const hasLines = ({ items }: JobRecord, wanted: Lines) =>
+  items.length === wanted.length &&
+  wanted.every((line) =>
+    items.some(({ id, name, unit_price }) => id === line.id && name === line.name && unit_price === line.unit_price),
+  )
 
 /** Gives a job from before lines existed another service; it has lines from then on. */
 export function openServiceSheet(job: JobRecord): void {
@@ -104,17 +113,24 @@ export function openServiceSheet(job: JobRecord): void {
       wasTried = true
       const lines = choiceLines(choice, job.vehicleIds[0] ?? null)
       const p_items = lines.map((line, at) => ({ ...line, id: firstLineId(job.id, at) }))
-      await writeJob(job.id, () => db.rpc('job_save_items', { p_job: job.id, p_items }).throwOnError())
-      if (agreed) {
-        const isSame = ({ priceOverride }: JobRecord) => priceOverride?.overridePrice === agreed.overridePrice
-        await changeStoredJob(job.id, (stored) => (isSame(stored) ? { columns: NO_AGREED_PRICE } : null))
-      }
       const newTotal = choiceTotal(choice)
-      logChanges(job, [
+      const told = changeLines(job, [
         service !== serviceName(choice) && `Service: ${service} → ${serviceName(choice)}`,
         vehicleType !== choice.vehicle && `Vehicle type: ${vehicleType || 'none'} → ${choice.vehicle}`,
         newTotal !== total && `Total: ${formatCurrency(total)} → ${formatCurrency(newTotal)}`,
       ])
+      await writeJob(
+        job.id,
+        async () => {
+          await telling(db.rpc('job_save_items', { p_job: job.id, p_items }), ...told).throwOnError()
+          return true
+        },
+        (now) => (now && hasLines(now, p_items)) || undefined,
+      )
+      if (agreed) {
+        const isSame = ({ priceOverride }: JobRecord) => priceOverride?.overridePrice === agreed.overridePrice
+        await changeStoredJob(job.id, (stored) => (isSame(stored) ? { columns: NO_AGREED_PRICE } : null))
+      }
     },
   })
 }

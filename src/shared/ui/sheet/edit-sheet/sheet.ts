@@ -124,6 +124,10 @@ class Sheet implements SheetEntry {
     if (this.options.validate) recheckErrors(this.body, this.options.validate)
   }
 
+  get title(): string {
+    return this.find('.es-title').textContent
+  }
+
   setTitle(text?: string): void {
     this.find('.es-title').textContent = text ?? ''
   }
