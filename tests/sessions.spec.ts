@@ -104,9 +104,10 @@ test('whose address was corrected signs in with the new one and stays, and nobod
   const body = { action: 'change_email', businessId: 'demo', employeeId: EMPLOYEE.manager, email }
   expect((await owner.functions.invoke('manage-employee-auth', { body })).error).toBeNull()
   const mails = (await local(`outbox?to=${email}`, undefined, 'GET')) as { subject: string }[]
-  expect(mails.map(({ subject }) => subject)).toEqual([expect.stringMatching(/^You now sign in to .* with this address$/)])
+  expect(mails.map(({ subject }) => subject)).toEqual([
+    expect.stringMatching(/^You now sign in to .* with this address$/),
+  ])
 
-  await page.getByRole('button', { name: 'Clock-in' }).click()
   const question = page.getByRole('dialog', { name: 'Sign in to go on' })
   const answer = async (address: string) => {
     await question.getByLabel('Email').fill(address)
@@ -119,6 +120,7 @@ test('whose address was corrected signs in with the new one and stays, and nobod
   await expect(question.getByRole('alert')).toContainText('This is the account of somebody else.')
   await answer(email)
   await expect(question).toBeHidden()
+  await page.getByRole('button', { name: 'Clock-in' }).click()
   await expect(sideMenu(page)).toContainText('Clocked in')
 })
 

@@ -13,7 +13,7 @@ import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-nam
 import { taxToCome } from '../../shared/rules/money/tax.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
-import { noticeBar } from '../../shared/ui/layers/notice.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 import { bookedLines, priceFarAbove } from './booked-lines.ts'
@@ -25,7 +25,7 @@ const unfolded = new Set<string>()
 export function requestCard(request: BookingRequest): TemplateResult {
   const open = unfolded.has(request.id)
   const card = html`<article class="bk-card" data-booking-id=${request.id} aria-label="Request from ${request.fullName}">
-    ${line(request, open)} ${buttons(request)} ${lowPrice(request)} ${open ? details(request) : nothing}
+    ${line(request, open)} ${buttons(request)} ${open ? details(request) : nothing}
   </article>`
   // The next request must not take over the button that the keyboard is on.
   return html`${keyed(request.id, card)}`
@@ -39,7 +39,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
   return html`<button type="button" class="bk-line" data-of=${request.id} aria-expanded=${open} @click=${turn}>
     ${icon(open ? 'chevu' : 'chev', 'sm')}
     <strong class="cut">${request.fullName}</strong>
-    <span class="cut muted small">${service(request)}</span>
+    <span class="cut muted small">${priceToday(request) === null ? nothing : badge('Low price', 'warn')} ${service(request)}</span>
     <span class="cut muted small">${day(request)}</span>
     <span class="cut muted small">${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
@@ -54,12 +54,7 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
 /** Whoever converts the request takes its price over. */
-function lowPrice(request: BookingRequest): TemplateResult | typeof nothing {
-  const price = priceFarAbove(request, catalog(), dayOfDate(today()))
-  if (price === null) return nothing
-  const text = html`Booked for ${fmt(request.subtotal)}, but the service costs ${fmt(price)} today.`
-  return html`<div class="bk-low">${noticeBar({ tone: 'warn', text })}</div>`
-}
+const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(today()))
 
 const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
 
@@ -102,13 +97,15 @@ function buttons(request: BookingRequest): TemplateResult {
 }
 
 function details(request: BookingRequest): TemplateResult {
+  const price = priceToday(request)
   const addons = request.addons.flatMap(({ name }) => name || [])
   return html`<dl class="bk-details">
     ${fact('Phone', request.phone)} ${fact('Email', request.email)} ${fact('Service', service(request))}
     ${fact('Add-ons', addons.join(', '))} ${fact('Date', day(request))}
     ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : fact('Address', request.address)}
     ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Total', total(request))}
-    ${fact('Deposit', deposit(request))}
+    ${fact('Service booked for', price !== null && fmt(request.subtotal))}
+    ${fact('It costs today', price !== null && fmt(price))} ${fact('Deposit', deposit(request))}
     ${request.answers.map(({ q, a }) => fact(q, a))}
   </dl>`
 }

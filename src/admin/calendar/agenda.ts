@@ -87,5 +87,5 @@ function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf'], most: 
 }
 
 export function nothingHere(isWhole: boolean, text: string): TemplateResult | typeof nothing {
-  return isWhole ? emptyState({ icon: 'cal', title: unseen('job', 'event') || text }) : nothing
+  return isWhole ? emptyState({ icon: 'cal', title: unseen('jobs', 'events') || text }) : nothing
 }

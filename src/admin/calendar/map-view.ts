@@ -147,7 +147,7 @@ function view(numbers: ReadonlyMap<JobRecord, number | null>): TemplateResult {
       ${unavailable ? html`<div role="status">${emptyState({ icon: 'map', title: 'Map unavailable' })}</div>` : nothing}
     </div>
     <div class="lists-grid cm-list">
-      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : emptyState({ icon: 'jobs', title: unseen('job') || 'No jobs in this period.' })}
+      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs in this period.' })}
     </div>`
 }
 

@@ -67,7 +67,7 @@ export function breakdown({ jobs, isWhole }: Drawing): TemplateResult | typeof n
   if (state.calTotals !== 'lineitems' || !isWhole) return nothing
   const { rows, total } = lineItemBreakdown(jobs.filter(hasDay))
   return html`<div id="cal-breakdown" class="card cal-breakdown">
-    ${rows.length ? nothing : html`<p>${unseen('job') || 'No jobs in this period.'}</p>`}
+    ${rows.length ? nothing : html`<p>${unseen('jobs') || 'No jobs in this period.'}</p>`}
     <table>
       <tbody>
         ${rows.map(

@@ -100,7 +100,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     if (JOBS.length) return empty({ title: 'No jobs match this filter', isNarrowed: true })
     const create = canDo('jobs', 'create') && screens.openNewJob
     return empty({
-      title: unseen('job') || 'No jobs yet',
+      title: unseen('jobs') || 'No jobs yet',
       button: create ? { label: 'New job', icon: 'plus', onPress: () => create() } : undefined,
     })
   }

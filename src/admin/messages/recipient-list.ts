@@ -21,7 +21,7 @@ const choice = { stage: 'all' as Stage | 'all', query: '' }
  */
 export function recipientList(recipients: readonly Recipient[]): TemplateResult {
   if (!recipients.length) {
-    if (unseen('customer')) return html`<p class="fld-help">${unseen('customer')}</p>`
+    if (unseen('customers')) return html`<p class="fld-help">${unseen('customers')}</p>`
     return html`<p class="fld-help">
       No customers have agreed to offers by text yet. They can say yes when they book online, or you can turn on “SMS
       marketing” on a customer who asked for it.

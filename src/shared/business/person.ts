@@ -37,7 +37,7 @@ export const mayDo = (action: TovrenaPerms.Action) =>
 export const isOwnerRole = () => person?.role === 'Owner'
 export const isOwnerOrManager = () => isOwnerRole() || person?.role === 'Manager'
 
-/** Whoever may change jobs may keep their customers' records up to date as well. */
+/** Whoever may change jobs may keep their customers' records up to date as well; which ones, says `mayEditCustomer`. */
 export const mayEditCustomers = () => canDo('customers', 'update') || canDo('jobs', 'update')
 
 /** For the others, whatever adds up jobs counts only their own. */

@@ -5,20 +5,23 @@ import { canDo, isOwnerOrManager, seesAllCustomers, seesAllJobs, seesOnlyAssigne
  * their own.
  */
 
-const seesJobs = () => (isOwnerOrManager() ? seesAllJobs() : canDo('jobs', 'view'))
-const seesOfAll = (group: string) => canDo(group, 'view') && !seesOnlyAssigned()
+const seesJobs = () => !isOwnerOrManager() || seesAllJobs()
+const seesWholeGroup = () => !isOwnerOrManager() || !seesOnlyAssigned()
 
-const SEES = {
-  job: seesJobs,
-  event: () => canDo('events', 'view'),
-  customer: seesAllCustomers,
-  payment: () => canDo('payments', 'view') && seesJobs(),
-  'gift card': () => seesOfAll('giftcards'),
-  text: () => seesOfAll('messages'),
-}
+/** The group whose right opens them, and whether the person sees them all. */
+const KINDS = {
+  jobs: ['jobs', seesJobs],
+  events: ['events', () => true],
+  customers: ['customers', seesAllCustomers],
+  payments: ['payments', seesJobs],
+  'gift cards': ['giftcards', seesWholeGroup],
+  texts: ['messages', seesWholeGroup],
+} as const
 
 /** Stands in place of "No jobs yet" and the like; empty for those who see all of these. */
-export function unseen(...kinds: (keyof typeof SEES)[]): string {
-  const hidden = kinds.filter((kind) => !SEES[kind]())
-  return hidden.length ? `You can't see every ${hidden.join(' or ')}.` : ''
+export function unseen(...kinds: (keyof typeof KINDS)[]): string {
+  const none = kinds.filter((kind) => !canDo(KINDS[kind][0], 'view'))
+  const some = kinds.filter((kind) => !KINDS[kind][1]())
+  if (none.length) return `You can't see ${none.join(' or ')}.`
+  return some.length ? `You can't see all ${some.join(' or ')}.` : ''
 }

@@ -124,7 +124,7 @@ const defaultBadge = ({ isDefault }: { isDefault: boolean }) => (isDefault ? bad
 
 function history({ email }: CustomerProfile, page: FullPage): TemplateResult {
   const jobs = JOBS.filter(({ customer }) => customer.email === email).sort((a, b) => +b.date - +a.date)
-  if (!jobs.length) return emptyState({ icon: 'jobs', title: unseen('job') || 'No jobs yet.' })
+  if (!jobs.length) return emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs yet.' })
   return rows(
     jobs.map((job) =>
       row({

@@ -41,7 +41,7 @@ export const customersView: View = {
           </button>
         </div>
         <div id="customers-list" class="stack-3 cb-list">
-          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: unseen('job') || 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
+          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: unseen('jobs') || 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
         </div>`,
       host,
     )

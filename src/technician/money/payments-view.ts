@@ -36,13 +36,15 @@ export const paymentsView: View = {
         ])}
         ${card(
           { id: 'payments-jobs-list', title: 'Jobs' },
-          jobs.length ? rows(jobs.map(jobRow)) : emptyState({ icon: 'jobs', title: unseen('job') || 'No jobs today.' }),
+          jobs.length
+            ? rows(jobs.map(jobRow))
+            : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs today.' }),
         )}
         ${card(
           { id: 'payments-history-list', title: 'Payment History' },
           history.length
             ? rows(history.map(paymentRow))
-            : emptyState({ icon: 'card', title: unseen('payment') || 'No payments recorded yet.' }),
+            : emptyState({ icon: 'card', title: unseen('payments') || 'No payments recorded yet.' }),
         )}</div>`,
       host,
     )

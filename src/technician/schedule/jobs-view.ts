@@ -32,7 +32,7 @@ export const jobsView: View = {
                     html`<h2 class="sc-day">${dayName(date)}</h2>
                       ${scheduleCards(entries, { showDate: true })}`,
                 )
-              : emptyState({ icon: 'jobs', title: unseen('job') || `No ${tab} jobs in the next 7 days.` })
+              : emptyState({ icon: 'jobs', title: unseen('jobs') || `No ${tab} jobs in the next 7 days.` })
           }
         </div>`,
       host,

@@ -37,7 +37,7 @@ export const todayView: View = {
           ${
             day.entries.length
               ? scheduleCards(day.entries)
-              : emptyState({ icon: 'calcheck', title: unseen('job') || 'No jobs scheduled for today.' })
+              : emptyState({ icon: 'calcheck', title: unseen('jobs') || 'No jobs scheduled for today.' })
           }
         </div>`,
       host,

@@ -18,6 +18,6 @@ export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): T
 /** They may be among those that are on their way. */
 export function noJobs(isNarrowed = false): TemplateResult {
   if (isPartMissing()) return html``
-  const title = isNarrowed ? 'No jobs match these filters.' : unseen('job') || 'No jobs yet for this customer.'
+  const title = isNarrowed ? 'No jobs match these filters.' : unseen('jobs') || 'No jobs yet for this customer.'
   return emptyState({ icon: 'jobs', title, isNarrowed })
 }

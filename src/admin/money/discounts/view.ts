@@ -122,7 +122,7 @@ function ruleRow(rule: Discount): TemplateResult {
 function whoGets({ customers, domains }: Discount): string {
   const count = customers.length ? counted(customers.length, 'customer') : ''
   const companies = domains.map((domain) => `@${domain}`).join(', ')
-  return [count, companies].filter(Boolean).join(' · ') || unseen('customer') || 'No customers yet'
+  return [count, companies].filter(Boolean).join(' · ') || unseen('customers') || 'No customers yet'
 }
 
 /** What it gave so far, in a line of its own. */

@@ -80,7 +80,7 @@ function noCards(): TemplateResult {
   if (cards.rows.length) return emptyState({ icon: 'gift', title: 'No gift cards match.', isNarrowed: true })
   return emptyState({
     icon: 'gift',
-    title: unseen('gift card') || 'No gift cards yet.',
+    title: unseen('gift cards') || 'No gift cards yet.',
     hint: 'Add one to give it to a customer, or sell them online from Products & Services.',
   })
 }
@@ -89,7 +89,7 @@ function cardRow(card: GiftCard): TemplateResult {
   const { id, name, code, created_at, source, balance, initial_amount, uses } = card
   const status = statusOf(card)
   const about = [
-    card.customerName || (card.customer_id && unseen('customer')) || 'No customer',
+    card.customerName || (card.customer_id && unseen('customers')) || 'No customer',
     formatListDate(new Date(created_at)),
     source === 'online' && 'Sold online',
   ]

@@ -72,7 +72,7 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
     const isNarrowed = JOBS.length > 0
     return emptyState({
       icon: 'jobs',
-      title: isNarrowed ? 'No jobs match.' : unseen('job') || 'No jobs available yet',
+      title: isNarrowed ? 'No jobs match.' : unseen('jobs') || 'No jobs available yet',
       isNarrowed,
     })
   }

@@ -117,7 +117,7 @@ function schedule(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
   const { openNewJob } = screens
   return html`<h3>Week of ${formatShortDate(first)} – ${formatShortDate(datePlusDays(first, 6))}</h3>
     ${missingNotice('jobs')}
-    ${week.length ? rows(week.map(jobRow)) : emptyState({ icon: 'jobs', title: unseen('job') || 'No jobs assigned this week.' })}
+    ${week.length ? rows(week.map(jobRow)) : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs assigned this week.' })}
     ${
       openNewJob && person.active && canDo('jobs', 'create')
         ? html`<button type="button" class="btn" @click=${() => leave(() => openNewJob({ assigned: [person.id] }))}>
