@@ -154,10 +154,16 @@ const meets = (matrix: MatrixLike, roleName: string | null | undefined, needs: r
   )
 
 /**
- * What takes more than the right to one group, because it writes to several tables or is told to customers. The rules for
- * rows, the procedures and the server functions ask for the same; buttons, menus and links of both apps ask here.
+ * What writes to several tables, or is told to customers, takes the right to all of it. The rules for rows, the procedures
+ * and the server functions ask for the same; buttons, menus and links of both apps ask here.
  */
 const ACTION_NEEDS = {
+  newJob: ['jobs.create'],
+  newEstimate: ['proposals.create'],
+  newCustomer: ['customers.create'],
+  newGiftCard: ['Manager', 'giftcards.create'],
+  /** Money is taken for a job that the person sees. */
+  recordPayment: ['payments.create', 'jobs.view'],
   convertRequest: ['Manager', 'jobs.create'],
   convertRequestOfNewCustomer: ['Manager', 'jobs.create', 'customers.create'],
   convertEstimate: ['proposals.update', 'jobs.create'],
