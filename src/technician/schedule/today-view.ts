@@ -1,3 +1,5 @@
+import { unseen } from '../../shared/business/unseen.ts'
+import { rights } from '../rights.ts'
 import './today-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
@@ -35,7 +37,7 @@ export const todayView: View = {
           ${
             day.entries.length
               ? scheduleCards(day.entries)
-              : emptyState({ icon: 'calcheck', title: 'No jobs scheduled for today.' })
+              : emptyState({ icon: 'calcheck', title: unseen('jobs') || 'No jobs scheduled for today.' })
           }
         </div>`,
       host,
@@ -46,7 +48,7 @@ export const todayView: View = {
 const count = (id: string, label: string, value: number) =>
   html`<div>
     <dt>${label}</dt>
-    <dd id=${id}>${value}</dd>
+    <dd id=${id}>${rights().viewJobs ? value : '—'}</dd>
   </div>`
 
 function clockChip(): TemplateResult | typeof nothing {
