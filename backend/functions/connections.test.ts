@@ -156,7 +156,9 @@ it.each([
     desk.ask(employeeAuth, owner, at('invite', { email, ifNeeded: true }))
   expect(await invite(demo, 'owner')).toEqual({ ok: true, invited: false })
   expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: true })
-  const [mail] = await desk.rows<{ body: string }>('select body from app.outbox where to_address = $1', [email])
+  // A changed address was told of before.
+  const invitations = `select body from app.outbox where to_address = $1 and body like '%token=%'`
+  const [mail] = await desk.rows<{ body: string }>(invitations, [email])
   await setPasswordByLink(desk.staff.db, /token=(\S+)/.exec(mail!.body)![1]!, 'my-own-password')
   expect(await open()).toEqual([2, 2, 'demo', 'harbor'])
   expect(await invite(harbor, 'harborOwner')).toEqual({ ok: true, invited: false })
