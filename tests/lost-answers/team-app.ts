@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CUSTOMER, EMPLOYEE, GIFT_CODE, SHOP, seedId } from '../../backend/seed/ids.ts'
 import { today } from '../days.ts'
-import { choose, expect } from '../fixtures.ts'
+import { choose, drawn, expect } from '../fixtures.ts'
 import { jobPage } from '../team.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
@@ -60,8 +60,9 @@ function onJob({ job, rights = RIGHTS, from, columns, of, ...kind }: OnJob): Wri
       await expect(page.getByText('kept on this phone')).toBeHidden()
       const card = page.locator(`[data-job-id="${id(way)}"]`)
       if (!(await card.isVisible())) return null
-      await card.click()
-      await expect(jobPage(page)).toBeVisible()
+      // The page reads it once more, and then knows what it can offer.
+      await Promise.all([page.waitForResponse(/\/rest\/v1\/jobs\?/), card.click()])
+      await drawn(page)
       return from(page)
     },
     stored: async (owner, way) => {
