@@ -59,7 +59,9 @@ test('a card charge without an answer is finished, not made twice', async ({ pag
   await local('switches', { charge: 'lost!' })
   await page.route('**/rest/v1/jobs?*', (route) => route.abort())
   await charge(page)
-  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible()
+  // The job is asked for again and again before that.
+  const timeout = 30_000
+  await expect(sheet(page).getByText('No answer. The card may have been charged.')).toBeVisible({ timeout })
 
   await method(page, 'Cash').click()
   await press(page, 'Record Payment')
@@ -67,7 +69,7 @@ test('a card charge without an answer is finished, not made twice', async ({ pag
   await local('switches', undefined, 'DELETE')
   await press(page, 'Finish that charge')
   await charge(page)
-  await expect(page.getByText(/^Charged \$[\d.]+ with Square\.$/)).toBeVisible()
+  await expect(page.getByText(/^Charged \$[\d.]+ with Square\.$/)).toBeVisible({ timeout })
   expect(await paymentsOf(owner, JOB.dayOne)).toMatchObject([{ payment_method: 'Square' }])
 })
 

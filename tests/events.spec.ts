@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { EMPLOYEE, SHOP } from '../backend/seed/ids.ts'
 import { addDays, type Day, weekdayOf } from '../src/shared/rules/time/days.ts'
 import { nextClockChange, today } from './days.ts'
@@ -120,6 +121,30 @@ test('a weekly series moves from one date on, and goes away as a whole', async (
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete events' }).click()
   await expect(page.getByText('Events deleted.')).toBeVisible()
   expect(await storedEvents(page, 'Team meeting')).toHaveLength(0)
+})
+
+test('a series ends after a question, and not at all for whoever may not delete events', async ({
+  page,
+  otherDevice,
+  local,
+  owner,
+}) => {
+  await local('reset', { seed: 'demo' })
+  const managers = await otherDevice()
+  await Promise.all([signIn(page, 'owner'), signIn(managers, 'manager')])
+  const never = (sheet: Locator) => sheet.locator('#ev-repeat').getByRole('radio', { name: 'Never' })
+  await expect(never(await openOfNextWeek(managers, 'Team meeting'))).toBeDisabled()
+
+  const sheet = await openOfNextWeek(page, 'Team meeting')
+  await never(sheet).click()
+  await sheet.getByRole('button', { name: 'Save event' }).click()
+  await page.getByRole('dialog', { name: 'Save repeating event' }).getByRole('button', { name: 'Save event' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Stop repeating this event?' })
+  const count = async () => (await owner.from('events').select('id').eq('title', 'Team meeting')).data!.length
+  expect(await count()).toBe(13)
+  await question.getByRole('button', { name: 'Delete events' }).click()
+  await expect(page.getByText('Event saved.')).toBeVisible()
+  expect(await count()).toBeLessThan(13)
 })
 
 test('an event over a clock change keeps its days and hours', async ({ page }) => {

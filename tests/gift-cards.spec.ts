@@ -68,9 +68,8 @@ test('a card is given and sent; once it was used, the rest is adjusted and voide
   await sheet(page, 'Adjust balance').getByLabel('Change').fill('-10')
   await local('switches', { 'fn:gift-cards': 'lost!' })
   await sheet(page, 'Adjust balance').getByRole('button', { name: 'Save change' }).click()
-  await expect(page.getByText('No answer. It may have been saved.')).toBeVisible()
+  await expect(sheet(page, 'Adjust balance').getByText('Checking whether it was recorded…')).toBeVisible()
   await local('switches', undefined, 'DELETE')
-  await sheet(page, 'Adjust balance').getByRole('button', { name: 'Save change' }).click()
   await expect(page.getByText('New balance $40.00.')).toBeVisible()
 
   await choose(page, 'For the scratch', 'Void')

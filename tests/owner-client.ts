@@ -1,7 +1,7 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-import { WebSocket } from 'ws'
 import { PASSWORD } from '../backend/seed/ids.ts'
 import { PUBLIC_KEY } from '../backend/server/tokens.ts'
+import './own-socket.ts'
 
 export const ownerClient = (origin: string) => clientOf(origin, 'owner')
 
@@ -10,8 +10,6 @@ export async function clientOf(origin: string, person: string, business = 'demo'
   const client = createClient(origin, PUBLIC_KEY, {
     auth: { persistSession: false },
     global: { headers: { 'x-tovrena-business': business } },
-    // Older versions of Node have none of their own.
-    realtime: { transport: WebSocket as never },
   })
   const { error } = await client.auth.signInWithPassword({ email: `${person}@example.com`, password: PASSWORD })
   if (error) throw error

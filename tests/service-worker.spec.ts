@@ -13,14 +13,15 @@ async function worker(page: Page) {
   return page.context().serviceWorkers()[0]!
 }
 
-test('shows the offline page with its styles when there is no network', async ({ page }) => {
+test('shows the offline page with its styles until there is a network', async ({ page }) => {
   await worker(page)
   await page.context().setOffline(true)
   await page.goto('/app/')
   await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Try again' })).toHaveCSS('min-height', '48px')
-  await page.context().setOffline(false)
   await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('heading', { name: 'No connection' })).toBeVisible()
+  await page.context().setOffline(false)
   await expect(page.locator('#sign-in')).toBeAttached()
 })
 

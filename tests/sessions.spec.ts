@@ -92,6 +92,38 @@ for (const [how, expires_at] of [['was ended everywhere'], ['cannot be renewed',
   })
 }
 
+test('whose address was corrected signs in with the new one and stays, and nobody else does', async ({
+  page,
+  owner,
+  local,
+}) => {
+  await local('reset', { seed: 'demo' })
+  await signIn(page, 'manager')
+  await expect(sideMenu(page)).toContainText('Marcus Bell')
+  const email = 'marcus@example.com'
+  const body = { action: 'change_email', businessId: 'demo', employeeId: EMPLOYEE.manager, email }
+  expect((await owner.functions.invoke('manage-employee-auth', { body })).error).toBeNull()
+  const mails = (await local(`outbox?to=${email}`, undefined, 'GET')) as { subject: string }[]
+  expect(mails.map(({ subject }) => subject)).toEqual([
+    expect.stringMatching(/^You now sign in to .* with this address$/),
+  ])
+
+  const question = page.getByRole('dialog', { name: 'Sign in to go on' })
+  const answer = async (address: string) => {
+    await question.getByLabel('Email').fill(address)
+    await question.getByLabel('Password').fill(PASSWORD)
+    await question.getByRole('button', { name: 'Sign in', exact: true }).click()
+  }
+  await answer('manager@example.com')
+  await expect(question.getByRole('alert')).toHaveText('Invalid email or password')
+  await answer('owner@example.com')
+  await expect(question.getByRole('alert')).toContainText('This is the account of somebody else.')
+  await answer(email)
+  await expect(question).toBeHidden()
+  await page.getByRole('button', { name: 'Clock-in' }).click()
+  await expect(sideMenu(page)).toContainText('Clocked in')
+})
+
 for (const [clock, hours] of [
   ['a day ahead', 24],
   ['two hours behind', -2],

@@ -36,6 +36,17 @@ async function ownEmployee(call: Call): Promise<{ business: Business; email: str
   return { business, email }
 }
 
+/** Their password stays, so nothing else would tell them why the old address is refused. */
+const tellNewAddress = (call: Call, business: Business, email: string) =>
+  sendMailOnce(call, business, {
+    to: email,
+    subject: `You now sign in to ${business.name} with this address`,
+    body: [
+      `${business.name} changed the email address of your account to ${email}.`,
+      `Sign in with it and your password: ${call.origin}/app/`,
+    ],
+  })
+
 async function sendInvitation(call: Call, business: Business, email: string): Promise<void> {
   await call.db.query('insert into auth.users (email) values ($1) on conflict do nothing', [email])
   const account = await accountOf(call.db, email)
@@ -128,8 +139,8 @@ async function changeEmail(call: Call) {
   const account = await accountOf(call.db, before)
   const isOwn = account?.password_hash && !(await worksElsewhere(call.db, before, business))
   const moves = isOwn && !(await accountOf(call.db, email))
-  // An invitation that can't be sent leaves the person the address that works.
-  if (!moves && person.is_active) await sendInvitation(call, business, email)
+  // Whoever can't be told keeps the address that works.
+  if (person.is_active) await (moves ? tellNewAddress : sendInvitation)(call, business, email)
   await call.db.transaction(async (tx) => {
     await tx.query('update employees set email = $2, to_invite = null where id = $1', [person.id, email])
     if (!moves) return

@@ -7,8 +7,15 @@ let staff: Staff
 beforeAll(async () => {
   staff = await Staff.open()
 })
+const letManagersDelete = (may: boolean) =>
+  staff.rows(null, `update business_settings set role_prefs = $1 where business_id = 'demo'`, [
+    { Manager: { events: { delete: may } } },
+  ])
 afterAll(() => staff.db.close())
-beforeEach(() => staff.db.exec('delete from events; delete from app.event_series'))
+beforeEach(async () => {
+  await staff.db.exec('delete from events; delete from app.event_series')
+  await letManagersDelete(true)
+})
 
 const event = { title: 'Meeting', event_type: 'Meeting', event_date: '2026-03-02', end_date: '2026-03-02' }
 // March 2, 2026 is a Monday.
@@ -195,6 +202,7 @@ describe('changing a series', () => {
     ['following', ['03-02', '03-09'], '2026-03-15'],
     ['all', [], undefined],
   ])('deletes %s', async (scope, left, until) => {
+    await letManagersDelete(false)
     const id = await idOn('03-16')
     await expect(staff.value(staff.who('manager'), 'select event_delete($1, $2)', [id, scope])).rejects.toThrow(
       'You may not do this.',
@@ -401,8 +409,20 @@ it('replaces an event that is sent again for its maker, and nobody else’s', as
   await again('manager')
   expect(await stored()).toMatchObject([{ title: 'manager' }])
   await again('owner')
+  await letManagersDelete(false)
   await expect(again('manager')).rejects.toThrow('You may not do this.')
   expect(await stored()).toMatchObject([{ title: 'owner' }])
+})
+
+it('ends no series earlier for whoever may not delete events', async () => {
+  await letManagersDelete(false)
+  await save({ repeat_rule: mondays })
+  const edited = { id: await idOn('03-16'), ...on('2026-03-16') }
+  for (const repeat_rule of [null, { ...mondays, until: '2026-03-17' }]) {
+    await expect(save({ ...edited, repeat_rule }, 'following')).rejects.toThrow('You may not do this.')
+  }
+  await save({ ...edited, repeat_rule: { ...mondays, until: '2026-04-06' } }, 'all')
+  expect(await days()).toEqual(['03-02', '03-09', '03-16', '03-23', '03-30', '04-06'])
 })
 
 it('lays out no centuries, by whatever way a series would come to them', async () => {

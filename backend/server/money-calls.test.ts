@@ -194,7 +194,8 @@ describe('a lost answer', () => {
     const job = await newJob()
     await before?.(job)
     const lines = async () => {
-      const { data } = await app.db.from('activity_log').select('message').eq('entity_id', job).throwOnError()
+      const log = app.db.from('activity_log').select('message').eq('entity_id', job).order('created_at')
+      const { data } = await log.throwOnError()
       return data.map(({ message }) => message.slice(message.indexOf('— ') + 2))
     }
     const known = await lines()

@@ -1,7 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-import WebSocket from 'ws'
 import { PASSWORD } from '../seed/ids.ts'
 import type { SeedKind } from '../seed/index.ts'
 import { serve } from './serve.ts'
@@ -13,7 +12,7 @@ export type Client = SupabaseClient
 
 export interface TestServer {
   origin: string
-  /** A client without a session; realtime needs a socket that Node 20 doesn't have. */
+  /** A client without a session. */
   client(business?: string): Client
   /** Signs in `<name>@example.com`. */
   signIn(name: string, business?: string): Promise<Client>
@@ -34,8 +33,6 @@ export async function testServer(seed: SeedKind = 'test'): Promise<TestServer> {
     createClient(origin, PUBLIC_KEY, {
       auth: { persistSession: false, autoRefreshToken: false },
       global: { headers: business ? { 'x-tovrena-business': business } : {} },
-      // The library's type asks for the browser's socket; ws has what it uses of it.
-      realtime: { transport: WebSocket as never },
     })
   return {
     origin,

@@ -28,10 +28,11 @@ function lastMoment({ endTime, startTime, date, time }: JobRecord): number {
 }
 
 export function drawerClock(): ShellClock {
-  const { since, busy } = clock
+  const { isKnown, since, busy } = clock
   const worked = clock.workedToday()
   return {
     hidden: !currentPrefs.team.track_hours,
+    unknown: !isKnown,
     on: since !== null,
     since: since && sinceText(since, formatTime(since)),
     today: worked ? hoursLabel(worked) : null,

@@ -6,6 +6,7 @@ import * as reads from '../shared/business/reads.ts'
 import { type CalendarEvent, type EventRow, eventFromRow } from '../shared/business/records/event.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, dataState, EMPLOYEES, findJob, records } from '../shared/business/store.ts'
+import { askAgain } from '../shared/platform/ask-again.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
@@ -79,8 +80,12 @@ export const dataReady = new Promise<void>((resolve) => {
   tellReady = resolve
 })
 
+/** Jobs and events have come once: from then on changes bring what is new. */
+let isWhole = false
+let isTold = false
+
 /** Reads the coming days anew. Never fails: what was known stays, and the person is told. */
-export const loadWeek = oneAtATime(async () => {
+export const loadWeek: () => Promise<void> = oneAtATime(async () => {
   const isFirst = dataState.now !== 'ready'
   if (isFirst) setState('loading')
   // Before the read, so that it finds the jobs where the person left them; without a signal nothing is waited for.
@@ -95,10 +100,12 @@ export const loadWeek = oneAtATime(async () => {
   setState(noJobs && isFirst ? 'failed' : 'ready')
   tellReady()
   if (isFirst) void sendUnsent()
+  const missed = (noJobs && NO_JOBS) || (noEvents && NO_EVENTS)
+  isWhole ||= !missed
+  if (!isWhole) askAgain(null, loadWeek)
   // Without a network the page says so all the time.
-  if (!navigator.onLine) return
-  if (noJobs) showToast(NO_JOBS, 'error')
-  else if (noEvents) showToast(NO_EVENTS, 'error')
+  if (missed && !isTold && navigator.onLine) showToast(missed, 'error')
+  isTold = Boolean(missed) && navigator.onLine
 })
 
 function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CONTACT, CUSTOMER, JOB } from '../../backend/seed/ids.ts'
 import { openJob } from '../console.ts'
@@ -98,7 +98,10 @@ export const CONSOLE_CUSTOMERS: WrittenKind[] = [
     name: 'automated reminders',
     open: async (page, way) => {
       const profile = await openProfile(page, CUSTOMERS[way].name)
-      return profile.getByRole('switch', { name: 'Receive automated reminders', checked: true })
+      const reminders = profile.getByRole('switch', { name: 'Receive automated reminders' })
+      await expect(reminders).toBeVisible()
+      const on = reminders.and(page.getByRole('switch', { checked: true }))
+      return (await on.isVisible()) ? on : null
     },
     stored: column('receive_reminders'),
     expected: false,
@@ -131,7 +134,10 @@ export const CONSOLE_CUSTOMERS: WrittenKind[] = [
     name: 'a new vehicle',
     open: async (page, way) => {
       const profile = await openProfile(page, CUSTOMERS[way].name, 'Vehicles')
-      await profile.getByRole('button', { name: '+ Add vehicle' }).click()
+      const add = profile.getByRole('button', { name: '+ Add vehicle' })
+      await expect(add).toBeVisible()
+      if (await profile.getByRole('button', { name: /^The red van/ }).isVisible()) return null
+      await add.click()
       await page.getByRole('radio', { name: 'Type it' }).click()
       await page.getByLabel('Vehicle', { exact: true }).fill('The red van')
       return page.getByRole('button', { name: 'Save vehicle' })
@@ -210,7 +216,9 @@ export const CONSOLE_CUSTOMERS: WrittenKind[] = [
     open: async (page, way) => {
       const event = new RegExp(`^Wax ${way}, `)
       if (!(await page.getByRole('button', { name: event }).first().isVisible())) return null
-      return (await openEvent(page, event)).getByRole('button', { name: 'Delete event' })
+      // The page may learn just now that it is deleted.
+      const sheet = await openEvent(page, event).catch(() => null)
+      return sheet?.getByRole('button', { name: 'Delete event' }) ?? null
     },
     confirm: 'Delete event',
     stored: async (owner, way) => (await owner.from('events').select('title').like('title', `% ${way}`)).data,

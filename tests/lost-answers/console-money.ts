@@ -43,9 +43,6 @@ const giveCredit = (owner: SupabaseClient, id: string) =>
 const dialog = (page: Page) => page.getByRole('dialog').last()
 const save = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true })
 
-/** Such a button stays enabled while it works, and then goes. */
-const idle = (button: Locator) => button.and(button.page().locator(':not([aria-busy="true"])'))
-
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [label, text] of Object.entries(fields)) await dialog(page).getByLabel(label, { exact: true }).fill(text)
 }
@@ -68,7 +65,6 @@ function own({ before, open, place = openPage, shows, stored, ...kind }: Own): W
   const at = 50 + ++kinds
   const idFor = (way: Way) => seedId(at, way === 'again' ? 1 : 2)
   const begun = new Set<Way>()
-  let opened: Page | undefined
   return {
     ...kind,
     prepare: async (owner, way) => {
@@ -82,14 +78,9 @@ function own({ before, open, place = openPage, shows, stored, ...kind }: Own): W
         return null
       }
       begun.add(way)
-      opened = page
       return open(page, idFor(way))
     },
-    stored: async (owner, way) => {
-      // The next kind must not lose what this one still asks.
-      await expect(opened!.locator('[aria-busy="true"]')).toHaveCount(0)
-      return stored(owner, idFor(way))
-    },
+    stored: (owner, way) => stored(owner, idFor(way)),
   }
 }
 
@@ -125,6 +116,9 @@ const take = (method: string, button: string) => async (page: Page) => {
 
 const payments = (text: string | RegExp) => (page: Page) =>
   page.getByRole('region', { name: 'Payments' }).filter({ hasText: text })
+
+const activity = (text: string) => (page: Page) =>
+  page.getByRole('region', { name: 'Activity' }).filter({ hasText: text })
 
 async function openPayments(page: Page, id: string): Promise<void> {
   await page.getByRole('button', { name: 'Payments', exact: true }).first().click()
@@ -227,7 +221,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
       await giveCredit(owner, id)
       await owner.rpc('job_credit_apply', { p_job: id, p_amount: 30 }).throwOnError()
     },
-    open: async (page) => idle(page.getByRole('button', { name: 'Return to store credit' })),
+    open: async (page) => page.getByRole('button', { name: 'Return to store credit' }),
     confirm: 'Return it',
     shows: payments(/Balance\s*\$400\.00/),
     stored: paid,
@@ -236,7 +230,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
   own({
     name: 'an overpayment that becomes credit',
     before: payCash(420),
-    open: async (page) => idle(page.getByRole('button', { name: 'Move $20.00 overpayment to credit' })),
+    open: async (page) => page.getByRole('button', { name: 'Move $20.00 overpayment to credit' }),
     confirm: 'Move to credit',
     shows: payments('−$20.00'),
     stored: paid,
@@ -265,7 +259,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
     place: openPayments,
     open: async (page, id) => {
       await refund(page, id)
-      return idle(save(page, 'Return to card'))
+      return save(page, 'Return to card')
     },
     shows: (page) => page.locator(PAYMENTS).filter({ hasText: /Paid\s*\$0\.00/ }),
     stored: paid,
@@ -279,6 +273,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
       await viewInvoice(page)
       return save(page, 'Mark as Sent')
     },
+    shows: activity('Invoice marked as sent'),
     stored: async (owner, id) =>
       (await owner.from('invoices').select('status').eq('job_id', id).not('sent_at', 'is', null)).data,
     expected: [{ status: 'Sent' }],
@@ -292,7 +287,7 @@ export const CONSOLE_MONEY: WrittenKind[] = [
       return page.getByRole('dialog', { name: 'Send Invoice' }).getByRole('button', { name: 'Send Invoice' })
     },
     // Its row is looked for first, and where it stands the mail goes on.
-    shows: (page) => page.getByRole('region', { name: 'Activity' }).filter({ hasText: 'Invoice sent' }),
+    shows: activity('Invoice sent'),
     stored: async (owner, id) => (await owner.from('invoices').select('final_amount').eq('job_id', id)).data,
     expected: [{ final_amount: 400 }],
     log: [/Invoice sent — INV-[\d-]+ to /],

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { ADDON, SHOP } from '../../backend/seed/ids.ts'
 import { openPane } from '../console.ts'
 import type { Way, WrittenKind } from './kind.ts'
@@ -12,6 +12,7 @@ const setting =
 
 async function openCatalog(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
+  await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
 }
 
 export const CONSOLE_SETTINGS: WrittenKind[] = [
@@ -68,7 +69,9 @@ export const CONSOLE_SETTINGS: WrittenKind[] = [
     open: async (page) => {
       await openPane(page, 'Shops')
       const shop = page.locator('#settab-shops').getByRole('group', { name: 'Airport Bay' })
-      return shop.getByRole('button', { name: 'Deactivate' })
+      await expect(shop).toBeVisible()
+      const button = shop.getByRole('button', { name: 'Deactivate' })
+      return (await button.isVisible()) ? button : null
     },
     stored: async (owner) => (await owner.from('shops').select('is_active').eq('id', SHOP.airport).single()).data,
     expected: { is_active: false },
@@ -88,8 +91,10 @@ export const CONSOLE_SETTINGS: WrittenKind[] = [
     open: async (page, way) => {
       await openCatalog(page)
       const addon = page.locator(`#addon-${ADDON.untaxed}-description`)
+      const save = page.getByRole('button', { name: 'Save catalog' })
+      const isThere = (await addon.inputValue()) === `Hair, ${way}`
       await addon.fill(`Hair, ${way}`)
-      return page.getByRole('button', { name: 'Save catalog' })
+      return isThere && !(await save.isVisible()) ? null : save
     },
     stored: async (owner) =>
       (await owner.from('business_addons').select('description').eq('id', ADDON.untaxed).single()).data?.description,

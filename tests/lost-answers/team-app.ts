@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CUSTOMER, EMPLOYEE, GIFT_CODE, SHOP, seedId } from '../../backend/seed/ids.ts'
 import { today } from '../days.ts'
-import { choose, expect } from '../fixtures.ts'
+import { choose, drawn, expect } from '../fixtures.ts'
 import { jobPage } from '../team.ts'
 import type { Way, WrittenKind } from './kind.ts'
 
@@ -47,7 +47,8 @@ function onJob({ job, rights = RIGHTS, from, columns, of, ...kind }: OnJob): Wri
       await allow(owner, rights)
       const when = { status: 'Confirmed', service_date: today(), service_time: '1:00 PM' }
       const whose = { customer_id: CUSTOMER.owen, assigned_to: EMPLOYEE.tech, assigned_employee_ids: [EMPLOYEE.tech] }
-      const what = { category: 'Full Detail', package: 'Essential Detail', subtotal: 200 }
+      // As a new one of the team its creation would be told with its first lines.
+      const what = { source: 'import', category: 'Full Detail', package: 'Essential Detail', subtotal: 200 }
       await owner
         .from('jobs')
         .insert({ id: id(way), ...when, ...whose, ...what, ...job })
@@ -59,8 +60,9 @@ function onJob({ job, rights = RIGHTS, from, columns, of, ...kind }: OnJob): Wri
       await expect(page.getByText('kept on this phone')).toBeHidden()
       const card = page.locator(`[data-job-id="${id(way)}"]`)
       if (!(await card.isVisible())) return null
-      await card.click()
-      await expect(jobPage(page)).toBeVisible()
+      // The page reads it once more, and then knows what it can offer.
+      await Promise.all([page.waitForResponse(/\/rest\/v1\/jobs\?/), card.click()])
+      await drawn(page)
       return from(page)
     },
     stored: async (owner, way) => {
@@ -302,6 +304,13 @@ export const TEAM_APP: WrittenKind[] = [
   },
 ]
 
+/** A button of the clock, unless that says already what it would bring about. */
+async function ofClock(page: Page, name: string | RegExp) {
+  await expect(page.locator('.td-clock').locator('[aria-busy=true], [aria-disabled=true]')).toHaveCount(0)
+  const button = page.getByRole('button', { name })
+  return (await button.isVisible()) ? button : null
+}
+
 const shift =
   (columns: string): WrittenKind['stored'] =>
   async (owner) => {
@@ -317,13 +326,13 @@ export const TEAM_APP_USUAL: WrittenKind[] = [
     name: 'a shift that begins',
     prepare: async (owner) =>
       owner.from('time_entries').delete().eq('employee_id', EMPLOYEE.tech).is('clock_out', null),
-    open: async (page) => page.getByRole('button', { name: /^Off the clock/ }),
+    open: (page) => ofClock(page, /^Off the clock/),
     stored: shift('clock_out'),
     expected: [{ clock_out: null }],
   },
   {
     name: 'a lunch that begins',
-    open: async (page) => page.getByRole('button', { name: 'Start lunch' }),
+    open: (page) => ofClock(page, 'Start lunch'),
     stored: shift('time_breaks(end_at)'),
     expected: [{ time_breaks: [{ end_at: null }] }],
   },

@@ -119,8 +119,10 @@ begin
     -- One that stands was left by a conversion that broke off, before they were one step.
     on conflict do nothing;
   end if;
-  insert into jobs (id, customer_id, service_address, service_date, service_time, status, source)
-  select p_estimate, coalesce(estimate.customer_id, p_estimate), service_address, service_date, service_time, status, source
+  insert into jobs (id, customer_id, service_address, service_date, service_time, status, source, assigned_to,
+    assigned_employee_ids)
+  select p_estimate, coalesce(estimate.customer_id, p_estimate), service_address, service_date, service_time, status, source,
+    assigned_to, coalesce(assigned_employee_ids, '{}')
   from jsonb_populate_record(null::jobs, p_job);
   return true;
 end $$;

@@ -206,6 +206,12 @@ begin
   same_rule := rule is null;
   rule := app.checked_repeat_rule(rule, wanted.event_date);
   same_rule := same_rule or rule is not distinct from stored.repeat_rule;
+  if stored.series_id is not null and scope <> 'one' and not same_rule and (
+    rule is null or (rule ->> 'until')::date < coalesce((stored.repeat_rule ->> 'until')::date, 'infinity'))
+  then
+    -- Later dates go.
+    perform app.require(app.can('events', 'delete'));
+  end if;
 
   if stored.series_id is not null then
     series := app.series_of(stored.series_id);

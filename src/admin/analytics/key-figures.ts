@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fmt } from '../../shared/business/money.ts'
-import { seesAllJobs } from '../../shared/business/person.ts'
+import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import {
   type AnalyticsJob,
   type AnalyticsProposal,
@@ -50,9 +50,11 @@ export function keyFigures(figures: Figures, period: AnalyticsRange, today: Date
 }
 
 function valuesIn({ jobs, proposals, giftCardOrders }: Figures, period: AnalyticsRange) {
-  const { newCustomers, ...figures } = kpis(jobs, proposals, period)
+  const { newCustomers, collected, acceptance, ...figures } = kpis(jobs, proposals, period)
   return {
     ...figures,
+    collected: canDo('payments', 'view') ? collected : null,
+    acceptance: canDo('proposals', 'view') ? acceptance : null,
     // Their first job may have been somebody else's.
     newCustomers: seesAllJobs() ? newCustomers : null,
     giftCards: giftCardOrders && giftCardSales(giftCardOrders, period),

@@ -1,6 +1,7 @@
 import './analytics.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../shared/business/formats.ts'
+import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { withTrueDates } from '../../shared/business/records/job.ts'
 import { JOBS, oncePerChange, PROPOSALS } from '../../shared/business/store.ts'
@@ -75,6 +76,24 @@ function cards(
 ): ChartCard[] {
   const revenue = TovrenaAnalytics.revenueSeries(jobs, period, weekStart)
   const byStatus = TovrenaAnalytics.jobsByStatus(jobs, period)
+  const collected: ChartCard[] = [
+    {
+      id: 'cust',
+      title: 'Top customers',
+      subtitle: 'Amount paid in this period',
+      valueHead: 'Paid',
+      rows: TovrenaAnalytics.topCustomers(jobs, period),
+      isMoney: true,
+    },
+    {
+      id: 'pay',
+      title: 'Payments by method',
+      subtitle: 'Amount collected',
+      valueHead: 'Collected',
+      rows: TovrenaAnalytics.paymentsByMethod(jobs, period),
+      isMoney: true,
+    },
+  ]
   return [
     {
       id: 'rev',
@@ -105,22 +124,7 @@ function cards(
       rows: TovrenaAnalytics.topServices(jobs, period),
       isMoney: true,
     },
-    {
-      id: 'cust',
-      title: 'Top customers',
-      subtitle: 'Amount paid in this period',
-      valueHead: 'Paid',
-      rows: TovrenaAnalytics.topCustomers(jobs, period),
-      isMoney: true,
-    },
-    {
-      id: 'pay',
-      title: 'Payments by method',
-      subtitle: 'Amount collected',
-      valueHead: 'Collected',
-      rows: TovrenaAnalytics.paymentsByMethod(jobs, period),
-      isMoney: true,
-    },
+    ...(canDo('payments', 'view') ? collected : []),
   ]
 }
 

@@ -1,5 +1,6 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { bookingItems, type Catalog, type JobLineItem } from '../../shared/rules/jobs/job-items.ts'
+import { bookingItems, type Catalog, type JobLineItem, listPrice } from '../../shared/rules/jobs/job-items.ts'
+import type { Day } from '../../shared/rules/time/days.ts'
 
 /** What was booked, at the booked prices. */
 export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineItem[] =>
@@ -15,3 +16,13 @@ export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineI
     },
     catalog,
   )
+
+/**
+ * What the service costs today, where the request pays less than half of that; else null. Its amounts came from a public
+ * page.
+ */
+export function priceFarAbove(request: BookingRequest, catalog: Catalog, day: Day): number | null {
+  const { serviceId, package: name, vehicleType, subtotal } = request
+  const price = listPrice(catalog, { kind: 'service', serviceId, package: name }, vehicleType, day)
+  return price !== null && subtotal < price / 2 ? price : null
+}

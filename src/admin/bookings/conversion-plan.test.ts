@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { mapBookingRow } from '../../shared/business/records/booking.ts'
+import { priceFarAbove } from './booked-lines.ts'
 import { depositOf, type Redemption } from './booking-deposit.ts'
 import { knownVehicle, newJob, newLines, newVehicle } from './conversion-plan.ts'
 
@@ -76,6 +77,18 @@ describe('the job', () => {
       service_address: '4 Elm St',
     })
   })
+})
+
+it.each([
+  ['less than half', 'Sedan', 99, 200],
+  ['half of it', 'Sedan', 100, null],
+  ['less than half of the price for another type', 'SUV', 149, 300],
+  ['a service without a price for the type', 'Boat', 1, null],
+])('tells of a price far below the catalog: %s', (_, vehicle_type, subtotal, expected) => {
+  const row = (type: string, price: number) => ({ id: `${type}-1`, package: 'Premium', vehicle_type: type, price })
+  const catalog = { services: [row('Sedan', 200), row('SUV', 300)] }
+  const booked = request({ service_id: 'Sedan-1', vehicle_type, subtotal })
+  expect(priceFarAbove(booked, catalog, '2026-03-01')).toBe(expected)
 })
 
 it("finds the customer's vehicle by how it reads, else makes one that old readers understand", () => {

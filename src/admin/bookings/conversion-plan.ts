@@ -39,6 +39,7 @@ export function newJob(
   request: BookingRequest,
   customer: BookRow & { id: string },
   deposit: BookingDeposit,
+  assigned: string[] = [],
 ): NewRow<'jobs'> {
   const atShop = request.locationType === 'shop' && request.shopId !== null
   return {
@@ -57,6 +58,8 @@ export function newJob(
     status: 'Confirmed',
     notes: answersNote(request.answers),
     source: JOB_SOURCE.booking,
+    assigned_to: assigned[0] ?? null,
+    assigned_employee_ids: assigned,
     location_type: atShop ? 'shop' : 'field',
     shop_id: atShop ? request.shopId : null,
     service_address: atShop ? null : serviceAddressFor(customer, request.address),

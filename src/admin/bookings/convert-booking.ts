@@ -3,6 +3,7 @@ import { db, giftCardsCall } from '../../shared/business/backend.ts'
 import { formatShortDate } from '../../shared/business/formats.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { insertOnce } from '../../shared/business/new-rows.ts'
+import { firstAssigned } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -71,7 +72,7 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
   const customer = await customerOf(request)
-  await insertOnce(db.from('jobs').insert(newJob(request, customer, deposit)))
+  await insertOnce(db.from('jobs').insert(newJob(request, customer, deposit, firstAssigned())))
   const job = await loadJob(request.id)
   await claim(request, job)
   return job

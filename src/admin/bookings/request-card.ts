@@ -4,15 +4,19 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
-import { canDo } from '../../shared/business/person.ts'
+import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, CUSTOMERS, changed } from '../../shared/business/store.ts'
+import { today } from '../../shared/business/today.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
+import { dayOfDate } from '../../shared/rules/time/days.ts'
+import { sameAddress } from '../../shared/sign-in/account.ts'
+import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
-import { bookedLines } from './booked-lines.ts'
+import { bookedLines, priceFarAbove } from './booked-lines.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -35,7 +39,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
   return html`<button type="button" class="bk-line" data-of=${request.id} aria-expanded=${open} @click=${turn}>
     ${icon(open ? 'chevu' : 'chev', 'sm')}
     <strong class="cut">${request.fullName}</strong>
-    <span class="cut muted small">${service(request)}</span>
+    <span class="cut muted small">${priceToday(request) === null ? nothing : badge('Low price', 'warn')} ${service(request)}</span>
     <span class="cut muted small">${day(request)}</span>
     <span class="cut muted small">${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
@@ -49,11 +53,22 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
+/** Whoever converts the request takes its price over. */
+const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(today()))
+
+const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+
+/** A returning customer keeps their record, and a conversion that broke off has made one. */
+function mayConvert({ jobId, email }: BookingRequest): boolean {
+  const isKnown = jobId || CUSTOMERS.some((customer) => sameAddress(customer.email, email))
+  return mayDo(isKnown ? 'convertRequest' : 'convertRequestOfNewCustomer')
+}
+
 function buttons(request: BookingRequest): TemplateResult {
   const busy = isUnderWay(request)
   return html`<div class="bk-buttons">
     ${
-      canDo('jobs', 'create')
+      mayConvert(request)
         ? html`<button
             type="button"
             class="btn booking-convert-btn"
@@ -82,13 +97,15 @@ function buttons(request: BookingRequest): TemplateResult {
 }
 
 function details(request: BookingRequest): TemplateResult {
+  const price = priceToday(request)
   const addons = request.addons.flatMap(({ name }) => name || [])
   return html`<dl class="bk-details">
     ${fact('Phone', request.phone)} ${fact('Email', request.email)} ${fact('Service', service(request))}
     ${fact('Add-ons', addons.join(', '))} ${fact('Date', day(request))}
     ${request.locationType === 'shop' ? fact('Shop', jobPlace(request).name) : fact('Address', request.address)}
     ${fact('Vehicle', request.vehicle || request.vehicleType)} ${fact('Total', total(request))}
-    ${fact('Deposit', deposit(request))}
+    ${fact('Service booked for', price !== null && fmt(request.subtotal))}
+    ${fact('It costs today', price !== null && fmt(price))} ${fact('Deposit', deposit(request))}
     ${request.answers.map(({ q, a }) => fact(q, a))}
   </dl>`
 }
@@ -96,7 +113,7 @@ function details(request: BookingRequest): TemplateResult {
 const fact = (name: string, value: unknown) => (value ? html`<div><dt>${name}</dt><dd>${value}</dd></div>` : nothing)
 
 function total(request: BookingRequest): TemplateResult {
-  const lines = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const lines = bookedLines(request, catalog())
   return html`${fmt(request.total)}${taxToCome(currentPrefs.tax, lines)}`
 }
 

@@ -3,6 +3,7 @@ import { formatAgendaDate } from '../../shared/business/formats.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { EVENTS } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import { periodRevenue } from '../../shared/rules/calendar/calendar-kpis.ts'
 import { type AgendaDay, agendaDays } from '../../shared/rules/calendar/calendar-layout.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -86,5 +87,5 @@ function dayGroup(day: Day, today: Date, minutesOf: Drawing['minutesOf'], most: 
 }
 
 export function nothingHere(isWhole: boolean, text: string): TemplateResult | typeof nothing {
-  return isWhole ? emptyState({ icon: 'cal', title: text }) : nothing
+  return isWhole ? emptyState({ icon: 'cal', title: unseen('jobs', 'events') || text }) : nothing
 }

@@ -1,4 +1,4 @@
-import { canDo, isOwnerOrManager } from '../../shared/business/person.ts'
+import { canDo, mayDo } from '../../shared/business/person.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { records } from '../../shared/business/store.ts'
 import type { EventRow } from '../../shared/rules/calendar/events.ts'
@@ -21,6 +21,6 @@ export function install(): void {
     if (event) (await eventEditor())?.openEvent(event.row as EventRow)
   }
   screens.openNewEvent = async (prefill) => {
-    if (isOwnerOrManager()) (await eventEditor())?.openNewEvent({ date: dayOfDate(state.selectedDate), ...prefill })
+    if (mayDo('saveEvent')) (await eventEditor())?.openNewEvent({ date: dayOfDate(state.selectedDate), ...prefill })
   }
 }

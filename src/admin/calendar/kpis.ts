@@ -1,6 +1,6 @@
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { onceAllIsThere } from '../../shared/business/part-missing.ts'
-import { seesAllJobs } from '../../shared/business/person.ts'
+import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
@@ -15,7 +15,8 @@ const OWN_NAMES = ['Your Revenue Today', 'Your Week', 'Your Jobs Today', 'Your Q
 const figures = oncePerChange(() => calendarKpis(JOBS, today(), currentPrefs.cal.week_start))
 
 /** Today and this week over all jobs, whatever the calendar shows. */
-export function kpis(): TemplateResult {
+export function kpis(): TemplateResult | typeof nothing {
+  if (!canDo('jobs', 'view')) return nothing
   const { todayRevenue, weekRevenue, jobsToday, quotes } = figures()
   const [revenue, week, count, pending] = seesAllJobs() ? NAMES : OWN_NAMES
   return html`<dl id="cal-kpis" class="cal-kpis">

@@ -1,3 +1,4 @@
+import { unseen } from '../../shared/business/unseen.ts'
 import './map-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { hasTime, jobPlace, jobTime } from '../../shared/business/job-view.ts'
@@ -146,7 +147,7 @@ function view(numbers: ReadonlyMap<JobRecord, number | null>): TemplateResult {
       ${unavailable ? html`<div role="status">${emptyState({ icon: 'map', title: 'Map unavailable' })}</div>` : nothing}
     </div>
     <div class="lists-grid cm-list">
-      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : emptyState({ icon: 'jobs', title: 'No jobs in this period.' })}
+      ${jobs.length ? jobs.map((job) => row(job, numbers.get(job) ?? null)) : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs in this period.' })}
     </div>`
 }
 

@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { button as moneyEye } from '../../shared/business/money.ts'
 import { onceAllIsThere } from '../../shared/business/part-missing.ts'
-import { seesAllJobs } from '../../shared/business/person.ts'
+import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { catalog } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import { formatHours, lineItemBreakdown, periodTotals } from '../../shared/rules/calendar/calendar.ts'
 import { periodLabel } from '../../shared/rules/calendar/calendar-period.ts'
 import { calendarMoney, mayNotSeeRevenue } from './amounts.ts'
@@ -33,8 +34,8 @@ export function periodBar({ jobs, view, period, minutesOf, isWhole }: Drawing): 
   const hidden = mayNotSeeRevenue()
   return html`<div class="cal-period">
     <div class="cal-period-text">
-      <h2 id="cal-period-label">${periodLabel(period)}${seesAllJobs() ? '' : ' · your jobs only'}</h2>
-      <p class="cal-figures">
+      <h2 id="cal-period-label">${periodLabel(period)}${seesAllJobs() ? '' : canDo('jobs', 'view') ? ' · your jobs only' : ' · without jobs'}</h2>
+      <p class="cal-figures" ?hidden=${!canDo('jobs', 'view')}>
         <strong id="cal-period-revenue" class=${isWhole && standsAbove(view, period, total) ? 'cal-known' : nothing}>${isWhole ? calendarMoney(total) : onceAllIsThere('')}</strong>
         <span id="cal-period-hours" class="money">${hidden ? '••••' : isWhole ? formatHours(minutes) : ''}</span>
       </p>
@@ -66,7 +67,7 @@ export function breakdown({ jobs, isWhole }: Drawing): TemplateResult | typeof n
   if (state.calTotals !== 'lineitems' || !isWhole) return nothing
   const { rows, total } = lineItemBreakdown(jobs.filter(hasDay))
   return html`<div id="cal-breakdown" class="card cal-breakdown">
-    ${rows.length ? nothing : html`<p>No jobs in this period.</p>`}
+    ${rows.length ? nothing : html`<p>${unseen('jobs') || 'No jobs in this period.'}</p>`}
     <table>
       <tbody>
         ${rows.map(

@@ -1,4 +1,5 @@
-import type { TemplateResult } from 'lit-html'
+import { html, type TemplateResult } from 'lit-html'
+import { mayNotSeePrices, NO_AMOUNT } from '../../shared/business/money.ts'
 import { formatDuration } from '../../shared/rules/jobs/job.ts'
 import { unlimitedMoneyField } from '../../shared/ui/fields/amount-fields.ts'
 import type { LabelOptions } from '../../shared/ui/fields/labelled.ts'
@@ -42,11 +43,13 @@ interface PriceFieldOptions extends LabelOptions {
 }
 
 export const priceField = ({ price, onInput, ...options }: PriceFieldOptions): TemplateResult =>
-  unlimitedMoneyField({
-    ...options,
-    cents: price === '' ? null : Math.round(price * 100),
-    onInput: (cents) => onInput(cents === null ? '' : cents / 100),
-  })
+  mayNotSeePrices()
+    ? html`<p class="fld"><span class=${options.hiddenLabel ? 'sr-only' : 'fld-label'}>${options.label}</span>${NO_AMOUNT}</p>`
+    : unlimitedMoneyField({
+        ...options,
+        cents: price === '' ? null : Math.round(price * 100),
+        onInput: (cents) => onInput(cents === null ? '' : cents / 100),
+      })
 
 const DURATIONS = [30, 45, 60, 90, 120, 150, 180, 210, 240, 300, 360, 420, 480]
 

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { db } from '../../shared/business/backend.ts'
+import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { OwnRows } from '../../shared/business/own-rows.ts'
 import { isOwnerRole } from '../../shared/business/person.ts'
@@ -56,7 +57,7 @@ function productRow(product: Product): TemplateResult {
   const category = CATALOG_CATEGORIES.find(({ id }) => id === product.category_id)
   return row({
     title: html`${product.name} ${product.is_active ? nothing : badge('Inactive')}`,
-    sub: [category?.name ?? '—', productPrices(product)].filter(Boolean).join(' · '),
+    sub: [category?.name ?? '—', !mayNotSeePrices() && productPrices(product)].filter(Boolean).join(' · '),
     group: product.name,
     actions: isOwnerRole()
       ? html`<button type="button" class="btn btn-text" @click=${() => edit(product)}>Edit</button>

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { type SaleFields, saleError, saleState, saleStatus, setSaleDate } from '../../shared/rules/catalog/catalog.ts'
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { datePicker } from '../../shared/ui/fields/date-time-fields.ts'
@@ -16,7 +17,8 @@ interface Sale extends SaleFields {
 }
 
 /** The lower price of a price or an add-on, and when it holds: by a switch or, once there are dates, by them. */
-export function saleLine(sale: Sale, regular: number | '', id: string, name: string): TemplateResult {
+export function saleLine(sale: Sale, regular: number | '', id: string, name: string): TemplateResult | typeof nothing {
+  if (mayNotSeePrices()) return nothing
   const today = TovrenaTZ.today()
   const { show, scheduled, onSale } = saleState(sale, regular, today)
   const error = saleError(sale, regular)

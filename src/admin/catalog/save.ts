@@ -2,12 +2,13 @@ import { type LogLine, logLine, telling } from '../../shared/business/activity-l
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { changedRows, isUnanswered, messageOf, NoAnswer, readIn } from '../../shared/platform/rows.ts'
 import { opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
-import { redraw } from '../core/views.ts'
+import { activeView, redraw } from '../core/views.ts'
 import { canEdit, editor, followStored, isDirty, loadCatalog, newEdit } from './load.ts'
 import { photosSent } from './photo.ts'
 import { type CatalogTable, type CatalogTables, sendChanges } from './send-changes.ts'
@@ -60,8 +61,11 @@ export async function openCatalog(): Promise<void> {
   // Rows from before categories are brought into today's form, so that nobody finds changes that they did not make.
   if (isRead) await saveCatalog({ quiet: true })
   if (editor.state === 'reading') editor.state = isRead ? 'ready' : 'failed'
+  if (!isRead) askAgain(null, openAgain)
   redraw()
 }
+
+const openAgain = () => activeView() === 'products' && openCatalog()
 
 export function discardEdits(): void {
   newEdit()

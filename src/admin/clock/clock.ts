@@ -19,9 +19,10 @@ export const adminClock = new OwnClock({
 })
 
 export function renderAdminClock(): void {
-  const { since, lunchSince, busy, lunchBusy } = adminClock
+  const { isKnown, since, lunchSince, busy, lunchBusy } = adminClock
   showClock({
     hidden: !currentPrefs.team.track_hours || !myEmployee(),
+    unknown: !isKnown,
     on: since !== null,
     since: since && sinceText(since, formatClock(since)),
     busy,

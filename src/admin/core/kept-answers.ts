@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Kind } from '../../shared/business/followed-kinds.ts'
 import { follow } from '../../shared/business/followed-records.ts'
 import { changed } from '../../shared/business/store.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
 const KEPT_MS = 60_000
@@ -27,7 +28,7 @@ export class KeptAnswers<Answer> {
     private readonly ask: (id: string, parts: readonly string[]) => Promise<Answer>,
     kinds: readonly Kind[] = [],
   ) {
-    if (kinds.length) follow({ kinds, readAgain: () => this.outdateAll() })
+    if (kinds.length) follow({ kinds, readAgain: this.outdateAll })
   }
 
   of(id: string, parts?: readonly string[]): Answer | undefined {
@@ -46,11 +47,11 @@ export class KeptAnswers<Answer> {
   /** Something about the record was changed. */
   outdate(id: string): void {
     const known = this.kept.get(id)
-    if (known) known.at = 0
+    if (known) Object.assign(known, { at: 0, failed: false })
     changed()
   }
 
-  private outdateAll(): void {
+  private readonly outdateAll = (): void => {
     for (const known of this.kept.values()) known.at = 0
     changed()
   }
@@ -58,20 +59,21 @@ export class KeptAnswers<Answer> {
   private current(id: string, parts: readonly string[] = []): Kept<Answer> {
     const known = this.kept.get(id)
     const isCurrent = known?.parts === parts.join() && Date.now() - known.at < KEPT_MS
-    return isCurrent ? known : this.read(id, parts, known?.answer)
+    return isCurrent ? known : this.read(id, parts, known)
   }
 
-  private read(id: string, parts: readonly string[], answer?: Answer): Kept<Answer> {
-    const asked: Kept<Answer> = { parts: parts.join(), at: Date.now(), answer }
+  private read(id: string, parts: readonly string[], known?: Kept<Answer>): Kept<Answer> {
+    const asked: Kept<Answer> = { ...known, parts: parts.join(), at: Date.now() }
     this.kept.set(id, asked)
     void this.ask(id, parts)
       .then(
         (answer) => {
-          asked.answer = answer
+          Object.assign(asked, { answer, failed: false })
         },
         (error) => {
           console.warn('[card] not read:', error)
           asked.failed = true
+          askAgain(error, this.outdateAll)
         },
       )
       .then(changed)

@@ -8,6 +8,7 @@ import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
 import { pause } from '../../shared/platform/pause.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/time/days.ts'
@@ -96,6 +97,7 @@ const loadFirstDays = oneAtATime(async () => {
   const missed = await takePeopleAndEvents(asked.lists)
   const noJobs = await answers.take('jobs', asked.jobs, answers.takeJobs)
   setState({ now: noJobs ? 'failed' : 'ready' })
+  if (noJobs) askAgain(null, loadAllData)
   await pause()
   missed.push(...(await takeOthers(asked.lists)))
   hasLists = !missed.some(Boolean)

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isPartMissing } from '../../shared/business/part-missing.ts'
-import { seesAllJobs } from '../../shared/business/person.ts'
+import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import {
   customerStage,
   type ListedCustomer,
@@ -12,10 +12,13 @@ import { noticeBar } from '../../shared/ui/layers/notice.ts'
 
 /** What can't be told to somebody who sees only their own jobs, and how the pages say so. */
 
+const OWN = "You can't see every job, so only your own are counted here."
+const NONE = "You can't see jobs, so none are counted here."
+
 export function ownJobsNotice(): TemplateResult | typeof nothing {
   if (seesAllJobs()) return nothing
   return html`<div class="missing-notice">
-    ${noticeBar({ tone: 'warn', text: "You can't see every job, so only your own are counted here." })}
+    ${noticeBar({ tone: 'warn', text: canDo('jobs', 'view') ? OWN : NONE })}
   </div>`
 }
 

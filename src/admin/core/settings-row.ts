@@ -2,6 +2,7 @@ import { type LogLine, telling } from '../../shared/business/activity-log.ts'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { storePrefs } from '../../shared/business/preferences.ts'
 import { changed, SHOP_PREFS } from '../../shared/business/store.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
@@ -21,6 +22,7 @@ export async function readSettingsRow(): Promise<void> {
   } catch (error) {
     settingsRow.failure = messageOf(error)
     changed()
+    askAgain(error, readSettingsRow)
   }
 }
 

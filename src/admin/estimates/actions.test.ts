@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { actionsFor } from './actions.ts'
 
-const ALL = { mayChange: true, mayCreateJobs: true }
+const ALL = { mayChange: true, mayConvert: true, maySend: true }
 const none = { accepted_at: null, converted_to_job_id: null }
 
 test.each([
@@ -11,8 +11,8 @@ test.each([
   ['one that became a job', { ...none, status: 'Accepted', converted_to_job_id: 'j' }, ALL, 'edit'],
   ['a conversion that broke off', { ...none, status: 'Accepted' }, ALL, 'edit convert'],
   ['one approved online', { status: 'Accepted', accepted_at: '2027-03-01', converted_to_job_id: 'j' }, ALL, ''],
-  ['a draft, without jobs', { ...none, status: 'Draft' }, { ...ALL, mayCreateJobs: false }, 'edit send'],
-  ['a draft, only to read', { ...none, status: 'Draft' }, { ...ALL, mayChange: false }, ''],
+  ['a draft, without jobs', { ...none, status: 'Draft' }, { ...ALL, mayConvert: false }, 'edit send'],
+  ['a draft, only to read', { ...none, status: 'Draft' }, { mayChange: false, mayConvert: false, maySend: false }, ''],
 ])('%s', (_, estimate, person, expected) => {
   const allowed = Object.entries(actionsFor(estimate, person)).filter(([, may]) => may)
   expect(allowed.map(([action]) => action).join(' ')).toBe(expected)

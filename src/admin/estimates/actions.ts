@@ -5,13 +5,13 @@ type Stored = Pick<Row<'proposals'>, 'status' | 'accepted_at' | 'converted_to_jo
 /** How a person can change an estimate now. What its customer approved online is an agreement, which nobody changes. */
 export function actionsFor(
   { status, accepted_at, converted_to_job_id }: Stored,
-  { mayChange, mayCreateJobs }: { mayChange: boolean; mayCreateJobs: boolean },
+  { mayChange, mayConvert, maySend }: { mayChange: boolean; mayConvert: boolean; maySend: boolean },
 ): Record<'edit' | 'convert' | 'send', boolean> {
-  const isOpen = mayChange && !accepted_at
+  const isOpen = !accepted_at
   return {
-    edit: isOpen,
+    edit: isOpen && mayChange,
     // An accepted one without a job is a conversion that broke off, from before it was one step.
-    convert: isOpen && mayCreateJobs && !converted_to_job_id,
-    send: isOpen && status !== 'Accepted' && status !== 'Declined',
+    convert: isOpen && mayConvert && !converted_to_job_id,
+    send: isOpen && maySend && status !== 'Accepted' && status !== 'Declined',
   }
 }

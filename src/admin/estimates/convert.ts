@@ -2,6 +2,7 @@ import { logLine, telling } from '../../shared/business/activity-log.ts'
 import { db } from '../../shared/business/backend.ts'
 import { DECLINED, readEstimate, writeEstimate } from '../../shared/business/estimates.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
+import { firstAssigned } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -50,6 +51,8 @@ const newJob = ({ row }: ProposalRecord): NewRow<'jobs'> => ({
   service_time: timeSlots(currentPrefs.cal.hours)[0],
   status: 'Quote',
   source: JOB_SOURCE.team,
+  assigned_to: firstAssigned()[0] ?? null,
+  assigned_employee_ids: firstAssigned(),
 })
 
 /** For an estimate that was written for nobody in the list. */

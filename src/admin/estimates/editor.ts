@@ -4,7 +4,7 @@ import { logLine } from '../../shared/business/activity-log.ts'
 import { addEstimate, changeEstimate, readEstimate } from '../../shared/business/estimates.ts'
 import { mayNotSeePrices } from '../../shared/business/money.ts'
 import { once } from '../../shared/business/once.ts'
-import { canDo } from '../../shared/business/person.ts'
+import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
@@ -47,7 +47,8 @@ export function openEditor(estimate?: ProposalRecord): void {
   })
   const { form } = edit
   const entry = typedInto(form, 'est')
-  const mayBeSent = () => !estimate || !['accepted', 'declined'].includes(state(estimate.row, new Date()))
+  const mayBeSent = () =>
+    mayDo('sendEstimate') && (!estimate || !['accepted', 'declined'].includes(state(estimate.row, new Date())))
   let next: 'show' | 'send' = 'show'
 
   const sheet = TovrenaEditSheet.open({
@@ -190,7 +191,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       onPick: pick,
       filters: [
         ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle) })),
-        ...(openVehicle ? [{ value: NEW, label: '+ New vehicle' }] : []),
+        ...(openVehicle && mayDo('saveVehicle') ? [{ value: NEW, label: '+ New vehicle' }] : []),
       ],
     })
   }

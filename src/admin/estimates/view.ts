@@ -2,7 +2,7 @@ import './estimates.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { findEstimate, readEstimate } from '../../shared/business/estimates.ts'
 import { refreshJob } from '../../shared/business/jobs.ts'
-import { canDo } from '../../shared/business/person.ts'
+import { canDo, mayDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, onChange } from '../../shared/business/store.ts'
@@ -56,7 +56,11 @@ function show(estimate: ProposalRecord): void {
 }
 
 function buttons(estimate: ProposalRecord): TemplateResult {
-  const person = { mayChange: canDo('proposals', 'update'), mayCreateJobs: canDo('jobs', 'create') }
+  const person = {
+    mayChange: canDo('proposals', 'update'),
+    mayConvert: mayDo(estimate.row.customer_id ? 'convertEstimate' : 'convertEstimateOfNewCustomer'),
+    maySend: mayDo('sendEstimate'),
+  }
   const may = actionsFor(estimate.row, person)
   const job = findJob(estimate.convertedToJobId)
   const button = (label: string, press: () => unknown, className = '') =>

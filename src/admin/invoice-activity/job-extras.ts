@@ -5,7 +5,9 @@ import { formatEventTime } from '../../shared/business/formats.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed } from '../../shared/business/store.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { rowsOf } from '../../shared/platform/rows.ts'
 import { isSignature } from '../../shared/rules/invoices/signature.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { isShown } from './shown-job.ts'
@@ -58,40 +60,43 @@ export async function refreshExtras(job: JobRecord): Promise<void> {
   const extras: Extras = {
     of: [...sent, signed].join(),
     comments: before?.comments ?? null,
-    failed: false,
+    failed: before?.failed ?? false,
     signature: before?.signature ?? null,
   }
   read.set(job, extras)
-  const [comments, signature] = await Promise.all([readComments(sent), readSignature(signed)])
-  if (read.get(job) !== extras || !isShown(job)) return
-  Object.assign(extras, { comments: comments ?? extras.comments, failed: !comments, signature })
-  changed()
-  const fresh = (comments ?? []).filter(isFresh).map(({ id }) => id)
-  if (fresh.length) await markRead(fresh)
+  const isCurrent = () => read.get(job) === extras && isShown(job)
+  try {
+    const [comments, signature] = await Promise.all([readComments(sent), readSignature(signed)])
+    if (!isCurrent()) return
+    Object.assign(extras, { comments, failed: false, signature })
+    changed()
+    const fresh = comments.filter(isFresh).map(({ id }) => id)
+    if (fresh.length) await markRead(fresh)
+  } catch (error) {
+    console.warn('[comments] not read:', error)
+    extras.failed = true
+    changed()
+    askAgain(error, () => isCurrent() && refreshExtras(job))
+  }
 }
 
-/** Null when they could not be read. */
-async function readComments(invoices: string[]): Promise<Comment[] | null> {
+async function readComments(invoices: string[]): Promise<Comment[]> {
   if (!invoices.length) return []
-  const { data, error } = await db
-    .from('invoice_comments')
-    .select('id,invoice_id,author,author_name,body,created_at,read_at')
-    .in('invoice_id', invoices)
-    .order('created_at')
-    .order('id')
-  if (error) console.warn('[Supabase] invoice_comments:', error.message)
-  return data
+  return rowsOf(
+    await db
+      .from('invoice_comments')
+      .select('id,invoice_id,author,author_name,body,created_at,read_at')
+      .in('invoice_id', invoices)
+      .order('created_at')
+      .order('id'),
+  )
 }
 
 async function readSignature(invoice: string | undefined): Promise<Signature | null> {
   if (!invoice) return null
-  const { data, error } = await db
-    .from('invoices')
-    .select('signature_png,signed_at,sent_at,signature_source')
-    .eq('id', invoice)
-    .limit(1)
-  if (error) console.warn('[Supabase] signature:', error.message)
-  return data?.[0] ?? null
+  const columns = 'signature_png,signed_at,sent_at,signature_source'
+  const [signature] = rowsOf(await db.from('invoices').select(columns).eq('id', invoice))
+  return signature ?? null
 }
 
 async function markRead(ids: string[]): Promise<void> {
@@ -119,7 +124,7 @@ function commentsCard(comments: Comment[] | null, failed: boolean): TemplateResu
     : nothing
   return card(
     { id: 'modal-comments', title: 'Comments', level: 3, actions: count },
-    html`${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded. Open the job again to retry.</p>` : nothing}
+    html`${failed ? html`<p class="jp-quiet" role="alert">The comments could not be loaded.</p>` : nothing}
     ${
       comments?.length === 0
         ? html`<p class="jp-quiet">No comments yet. The customer can write to you from their payment page.</p>`

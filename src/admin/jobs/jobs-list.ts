@@ -1,3 +1,4 @@
+import { unseen } from '../../shared/business/unseen.ts'
 import './jobs-list.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
@@ -99,7 +100,7 @@ function cards(found: readonly JobRecord[]): TemplateResult {
     if (JOBS.length) return empty({ title: 'No jobs match this filter', isNarrowed: true })
     const create = canDo('jobs', 'create') && screens.openNewJob
     return empty({
-      title: 'No jobs yet',
+      title: unseen('jobs') || 'No jobs yet',
       button: create ? { label: 'New job', icon: 'plus', onPress: () => create() } : undefined,
     })
   }

@@ -1,10 +1,12 @@
 import { db } from '../../shared/business/backend.ts'
 import { customerName } from '../../shared/business/customers.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { messageOf, readAll, rowsOf } from '../../shared/platform/rows.ts'
 import { toE164 } from '../../shared/rules/values/phone.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
+import { readAgain } from '../core/views.ts'
 
 /** Who can get a campaign, and the campaigns sent last. Who does get it, the server decides: backend/functions/send-campaign.ts. */
 
@@ -31,6 +33,7 @@ export const lists = {
 }
 
 const ask = latest()
+let hasFailed = false
 
 export async function loadLists(): Promise<void> {
   const isCurrent = ask()
@@ -41,7 +44,11 @@ export async function loadLists(): Promise<void> {
   if (recipients.status === 'fulfilled') lists.recipients = recipients.value
   if (campaigns.status === 'fulfilled') lists.campaigns = campaigns.value
   const failed = [recipients, campaigns].find((read) => read.status === 'rejected')
-  if (failed) showToast(`Could not load campaigns: ${messageOf(failed.reason)}`, 'error')
+  if (failed) {
+    if (!hasFailed) showToast(`Could not load campaigns: ${messageOf(failed.reason)}`, 'error')
+    askAgain(failed.reason, readAgain)
+  }
+  hasFailed = failed !== undefined
 }
 
 /** Consent is read anew each time: customers give it and take it back without this page. */

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isPartMissing } from '../../shared/business/part-missing.ts'
 import { JOBS } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import { filterCustomers, type Stage } from '../../shared/rules/lists/lists.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { searchField } from '../../shared/ui/fields/search-field.ts'
@@ -20,6 +21,7 @@ const choice = { stage: 'all' as Stage | 'all', query: '' }
  */
 export function recipientList(recipients: readonly Recipient[]): TemplateResult {
   if (!recipients.length) {
+    if (unseen('customers')) return html`<p class="fld-help">${unseen('customers')}</p>`
     return html`<p class="fld-help">
       No customers have agreed to offers by text yet. They can say yes when they book online, or you can turn on “SMS
       marketing” on a customer who asked for it.

@@ -23,7 +23,7 @@ export interface AccountPane {
 export function accountCard(status: TextingStatus | null, note: string, pane: AccountPane): TemplateResult {
   return status?.connected
     ? card({ title: 'Twilio', actions: badge('Connected', 'ok') }, connected(status, note, pane))
-    : card({ title: 'Twilio', actions: badge('Not connected') }, connectForm(status !== null, note, pane))
+    : card({ title: 'Twilio', actions: status && badge('Not connected') }, connectForm(status !== null, note, pane))
 }
 
 function connected({ phone, enabled }: TextingStatus, note: string, pane: AccountPane): TemplateResult {

@@ -1,5 +1,6 @@
 import './texting.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { failureText } from '../../shared/platform/rows.ts'
@@ -17,6 +18,7 @@ import { choiceCards } from './texting-choices-cards.ts'
 export const textingPane: PaneView = {
   draw,
   opened: () => void check(),
+  left: () => void ask(),
   isUnsaved: () => Boolean(state.edit?.isDirty),
 }
 
@@ -47,15 +49,21 @@ let shownIn: HTMLElement | undefined
 let isBusy = false
 const ask = latest()
 
-async function check(): Promise<void> {
+function check(): Promise<void> {
+  change({ ...unknown, edit: state.edit })
+  return readStatus()
+}
+
+/** Somebody may be typing what connects the account while it is asked for again. */
+async function readStatus(): Promise<void> {
   const isCurrent = ask()
   const { edit } = state
-  change({ ...unknown, edit })
   const status = await manageAccount('status', {}).catch(() => null)
   const stored = status ? choicesOf(status.toggles, status.legal) : await readChoices().catch(() => null)
   if (!isCurrent()) return
   if (stored) edit?.take(stored)
   change({ isChecking: false, status, edit: edit ?? (stored && editChoices(stored)) })
+  if (!status) askAgain(null, () => isCurrent() && readStatus())
 }
 
 function change(to: Partial<State>): void {
@@ -68,6 +76,7 @@ function change(to: Partial<State>): void {
  * stay.
  */
 function take(status: TextingStatus, note = ''): void {
+  ask()
   const stored = choicesOf(status.toggles, status.legal)
   const edit = state.edit ?? editChoices(stored)
   edit.take(stored)

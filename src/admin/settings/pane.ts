@@ -1,6 +1,7 @@
 import './pane.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { type LogLine, logLine } from '../../shared/business/activity-log.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { failureText, messageOf } from '../../shared/platform/rows.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
@@ -45,6 +46,7 @@ export class PaneForm<D extends object> implements PaneView {
       await work()
     } catch (error) {
       this.loadFailure = messageOf(error)
+      askAgain(error, () => this.loadFailure && this.host?.isConnected && this.load(work))
     }
     this.isLoading = false
     this.redraw()

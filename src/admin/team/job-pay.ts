@@ -5,6 +5,7 @@ import { fmtPay } from '../../shared/business/money.ts'
 import { isOwnerOrManager } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findEmployee } from '../../shared/business/store.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { InTurn } from '../../shared/platform/in-turn.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
@@ -34,8 +35,6 @@ import {
 import { type Save, sessionFields } from './job-pay-times.ts'
 
 /** What each person earns on one job. Every change is stored at once. */
-
-const TRY_AGAIN_MS = 5000
 
 let shown: JobPayCard | null = null
 
@@ -108,9 +107,10 @@ class JobPayCard {
       this.failed = ''
     } catch (error) {
       if (!isCurrent()) return
+      askAgain(error, () => shown === this && isCurrent() && this.read())
       // What was read before stays, with what somebody may be typing there, until it can be read again: a change whose
       // answer got lost may be stored.
-      if (this.rows) return void setTimeout(() => shown === this && isCurrent() && this.read(), TRY_AGAIN_MS)
+      if (this.rows) return
       this.failed = messageOf(error)
     }
     changed()

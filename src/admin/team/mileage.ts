@@ -1,6 +1,7 @@
 import './mileage.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { messageOf } from '../../shared/platform/rows.ts'
 import { saveFile } from '../../shared/platform/save-file.ts'
@@ -19,7 +20,7 @@ import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { pageHead } from '../../shared/ui/page/page-head.ts'
-import { redraw, type View } from '../core/views.ts'
+import { readAgain, redraw, type View } from '../core/views.ts'
 import { type MileageLog, readMileage } from './mileage-log.ts'
 
 /** The company's business miles for taxes. */
@@ -50,8 +51,10 @@ async function read(): Promise<void> {
     log = found
     state = 'ready'
   } catch (error) {
-    // What is shown stays until it can be read again.
-    if (!isCurrent() || state === 'ready') return
+    if (!isCurrent()) return
+    askAgain(error, readAgain)
+    // What is shown stays until then.
+    if (state === 'ready') return
     state = { failed: messageOf(error) }
   }
   redraw()

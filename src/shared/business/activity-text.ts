@@ -1,4 +1,4 @@
-import { maskAmounts } from '../rules/jobs/activity.ts'
+import { maskAmounts, setAmountsApart } from '../rules/jobs/activity.ts'
 import { dateOfDay } from '../rules/time/days.ts'
 import { formatListDate } from './formats.ts'
 import { isHidden, mayNotSeePrices } from './money.ts'
@@ -11,5 +11,5 @@ export function activityText(message: string): string {
     const date = dateOfDay(day)
     return date ? formatListDate(date) : day
   })
-  return mayNotSeePrices() || isHidden() ? maskAmounts(text) : text
+  return mayNotSeePrices() || isHidden() ? maskAmounts(text) : setAmountsApart(text)
 }

@@ -1,3 +1,4 @@
+import { unseen } from './unseen.ts'
 import './customer-search.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
@@ -62,7 +63,9 @@ export function customerRows(
   if (!found.length) {
     // The customer may be among those who are on their way.
     if (isPartMissing()) return nothing
-    return rows(html`<p class="cs-no-match" ${ref(announceNothingFound)}>No customers match. ${hint}</p>`)
+    return rows(
+      html`<p class="cs-no-match" ${ref(announceNothingFound)}>No customers match. ${unseen('customers') || hint}</p>`,
+    )
   }
   return rows(
     found.map((customer) =>

@@ -6,10 +6,11 @@ import { db } from './backend.ts'
 import { tick } from './collections.ts'
 import { refillFromCustomers } from './jobs.ts'
 import { insertOnce } from './new-rows.ts'
+import { canDo } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
 import { ShownAhead } from './shown-ahead.ts'
-import { CUSTOMERS, changed, findCustomer, oncePerChange, records } from './store.ts'
+import { CUSTOMERS, changed, findCustomer, JOBS, oncePerChange, records } from './store.ts'
 import { isStored } from './stored.ts'
 import { Writes } from './writes.ts'
 
@@ -21,6 +22,9 @@ import { Writes } from './writes.ts'
 type Named = Partial<Pick<CustomerRecord, 'full_name' | 'business_name'>>
 
 export const customerName = (customer?: Named) => customer?.full_name || customer?.business_name || 'Customer'
+
+export const mayEditCustomer = (id: string) =>
+  canDo('customers', 'update') || (canDo('jobs', 'update') && JOBS.some(({ customerId }) => customerId === id))
 
 const MOST_FOUND = 6
 const byName = new Intl.Collator()

@@ -1,3 +1,4 @@
+import { askAgain } from '../platform/ask-again.ts'
 import type { Row } from '../platform/database.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
@@ -24,7 +25,6 @@ export interface Follows {
 }
 
 const PAUSE_MS = 300
-const TRY_AGAIN_MS = 10_000
 /** With a weak signal an answer may take minutes. What changes meanwhile doesn't wait for it. */
 const LIMIT_MS = 20_000
 /** A change counts from the moment in which its transaction began, and nobody sees it until that has ended. */
@@ -67,7 +67,7 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
     } catch (error) {
       console.warn(`[follow] ${kind} not read anew:`, messageOf(error))
       for (const id of ids) waiting.get(kind)!.add(id)
-      setTimeout(readWaiting, TRY_AGAIN_MS)
+      askAgain(error, readWaiting)
     }
   }
   const readWaiting = oneAtATime(async () => {
@@ -98,7 +98,7 @@ export function followRecords(read: Readonly<Partial<Record<Kind, Read>>>): void
     const { data, error } = await db.rpc('changed_since', { ...since, p_seconds }).abortSignal(limit)
     if (error) {
       console.warn('[follow] not known what changed meanwhile:', error.message)
-      setTimeout(catchUp, TRY_AGAIN_MS)
+      askAgain(error, catchUp)
       return
     }
     const { at, records } = data as { at: string; records: Change[] }

@@ -3,6 +3,7 @@ import { closeLayers } from '../ui/layers/layers.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import { JobIsGone } from './jobs.ts'
 import { screens } from './screens.ts'
+import { unseen } from './unseen.ts'
 
 /**
  * What a tapped notice or an address leads to opens in front. What was open is closed before, as its own way out does it:
@@ -25,7 +26,10 @@ export async function openItem(item: NoticeItem, { find, gone }: Items, section?
   })
   if (!isThere) {
     const isGone = isThere === false
-    showToast(isGone ? gone[entity] : 'Could not open it. Check your connection and try again.', 'error')
+    showToast(
+      isGone ? unseen(`${entity}s`) || gone[entity] : 'Could not open it. Check your connection and try again.',
+      'error',
+    )
     return false
   }
   if (!(await closeLayers())) return false

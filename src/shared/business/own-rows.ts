@@ -1,3 +1,4 @@
+import { askAgain } from '../platform/ask-again.ts'
 import { latest } from '../platform/latest.ts'
 
 /**
@@ -71,14 +72,20 @@ export class OwnRows<T extends { id: string }> {
     return true
   }
 
-  private async readPage(which: 'first' | 'more'): Promise<void> {
+  /** What people read about the failure stays until there is something better. */
+  private readonly retry = (): void => {
+    if (this.failed && !this.rows.length) void this.readPage('first', null)
+  }
+
+  private async readPage(which: 'first' | 'more', loading: typeof this.loading = which): Promise<void> {
     const { read, pageRows, redraw } = this.options
     const isCurrent = this.ask()
-    this.loading = which
-    this.failed = false
+    this.loading = loading
+    this.failed = !loading
     redraw()
     const found = await read(which === 'more' ? this.rows : [], pageRows).catch((error) => {
       console.warn('[rows] not read:', error)
+      if (which === 'first') askAgain(error, this.retry)
       return null
     })
     if (!isCurrent()) return

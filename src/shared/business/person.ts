@@ -30,14 +30,25 @@ export function canDo(group: string, action: string): boolean {
   return person !== null && TovrenaPerms.can(currentPrefs.roles, person.role, group, action)
 }
 
+/** For what writes to several tables, or needs a role besides. */
+export const mayDo = (action: TovrenaPerms.Action) =>
+  person !== null && TovrenaPerms.mayDo(currentPrefs.roles, person.role, action)
+
 export const isOwnerRole = () => person?.role === 'Owner'
 export const isOwnerOrManager = () => isOwnerRole() || person?.role === 'Manager'
 
-/** Whoever may change jobs may keep their customers' records up to date as well. */
+/** Whoever may change jobs may keep their customers' records up to date as well; which ones, says `mayEditCustomer`. */
 export const mayEditCustomers = () => canDo('customers', 'update') || canDo('jobs', 'update')
 
 /** For the others, whatever adds up jobs counts only their own. */
 export const seesAllJobs = () => canDo('jobs', 'view') && !canDo('misc', 'assigned_only')
 
+/** The customer list itself, or the names of conversations. */
+export const seesAllCustomers = () =>
+  canDo('customers', 'view') || (canDo('messages', 'view') && !canDo('misc', 'assigned_only'))
+
 /** Jobs, events and lists are cut to the person's own ones. */
 export const seesOnlyAssigned = () => !isOwnerRole() && canDo('misc', 'assigned_only')
+
+/** Who is on a new job at first: it would vanish from whoever sees only their own. */
+export const firstAssigned = () => (seesOnlyAssigned() && person ? [person.id] : [])

@@ -1,5 +1,6 @@
 import { type Tick, tick } from '../business/collections.ts'
 import { today } from '../business/today.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { failureText, isUnanswered, messageOf, rowsOf } from '../platform/rows.ts'
 import { datePlusDays } from '../rules/time/days.ts'
@@ -27,8 +28,6 @@ export interface Shift {
 const KNOWN_DAYS = 8
 /** With a weak signal an answer may take minutes. Nobody's button waits that long for a reading. */
 const LIMIT_MS = 20_000
-/** What became of a press is asked for until somebody knows. */
-const ASK_AGAIN_MS = 5_000
 
 interface Press {
   running: 'busy' | 'lunchBusy'
@@ -45,6 +44,8 @@ interface Press {
 export class OwnClock {
   /** Of the last days, oldest first. */
   shifts: readonly Shift[] = []
+  /** Until the first answer nobody knows whether the person is on the clock, and a press could mean anything. */
+  isKnown = false
   since: Date | null = null
   lunchSince: Date | null = null
   busy = false
@@ -64,7 +65,7 @@ export class OwnClock {
    * Never fails: without an answer the last known state stays. Others' changes have it read at any moment, also between a
    * press and its outcome: no reading waits for another one, whose answer may never come.
    */
-  async load(): Promise<void> {
+  readonly load = async (): Promise<void> => {
     try {
       if (await this.read(tick())) {
         this.followUp?.()
@@ -72,7 +73,7 @@ export class OwnClock {
       }
     } catch (error) {
       console.warn('[Clock] could not load:', messageOf(error))
-      if (this.followUp) setTimeout(() => void this.load(), ASK_AGAIN_MS)
+      askAgain(error, this.load)
     }
     this.options.draw()
   }
@@ -93,6 +94,7 @@ export class OwnClock {
     this.shifts = shifts
     this.since = shift?.clockIn ?? null
     this.shiftId = shift?.id ?? null
+    this.isKnown = true
     if (!shift) {
       this.lunchSince = null
       return true
@@ -116,7 +118,7 @@ export class OwnClock {
   }
 
   async toggle(): Promise<void> {
-    if (this.busy) return
+    if (this.busy || !this.isKnown) return
     await this.press({
       running: 'busy',
       runs: () => this.shiftId,

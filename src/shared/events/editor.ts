@@ -4,7 +4,7 @@ import './events.css'
 import { html, nothing } from 'lit-html'
 import { readEventsAgain } from '../business/answers.ts'
 import { assignable } from '../business/job-view.ts'
-import { canDo, isOwnerOrManager } from '../business/person.ts'
+import { mayDo } from '../business/person.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { Screens } from '../business/screens.ts'
 import { activeEmployees, onChange, records } from '../business/store.ts'
@@ -13,6 +13,7 @@ import { isUndone } from '../platform/refusals.ts'
 import {
   type EventForm,
   type EventRow,
+  endsEarlier,
   eventColumns,
   formOf,
   movedEnd,
@@ -33,9 +34,6 @@ import { changeEvent, createEvent, deleteEvent, type EventEdit } from './event-w
 import * as edits from './form-edits.ts'
 import { askScope } from './scope-question.ts'
 
-/** Changing an event takes the right to create: roles have no switch of their own for it. */
-const canManageEvents = (action: 'create' | 'delete') => isOwnerOrManager() && canDo('events', action)
-
 export function openEvent(row: EventRow): void {
   open((stored = row) => formOf(stored, timeOptions()), row)
 }
@@ -47,8 +45,8 @@ export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screen
 }
 
 function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | null): void {
-  const canEdit = canManageEvents('create')
-  const canDelete = opened !== null && canManageEvents('delete')
+  const canEdit = mayDo('saveEvent')
+  const mayDelete = mayDo('deleteEvents')
   const id = opened?.id ?? newId()
   const stored = () => (opened ? (records.events.get(id)?.row as EventRow | undefined) : undefined)
   const edit = new RecordForm({
@@ -73,17 +71,20 @@ function open(formOfRow: (stored?: EventRow) => EventForm, opened: EventRow | nu
     className: 'ev-sheet',
     saveLabel: 'Save event',
     body: () => html`
-      ${eventFields({ form, disabled: !canEdit, refresh })}
-      ${canDelete ? deleteButton(remove) : nothing}
+      ${eventFields({ form, disabled: !canEdit, kept: mayDelete ? undefined : stored(), refresh })}
+      ${opened && mayDelete ? deleteButton(remove) : nothing}
     `,
-    validate: () => errorsOf(form),
+    validate: () => ({
+      ...errorsOf(form),
+      ...(!mayDelete && endsEarlier(form, stored()) && { 'ev-until': 'You may not delete the events after this day.' }),
+    }),
     isDirty: () => canEdit && edit.isDirty,
     beforeSave: async () => {
       edits.addTypedTags(form)
       refresh()
       const answer = needsScope(stored()) ? await askSaveScope(edit, reached) : 'one'
       scope = answer ?? scope
-      return answer !== null
+      return answer !== null && (!endsEarlier(form, stored()) || confirmEnd(form, scope))
     },
     onSave: save,
     onClose: () => {
@@ -153,6 +154,22 @@ const confirmDelete = (row: EventRow, scope: Scope) =>
     cancelLabel: 'Keep event',
     danger: true,
   })
+
+function confirmEnd({ repeat }: EventForm, scope: Scope): Promise<boolean> {
+  const repeats = repeat.freq !== 'none'
+  const gone = repeats
+    ? 'The events after that day'
+    : scope === 'all'
+      ? 'All other events in this series'
+      : 'The events after this one'
+  return TovrenaEditSheet.confirm({
+    title: repeats ? 'End the repeat earlier?' : 'Stop repeating this event?',
+    message: `${gone} will be deleted. This can’t be undone.`,
+    confirmLabel: 'Delete events',
+    cancelLabel: 'Keep events',
+    danger: true,
+  })
+}
 
 const FIELD_IDS = {
   title: 'ev-title',

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../business/preferences.ts'
 import { activeShops, SHOPS } from '../business/store.ts'
-import { type EventForm, TYPES, typeSlug } from '../rules/calendar/events.ts'
+import { type EventForm, type EventRow, TYPES, typeSlug } from '../rules/calendar/events.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { WEEKDAYS } from '../rules/time/days.ts'
 import { datePicker, timePicker } from '../ui/fields/date-time-fields.ts'
@@ -15,6 +15,8 @@ import { tagFields } from './tag-fields.ts'
 export interface FormView {
   form: EventForm
   disabled: boolean
+  /** The event, when the person may not delete any: its series must not lose dates. */
+  kept?: EventRow | undefined
   /** Draws the form again and moves to the element with the id, if one is given. */
   refresh(focusId?: string): void
 }
@@ -116,12 +118,13 @@ function whenFields(view: FormView): TemplateResult {
 function repeatFields(view: FormView): TemplateResult {
   const { disabled } = view
   const { freq, ends, until } = view.form.repeat
+  const kept = view.kept?.repeat_rule
   const frequency = segmented({
     id: 'ev-repeat',
     label: 'Repeat',
     value: freq,
     segments: [
-      { value: 'none', label: 'Never', disabled },
+      { value: 'none', label: 'Never', disabled: disabled || Boolean(kept) },
       { value: 'daily', label: 'Daily', disabled },
       { value: 'weekly', label: 'Weekly', disabled },
       { value: 'monthly', label: 'Monthly', disabled },
@@ -134,7 +137,7 @@ function repeatFields(view: FormView): TemplateResult {
     value: ends,
     segments: [
       { value: 'never', label: 'Never', disabled },
-      { value: 'on', label: 'On date', disabled },
+      { value: 'on', label: 'On date', disabled: disabled || Boolean(kept && !kept.until) },
     ],
     onPick: storingRepeat(view, 'ends'),
   })

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { assignable } from '../business/job-view.ts'
 import { loadJob } from '../business/jobs.ts'
 import { mayNotSeePrices } from '../business/money.ts'
+import { firstAssigned } from '../business/person.ts'
 import { screens } from '../business/screens.ts'
 import { activeEmployees, findJob } from '../business/store.ts'
 import { today } from '../business/today.ts'
@@ -20,7 +21,7 @@ import { type BuilderState, entered, follow, newState, type Prefill, placeOf, pr
 
 /** Puts a new job together in one pass. */
 export function open(prefill: Prefill = {}): void {
-  const state = newState({ date: dayOfDate(today()), ...prefill })
+  const state = newState({ date: dayOfDate(today()), assigned: firstAssigned(), ...prefill })
   const opened = entered(state)
   let wasTried = false
   const sheet = openSheet({

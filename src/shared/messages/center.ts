@@ -4,6 +4,7 @@ import { db, smsOn } from '../business/backend.ts'
 import { canDo, isOwnerRole } from '../business/person.ts'
 import { screens } from '../business/screens.ts'
 import { onChange } from '../business/store.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import { messageOf } from '../platform/rows.ts'
 import { SignedLinks } from '../platform/signed-links.ts'
 import { isTeamKey, messageTime } from '../rules/messages/conversations.ts'
@@ -123,7 +124,9 @@ class Center {
   private readonly load = async (): Promise<void> => {
     const read = (tab: Tab, things: string) =>
       this.channels[tab].load().catch((error) => {
-        if (center === this) showToast(`Could not load ${things}: ${messageOf(error)}`, 'error')
+        if (center !== this) return
+        showToast(`Could not load ${things}: ${messageOf(error)}`, 'error')
+        askAgain(error, this.retry)
       })
     await Promise.all([this.seesTexts && read('customers', 'messages'), read('team', 'team messages')])
   }
@@ -144,8 +147,11 @@ class Center {
       await channel.look(key)
     } catch (error) {
       console.warn('[msgcenter] reload failed:', messageOf(error))
+      askAgain(error, this.retry)
     }
   }
+
+  private readonly retry = () => center === this && this.reload()
 
   private readonly open = async (key: string): Promise<void> => {
     const { channel } = this

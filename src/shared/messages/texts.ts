@@ -6,6 +6,7 @@ import type { CustomerRecord } from '../business/records/customer.ts'
 import { employeeFullName } from '../business/records/employee.ts'
 import { screens } from '../business/screens.ts'
 import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
+import { unseen } from '../business/unseen.ts'
 import type { Row } from '../platform/database.ts'
 import { isUndone } from '../platform/refusals.ts'
 import { failureText, messageOf, rowsOf } from '../platform/rows.ts'
@@ -48,7 +49,7 @@ export class Texts extends Channel<Message> {
     { value: 'starred', label: 'Starred' },
     ...(isOwnerOrManager() ? [{ value: 'blocked', label: 'Blocked' }] : []),
   ]
-  readonly emptyText = 'No texts yet. Replies from customers show up here.'
+  readonly emptyText = unseen('texts') || 'No texts yet. Replies from customers show up here.'
   readonly picker = { title: 'Select customer', label: 'Search customers', placeholder: 'Search by name or phone' }
 
   private readonly marks: Marks = { stopped: new Set(), blocked: new Set(), starred: new Set() }

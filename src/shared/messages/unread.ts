@@ -1,6 +1,7 @@
 import { db } from '../business/backend.ts'
 import { onStir } from '../business/feeds.ts'
 import { canDo } from '../business/person.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import { oneAtATime } from '../platform/one-at-a-time.ts'
 import { messageOf } from '../platform/rows.ts'
 import { within } from '../platform/within.ts'
@@ -60,6 +61,9 @@ export const refreshUnread = oneAtATime(async () => {
 
 async function answerOf(question: PromiseLike<{ data: number | null; error: unknown }>): Promise<number | undefined> {
   const answer = await within(LIMIT_MS, async () => question)
-  if (!answer || answer.error) console.warn('[msgcenter] unread messages not counted:', messageOf(answer?.error))
+  if (!answer || answer.error) {
+    console.warn('[msgcenter] unread messages not counted:', messageOf(answer?.error))
+    askAgain(answer?.error, refreshSoon)
+  }
   return answer?.data ?? undefined
 }

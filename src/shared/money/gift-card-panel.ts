@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html'
+import { canDo } from '../business/person.ts'
 import { latest } from '../platform/latest.ts'
 import { num } from '../rules/values/cents.ts'
 import { formatMoney } from '../rules/values/locale.ts'
@@ -26,7 +27,11 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
 
   function choices(): [string, string][] {
     if (!cards) return [['', 'Loading…']]
-    const another = cards.length ? 'Another card (type the code)' : 'No cards on file — type the code'
+    const another = cards.length
+      ? 'Another card (type the code)'
+      : canDo('giftcards', 'view')
+        ? 'No cards on file — type the code'
+        : 'Type the code'
     return [...cards.map((card): [string, string] => [card.id, cardLabel(card)]), ['', another]]
   }
 

@@ -1,4 +1,5 @@
 import { createClient, navigatorLock, type SupabaseClient } from '@supabase/supabase-js'
+import { backEndFetch } from './back-end-fetch.ts'
 import type { Database } from './database.ts'
 import { deviceStore } from './device-store.ts'
 import { accessToken, hasPerson, send } from './page-person.ts'
@@ -17,11 +18,24 @@ const sessionKey = () => `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth
 export function connect(businessId?: string): Db {
   const db: Db = createClient<Database>(BACKEND_URL, PUBLIC_KEY, {
     auth: { storageKey: sessionKey(), storage, lock: lockToRenew },
+    // People read at once that there is no connection, and what they wait for is asked for again by whoever shows it.
+    db: { retry: false },
     global: { headers: businessId ? { 'x-tovrena-business': businessId } : {}, fetch: send },
     // While the session can't be renewed, the client would listen in nobody's name, and hear nothing.
     realtime: { accessToken: () => accessToken(db) },
   })
   return db
+}
+
+/** A session that this device doesn't keep, with the client that holds it. */
+export async function signInElsewhere(credentials: { email: string; password: string }) {
+  const { auth } = createClient(BACKEND_URL, PUBLIC_KEY, {
+    auth: { persistSession: false, autoRefreshToken: false, storageKey: `${sessionKey()}-once` },
+    global: { fetch: backEndFetch },
+  })
+  const { data, error } = await auth.signInWithPassword(credentials)
+  if (error) throw error
+  return { auth, session: data.session }
 }
 
 /** The client renews a session in its last minute and a half. */

@@ -1,6 +1,7 @@
 import './schedule.css'
 import { html } from 'lit-html'
 import { sendMessage } from '../business/once.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { isUnanswered, messageOf } from '../platform/rows.ts'
 import { callFunction } from '../platform/server-functions.ts'
@@ -56,7 +57,7 @@ export function openTextSheet(options: TextSheetOptions): void {
     if (gather) {
       data = { ...data, ...(await gather.details()) }
       if (!open) return
-      show(PREPARING)
+      if (state === 'waiting') show(PREPARING)
     }
     try {
       const call = { action, businessId, data: { ...data, preview: true } }
@@ -68,8 +69,9 @@ export function openTextSheet(options: TextSheetOptions): void {
       sheet.saveBtn.focus({ preventScroll: true })
     } catch (error) {
       if (!open) return
+      if (state === 'waiting') showToast(messageOf(error), 'error')
       show(messageOf(error), 'failed')
-      showToast(messageOf(error), 'error')
+      askAgain(error, () => open && prepare())
     }
   }
 

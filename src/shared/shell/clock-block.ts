@@ -10,10 +10,10 @@ import type { ShellClock } from './options.ts'
 export function clockBlock(clock: ShellClock | undefined, place: string): TemplateResult | typeof nothing {
   if (!clock) return nothing
   if (clock.hidden) return html`<div id="${place}-clock" class="clock-block" hidden></div>`
-  const { on, busy = false, lunch, onLunch } = clock
+  const { on, unknown = false, busy = false, lunch, onLunch } = clock
   const atLunch = on && Boolean(lunch?.on) && Boolean(onLunch)
   const since = atLunch && lunch?.since ? lunch.since : on ? clock.since : null
-  const state = atLunch ? 'On lunch' : on ? 'Clocked in' : 'Clocked out'
+  const state = unknown ? 'Checking…' : atLunch ? 'On lunch' : on ? 'Clocked in' : 'Clocked out'
   const toggle = (name: string, label: string, isNext: boolean) =>
     html`<button
       type="button"
@@ -35,7 +35,7 @@ export function clockBlock(clock: ShellClock | undefined, place: string): Templa
     </div>
     ${clock.today ? html`<div class="muted small num clock-block-today">${icon('clock', 'sm')}<span>Today ${clock.today}</span></div>` : nothing}
     <div class="clock-block-actions">
-      ${toggle('in', 'Clock-in', !on)}${toggle('out', 'Clock-out', on)}
+      ${toggle('in', 'Clock-in', !on && !unknown)}${toggle('out', 'Clock-out', on)}
       ${
         on && onLunch
           ? html`<button

@@ -53,6 +53,8 @@ export interface ShellIdentity {
 
 export interface ShellClock {
   on: boolean
+  /** Whether the person is on the clock could not be read yet. */
+  unknown?: boolean
   /** Times and durations arrive as the texts to show. */
   since?: string | null
   today?: string | null

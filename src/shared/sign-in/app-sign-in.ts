@@ -5,6 +5,7 @@ import { BUSINESS_ID } from '../business/backend.ts'
 import type { EmployeeRecord } from '../business/records/employee.ts'
 import { holdsWork, leftWorkText, listKey, type Place, placesWithWorkOf, workIsKnown } from '../business/work-places.ts'
 import { homeFor } from '../platform/app-route.ts'
+import { askAgain } from '../platform/ask-again.ts'
 import { type Db, storedAddress } from '../platform/client.ts'
 import { APP_CONFIG, ownSettings, settingsMissed, whenConfigured } from '../platform/config.ts'
 import { sessionStore } from '../platform/device-store.ts'
@@ -186,9 +187,13 @@ export class AppSignIn {
 
   private showUnreachable(error: unknown): void {
     console.error('[Auth] The business could not be reached:', error)
-    this.nextTry()
+    const isCurrent = this.nextTry()
     this.show({ panel: 'unreachable', busy: false })
+    askAgain(error, () => isCurrent() && this.retry())
   }
+
+  /** The configuration is read once in a page's life. */
+  private readonly retry = () => (settingsMissed() ? location.reload() : this.restore())
 
   private field(name: 'email' | 'password'): HTMLInputElement {
     return this.options.host.querySelector<HTMLInputElement>(`#${this.options.app.id}-${name}`)!
@@ -239,11 +244,9 @@ export class AppSignIn {
   }
 
   private unreachableView(): TemplateResult {
-    // The configuration is read once in a page's life.
-    const retry = () => (settingsMissed() ? location.reload() : this.restore())
     return html`<div class="si-state">
       <p role="alert">Your business could not be reached. Check your connection and try again.</p>
-      <button type="button" class="btn btn-primary btn-block" @click=${retry}>Try again</button>
+      <button type="button" class="btn btn-primary btn-block" @click=${this.retry}>Try again</button>
       ${this.otherAccount()}
     </div>`
   }

@@ -13,7 +13,7 @@ export interface CredentialFields {
   busyButton: string
   busy: boolean
   error: string
-  /** An address that is given and cannot be changed. */
+  /** The address that stands there first. */
   email?: string
 }
 
@@ -45,7 +45,6 @@ export function credentialFields({
         autocomplete="username"
         autocapitalize="none"
         value=${email ?? ''}
-        ?readonly=${email !== undefined}
       />
     </div>
     <div class="fld">

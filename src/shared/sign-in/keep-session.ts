@@ -1,5 +1,5 @@
 import type { User } from '@supabase/supabase-js'
-import type { Db } from '../platform/client.ts'
+import { type Db, signInElsewhere } from '../platform/client.ts'
 import { belongTo, logOut } from '../platform/page-person.ts'
 import { giveUpTyped } from '../ui/layers/typed.ts'
 import { askAgain } from './sign-in-again.ts'
@@ -17,9 +17,16 @@ export function keepTo(db: Db, user: User): void {
     onEnded: () => {
       close = askAgain({
         email: user.email ?? '',
-        signIn: async (password) => {
-          const { error } = await db.auth.signInWithPassword({ email: user.email ?? '', password })
+        signIn: async (typed) => {
+          // Stored before it is known whose it is, another person's session would send this page away.
+          const { auth, session } = await signInElsewhere(typed)
+          if (session.user.id !== user.id) {
+            await auth.signOut({ scope: 'local' })
+            return false
+          }
+          const { error } = await db.auth.refreshSession(session)
           if (error) throw error
+          return true
         },
         leave: () => {
           logOut()

@@ -7,12 +7,18 @@ import { credentialFields, failureText, typedCredentials } from './credentials.t
 
 interface Question {
   email: string
-  signIn: (password: string) => Promise<void>
+  /** Answers false for an account that isn't this person's. */
+  signIn: (typed: ReturnType<typeof typedCredentials>) => Promise<boolean>
   /** For somebody else: the page is the first person's. */
   leave: () => void
 }
 
-/** Covers the page until its person has signed in again, and gives back what uncovers it. */
+const NOT_YOURS = 'This is the account of somebody else. To go on with it, choose “Sign in with another account”.'
+
+/**
+ * Covers the page until its person has signed in again, and gives back what uncovers it. They may have another address by now: the
+ * Owner can give them one, which ends their sessions.
+ */
 export function askAgain({ email, signIn, leave }: Question): () => void {
   const root = document.createElement('div')
   const returnFocus = rememberOpener()
@@ -42,12 +48,13 @@ export function askAgain({ email, signIn, leave }: Question): () => void {
     error = ''
     draw()
     try {
-      await signIn(typedCredentials(root, 'again').password)
+      if (await signIn(typedCredentials(root, 'again'))) return
+      error = NOT_YOURS
     } catch (reason) {
       error = failureText(reason)
-      busy = false
-      draw()
     }
+    busy = false
+    draw()
   }
 
   draw()

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { type FullPage, type FullPageContent, openFullPage } from '../../shared/business/full-page.ts'
 import { jobTitle } from '../../shared/business/job-view.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import { openAddress } from '../../shared/customers/address-sheet.ts'
 import { openVehicle } from '../../shared/customers/vehicle-sheet.ts'
 import { formatAddressLine } from '../../shared/rules/customers/address-line.ts'
@@ -19,6 +20,7 @@ import { row, rows } from '../../shared/ui/lists/row.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
 import type { IconName } from '../../shared/ui/page/icons.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
+import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { ONLY_HERE } from './add-customer.ts'
 import { getOrCreateCustomerProfile, saveAddress, saveVehicle } from './book.ts'
@@ -122,12 +124,12 @@ const defaultBadge = ({ isDefault }: { isDefault: boolean }) => (isDefault ? bad
 
 function history({ email }: CustomerProfile, page: FullPage): TemplateResult {
   const jobs = JOBS.filter(({ customer }) => customer.email === email).sort((a, b) => +b.date - +a.date)
-  if (!jobs.length) return emptyState({ icon: 'jobs', title: 'No jobs yet.' })
+  if (!jobs.length) return emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs yet.' })
   return rows(
     jobs.map((job) =>
       row({
         title: `${jobTitle(job)} — ${formatShortDate(job.date)}`,
-        sub: `${formatCurrency(job.total)} · ${job.status}`,
+        sub: [rights().viewFinancials && formatCurrency(job.total), job.status].filter(Boolean).join(' · '),
         onOpen: () => {
           page.close()
           screens.openJob?.(job.id)

@@ -1,3 +1,5 @@
+import { unseen } from '../../shared/business/unseen.ts'
+import { rights } from '../rights.ts'
 import './customers.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { changed, JOBS } from '../../shared/business/store.ts'
@@ -39,7 +41,7 @@ export const customersView: View = {
           </button>
         </div>
         <div id="customers-list" class="stack-3 cb-list">
-          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
+          ${found.length ? rows(found.map(entry)) : emptyState({ icon: 'users', title: unseen('jobs') || 'No customers found.', isNarrowed: customerSearchTerm !== '' })}
         </div>`,
       host,
     )
@@ -50,7 +52,7 @@ const entry = ({ name, phone, email, jobsCount, totalSpent }: CustomerSummary): 
   row({
     lead: avatar({ name }),
     title: name,
-    sub: [formatPhoneUS(phone), `${jobsCount} job(s)`, `${formatCurrency(totalSpent)} spent`]
+    sub: [formatPhoneUS(phone), `${jobsCount} job(s)`, rights().viewFinancials && `${formatCurrency(totalSpent)} spent`]
       .filter(Boolean)
       .join(' · '),
     onOpen: () => openCustomerProfile(email),

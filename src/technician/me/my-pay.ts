@@ -1,5 +1,6 @@
 import './my-pay.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import type { Db } from '../../shared/platform/client.ts'
 import { latest } from '../../shared/platform/latest.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
@@ -53,12 +54,16 @@ class MyPay {
   ) {}
 
   readonly load = async (): Promise<void> => {
-    const isCurrent = question()
     if (!this.context.employeeId) {
       this.show(alert("Your account isn't linked to a team member yet. Ask your manager."))
       return
     }
     if (!this.reports.length) this.show(html`<p class="loading" role="status">Loading your pay…</p>`)
+    await this.take()
+  }
+
+  private async take(): Promise<void> {
+    const isCurrent = question()
     try {
       const reports = await this.read()
       if (!isCurrent()) return
@@ -67,9 +72,10 @@ class MyPay {
       this.draw()
     } catch (error) {
       console.error('[my pay]', error)
+      if (!isCurrent()) return
+      askAgain(error, () => isCurrent() && this.take())
       const again = { label: 'Try again', onPress: this.tryAgain }
-      if (isCurrent() && !this.reports.length)
-        this.show(alert("Couldn't load your pay. Check your connection and try again.", again))
+      if (!this.reports.length) this.show(alert("Couldn't load your pay. Check your connection and try again.", again))
     }
   }
 

@@ -6,6 +6,7 @@ import { employeeFullName, employeeInitials } from '../../shared/business/record
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, JOBS } from '../../shared/business/store.ts'
 import type { Shift } from '../../shared/clock/own-clock.ts'
+import { askAgain } from '../../shared/platform/ask-again.ts'
 import { renderCard } from '../../shared/platform/push.ts'
 import { HAND_METHODS, type HandMethod } from '../../shared/rules/money/payment-methods.ts'
 import { datePlusDays, dayOfDate } from '../../shared/rules/time/days.ts'
@@ -22,8 +23,8 @@ import { today } from '../day.ts'
 import { formatTime } from '../format.ts'
 import { preferMethod, preferredMethod } from '../money/methods.ts'
 
-/** Completed jobs of the week's earlier days, which the app doesn't hold. */
-let doneEarlier: string[] = []
+/** Completed jobs of the week's earlier days, which the app doesn't hold; null until they were read. */
+let doneEarlier: string[] | null = null
 
 /** Who is signed in, and what they did today. */
 export const profileView: View = {
@@ -76,7 +77,8 @@ function defaultMethod(): TemplateResult {
 
 const monday = () => weekStartDate(today(), 'mon')
 
-function jobsDone(me: string): number {
+function jobsDone(me: string): number | string {
+  if (!doneEarlier) return '…'
   const [first, next] = [monday(), datePlusDays(monday(), 7)]
   const isDone = ({ status, date, assignedEmployeeIds }: JobRecord) =>
     status === 'Completed' && date >= first && date < next && assignedEmployeeIds.includes(me)
@@ -85,17 +87,18 @@ function jobsDone(me: string): number {
 
 async function readEarlier(): Promise<void> {
   const earlier = db.from('jobs').select('id').eq('status', 'Completed').lt('service_date', dayOfDate(today()))
-  const { data } = await earlier
+  const { data, error } = await earlier
     .gte('service_date', dayOfDate(monday()))
     .contains('assigned_employee_ids', [myEmployee()?.id ?? ''])
-  if (!data) return
+  if (error) return askAgain(error, readEarlier)
   doneEarlier = data.map(({ id }) => id)
   changed()
 }
 
 function clockHistory(): TemplateResult {
   const shifts = clock.shifts.filter(({ clockIn }) => clockIn >= today())
-  return shifts.length ? rows(shifts.map(shiftRow)) : html`<p class="muted">No clock records yet today.</p>`
+  if (shifts.length) return rows(shifts.map(shiftRow))
+  return html`<p class="muted">${clock.isKnown ? 'No clock records yet today.' : 'Loading…'}</p>`
 }
 
 function shiftRow({ clockIn, clockOut }: Shift): TemplateResult {

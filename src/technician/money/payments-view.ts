@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { JOBS } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import { balanceDue, getPaymentStatus, totalPaid } from '../../shared/rules/money/job-balance.ts'
 import { round2 } from '../../shared/rules/values/cents.ts'
 import type { View } from '../../shared/shell/views.ts'
@@ -35,13 +36,15 @@ export const paymentsView: View = {
         ])}
         ${card(
           { id: 'payments-jobs-list', title: 'Jobs' },
-          jobs.length ? rows(jobs.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs today.' }),
+          jobs.length
+            ? rows(jobs.map(jobRow))
+            : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs today.' }),
         )}
         ${card(
           { id: 'payments-history-list', title: 'Payment History' },
           history.length
             ? rows(history.map(paymentRow))
-            : emptyState({ icon: 'card', title: 'No payments recorded yet.' }),
+            : emptyState({ icon: 'card', title: unseen('payments') || 'No payments recorded yet.' }),
         )}</div>`,
       host,
     )

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html'
 import { changed, EVENTS, JOBS } from '../../shared/business/store.ts'
+import { unseen } from '../../shared/business/unseen.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
@@ -31,7 +32,7 @@ export const jobsView: View = {
                     html`<h2 class="sc-day">${dayName(date)}</h2>
                       ${scheduleCards(entries, { showDate: true })}`,
                 )
-              : emptyState({ icon: 'jobs', title: `No ${tab} jobs in the next 7 days.` })
+              : emptyState({ icon: 'jobs', title: unseen('jobs') || `No ${tab} jobs in the next 7 days.` })
           }
         </div>`,
       host,

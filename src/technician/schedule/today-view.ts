@@ -1,3 +1,5 @@
+import { unseen } from '../../shared/business/unseen.ts'
+import { rights } from '../rights.ts'
 import './today-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { myEmployee } from '../../shared/business/person.ts'
@@ -35,7 +37,7 @@ export const todayView: View = {
           ${
             day.entries.length
               ? scheduleCards(day.entries)
-              : emptyState({ icon: 'calcheck', title: 'No jobs scheduled for today.' })
+              : emptyState({ icon: 'calcheck', title: unseen('jobs') || 'No jobs scheduled for today.' })
           }
         </div>`,
       host,
@@ -46,12 +48,12 @@ export const todayView: View = {
 const count = (id: string, label: string, value: number) =>
   html`<div>
     <dt>${label}</dt>
-    <dd id=${id}>${value}</dd>
+    <dd id=${id}>${rights().viewJobs ? value : '—'}</dd>
   </div>`
 
 function clockChip(): TemplateResult | typeof nothing {
   if (!currentPrefs.team.track_hours) return nothing
-  const { since, lunchSince, busy, lunchBusy } = clock
+  const { isKnown, since, lunchSince, busy, lunchBusy } = clock
   const isLeftOpen = since !== null && !beganToday(lunchSince ?? since)
   const state = isLeftOpen
     ? `Shift still open since ${sinceText(since, formatTime(since))}`
@@ -59,7 +61,9 @@ function clockChip(): TemplateResult | typeof nothing {
       ? `On lunch since ${formatTime(lunchSince)}`
       : since
         ? `On the clock since ${formatTime(since)}`
-        : 'Off the clock — tap to clock in'
+        : isKnown
+          ? 'Off the clock — tap to clock in'
+          : 'Checking your clock…'
   const look = isLeftOpen ? 'tone-warn' : lunchSince ? 'tone-lunch' : since ? 'tone-ok' : ''
   return html`<div class="flow td-clock">
     <button
@@ -67,6 +71,7 @@ function clockChip(): TemplateResult | typeof nothing {
       id="clock-chip"
       class="btn td-chip ${look}"
       aria-busy=${busy ? 'true' : nothing}
+      aria-disabled=${isKnown ? nothing : 'true'}
       @click=${() => clock.toggle()}
     >
       ${icon('clock')}<span>${state}</span>

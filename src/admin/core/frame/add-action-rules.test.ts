@@ -31,6 +31,13 @@ test.each([
     everything,
     ['payment'],
   ],
+  [
+    'payments are taken for jobs that the role sees',
+    'Manager',
+    { Manager: { jobs: { view: false } } },
+    everything,
+    ['proposal', 'event', 'customer', 'giftcard'],
+  ],
   ['an area that is not there offers nothing', 'Owner', {}, { openNewJob: open }, ['quote-job']],
 ])('%s', (_, role, stored, screens, actions) => {
   expect(addActionsFor(role, merge(stored), screens).map(({ action }) => action)).toEqual(actions)

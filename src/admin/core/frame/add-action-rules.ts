@@ -8,18 +8,17 @@ type Opener =
   'openNewJob' | 'openNewEstimate' | 'openNewEvent' | 'openNewCustomer' | 'openPaymentPicker' | 'openNewGiftCard'
 
 interface AddAction extends ShellAction {
-  /** The group of records in which the role must be allowed to create. */
-  group: string
+  needs: TovrenaPerms.Action
   opener: Opener
 }
 
 export const ADD_ACTIONS: readonly AddAction[] = [
-  { action: 'quote-job', label: 'Quote / Job', icon: 'jobs', group: 'jobs', opener: 'openNewJob' },
-  { action: 'proposal', label: 'Proposal', icon: 'estimate', group: 'proposals', opener: 'openNewEstimate' },
-  { action: 'event', label: 'Event', icon: 'cal', group: 'events', opener: 'openNewEvent' },
-  { action: 'customer', label: 'Customer', icon: 'users', group: 'customers', opener: 'openNewCustomer' },
-  { action: 'payment', label: 'Payment', icon: 'card', group: 'payments', opener: 'openPaymentPicker' },
-  { action: 'giftcard', label: 'eGift Card', icon: 'gift', group: 'giftcards', opener: 'openNewGiftCard' },
+  { action: 'quote-job', label: 'Quote / Job', icon: 'jobs', needs: 'newJob', opener: 'openNewJob' },
+  { action: 'proposal', label: 'Proposal', icon: 'estimate', needs: 'newEstimate', opener: 'openNewEstimate' },
+  { action: 'event', label: 'Event', icon: 'cal', needs: 'saveEvent', opener: 'openNewEvent' },
+  { action: 'customer', label: 'Customer', icon: 'users', needs: 'newCustomer', opener: 'openNewCustomer' },
+  { action: 'payment', label: 'Payment', icon: 'card', needs: 'recordPayment', opener: 'openPaymentPicker' },
+  { action: 'giftcard', label: 'eGift Card', icon: 'gift', needs: 'newGiftCard', opener: 'openNewGiftCard' },
 ]
 
 /** The actions that a role may use and whose screens are there. */
@@ -29,9 +28,6 @@ export function addActionsFor(
   available: Partial<Screens>,
 ): ShellAction[] {
   return ADD_ACTIONS.filter(
-    ({ action, group, opener }) =>
-      available[opener] !== undefined &&
-      TovrenaPerms.can(matrix, role, group, 'create') &&
-      (action !== 'event' || role === 'Owner' || role === 'Manager'),
+    ({ needs, opener }) => available[opener] !== undefined && TovrenaPerms.mayDo(matrix, role, needs),
   )
 }

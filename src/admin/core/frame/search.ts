@@ -1,3 +1,4 @@
+import { canDo } from '../../../shared/business/person.ts'
 import { withTrueDates } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS, oncePerChange } from '../../../shared/business/store.ts'
@@ -13,7 +14,7 @@ const find = oncePerChange(() => {
     phone: row.phone,
   }))
   const jobs = comingFirst(withTrueDates(JOBS), today())
-  return adminSearch(screens.openCustomer ? customers : [], screens.openJob ? jobs : [])
+  return adminSearch(screens.openCustomer && canDo('customers', 'view') ? customers : [], screens.openJob ? jobs : [])
 })
 
 /** Finds what the console holds in memory and says how each result opens. */

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html'
-import { changeCustomer } from '../../../shared/business/customers.ts'
-import { canDo } from '../../../shared/business/person.ts'
+import { changeCustomer, mayEditCustomer } from '../../../shared/business/customers.ts'
+import { canDo, seesAllJobs } from '../../../shared/business/person.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
 import { openAddress } from '../../../shared/customers/address-sheet.ts'
 import type { RowChange } from '../../../shared/platform/database.ts'
@@ -21,9 +21,10 @@ export function addresses({ customer, jobs }: Profile): TemplateResult {
     none: 'No saved addresses yet.',
     addLabel: 'Add address',
     onAdd: () => edit(customer.id),
+    mayEdit: mayEditCustomer(customer.id),
     entries: profileOf(customer, jobs).addresses.map((address) => ({
       title: address.entry.label || 'Other',
-      lines: [address.entry.text, address.entry.notes, `${address.jobs} job(s) performed here`],
+      lines: [address.entry.text, address.entry.notes, seesAllJobs() && `${address.jobs} job(s) performed here`],
       isDefault: address.isDefault,
       onOpen: () => edit(customer.id, address),
     })),

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { mayEditCustomers } from '../../../shared/business/person.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -20,10 +19,11 @@ interface EntriesOptions {
   none: string
   addLabel: string
   onAdd: () => void
+  mayEdit: boolean
 }
 
 /** What a customer has several of, one of them the default; each opens its editor. */
-export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptions): TemplateResult {
+export function entryList({ sign, entries, none, addLabel, onAdd, mayEdit }: EntriesOptions): TemplateResult {
   const line = (text: Entry['lines'][number]) => (text ? html`<span class="pf-line">${text}</span>` : nothing)
   return html`<div class="stack-4">
     ${
@@ -34,12 +34,12 @@ export function entryList({ sign, entries, none, addLabel, onAdd }: EntriesOptio
                 lead: entry.sign ?? sign,
                 title: html`${title} ${isDefault ? badge('Default', 'accent') : nothing}`,
                 sub: lines.map(line),
-                onOpen: mayEditCustomers() ? onOpen : undefined,
+                onOpen: mayEdit ? onOpen : undefined,
               }),
             ),
           )
         : emptyState({ icon: sign, title: none })
     }
-    ${mayEditCustomers() ? html`<button type="button" class="btn btn-block" @click=${onAdd}>+ ${addLabel}</button>` : nothing}
+    ${mayEdit ? html`<button type="button" class="btn btn-block" @click=${onAdd}>+ ${addLabel}</button>` : nothing}
   </div>`
 }

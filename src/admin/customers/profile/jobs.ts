@@ -3,6 +3,7 @@ import { minutesRule } from '../../../shared/business/job-view.ts'
 import { isPartMissing } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
+import { unseen } from '../../../shared/business/unseen.ts'
 import { each } from '../../../shared/ui/lists/each.ts'
 import { emptyState } from '../../../shared/ui/lists/empty-state.ts'
 import { jobCard } from '../../core/lists/job-card.ts'
@@ -17,6 +18,6 @@ export function jobCards(jobs: readonly JobRecord[], leave: Profile['leave']): T
 /** They may be among those that are on their way. */
 export function noJobs(isNarrowed = false): TemplateResult {
   if (isPartMissing()) return html``
-  const title = isNarrowed ? 'No jobs match these filters.' : 'No jobs yet for this customer.'
+  const title = isNarrowed ? 'No jobs match these filters.' : unseen('jobs') || 'No jobs yet for this customer.'
   return emptyState({ icon: 'jobs', title, isNarrowed })
 }

@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { changeCustomer, customerName } from '../../../shared/business/customers.ts'
-import { mayEditCustomers } from '../../../shared/business/person.ts'
+import { changeCustomer, customerName, mayEditCustomer } from '../../../shared/business/customers.ts'
 import { findCustomer } from '../../../shared/business/store.ts'
 import { TypedNotes } from '../../../shared/business/typed-notes.ts'
 import { type Profile, shown } from './state.ts'
@@ -21,7 +20,7 @@ export function notesSection({ customer }: Profile): TemplateResult {
     <textarea
       id="profile-notes-input"
       placeholder="Add internal notes about this customer..."
-      ?readonly=${!mayEditCustomers()}
+      ?readonly=${!mayEditCustomer(id)}
       .value=${live(notes.textOf(id, customer.notes ?? ''))}
       @input=${(event: Event) => notes.type(id, (event.target as HTMLTextAreaElement).value, customer.notes ?? '')}
       @blur=${notes.flush}

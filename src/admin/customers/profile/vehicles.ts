@@ -1,6 +1,7 @@
 import type { TemplateResult } from 'lit-html'
 import { logLine } from '../../../shared/business/activity-log.ts'
 import { customerName } from '../../../shared/business/customers.ts'
+import { mayDo, seesAllJobs } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
@@ -17,13 +18,14 @@ export function vehicles({ customer, jobs }: Profile): TemplateResult {
     none: 'No saved vehicles yet.',
     addLabel: 'Add vehicle',
     onAdd: () => edit(customer),
+    mayEdit: mayDo('saveVehicle'),
     entries: profileOf(customer, jobs).vehicles.map(({ row, isDefault, jobs }) => ({
       sign: vehicleIcon(row),
       title: formatVehicleLine(row),
       lines: [
         [row.vehicle_type, row.license_plate && `Plate: ${row.license_plate}`].filter(Boolean).join(' · '),
         row.notes,
-        `${jobs} service(s) on this vehicle`,
+        seesAllJobs() && `${jobs} service(s) on this vehicle`,
       ],
       isDefault,
       onOpen: () => edit(customer, row.id),

@@ -7,6 +7,7 @@ import { myEmployee } from '../../../shared/business/person.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobAuditEntry, JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
 import { jobActivityAction } from '../../../shared/rules/jobs/activity.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -29,7 +30,9 @@ interface Stored {
 const stored = new WeakMap<JobRecord, Stored>()
 let shown: JobRecord | null = null
 
-follow({ kinds: ['activity'], readAgain: () => shown && readActivity(shown) })
+const readShown = () => shown && readActivity(shown)
+
+follow({ kinds: ['activity'], readAgain: readShown })
 
 /** What was done to the job, newest first. Each opening of the page reads it anew. */
 export function activityCard(job: JobRecord): TemplateResult {
@@ -48,7 +51,9 @@ export function activityCard(job: JobRecord): TemplateResult {
   ]
   return card(
     { title: 'Activity', level: 3 },
-    entries.length ? timeline('Activity', entries.map(timelineEntry)) : html`<p class="jp-quiet">No activity yet.</p>`,
+    entries.length
+      ? timeline('Activity', entries.map(timelineEntry))
+      : html`<p class="jp-quiet">${stored.has(job) ? 'No activity yet.' : 'Loading…'}</p>`,
   )
 }
 
@@ -99,5 +104,6 @@ export async function readActivity(job: JobRecord): Promise<void> {
     changed()
   } catch (error) {
     console.warn('[Activity] not read:', error)
+    askAgain(error, readShown)
   }
 }

@@ -7,10 +7,11 @@ import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
 import { type InspectionRow, inspectionFromRow } from '../../../shared/inspection/from-row.ts'
 import { recorded } from '../../../shared/inspection/recorded.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { noAnswer } from '../../../shared/platform/back-end-fetch.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
-import { isUnanswered, messageOf } from '../../../shared/platform/rows.ts'
+import { isUnanswered, messageOf, rowsOf } from '../../../shared/platform/rows.ts'
 import { callFunction } from '../../../shared/platform/server-functions.ts'
 import type { Phase } from '../../../shared/rules/jobs/inspect.ts'
 import { customerLink } from '../../../shared/rules/messages/customer-links.ts'
@@ -56,14 +57,19 @@ export function leaveInspections(): void {
 
 async function read(jobId: string): Promise<void> {
   const isCurrent = ask()
-  const [inspections, job] = await Promise.all([
-    db.from('job_inspections').select('*').eq('job_id', jobId),
-    db.from('jobs').select('inspection_token').eq('id', jobId).maybeSingle(),
-  ])
-  if (!isCurrent()) return
-  if (inspections.error) console.warn('[inspections] not read:', inspections.error)
-  found = { jobId, rows: inspections.data ?? [], token: job.data?.inspection_token || null }
-  changed()
+  try {
+    const [inspections, jobs] = await Promise.all([
+      db.from('job_inspections').select('*').eq('job_id', jobId),
+      db.from('jobs').select('inspection_token').eq('id', jobId),
+    ])
+    const [job] = rowsOf(jobs)
+    if (!isCurrent()) return
+    found = { jobId, rows: rowsOf(inspections), token: job?.inspection_token || null }
+    changed()
+  } catch (error) {
+    console.warn('[inspections] not read:', error)
+    askAgain(error, () => isCurrent() && read(jobId))
+  }
 }
 
 function content({ jobId, rows, token }: Found): TemplateResult {

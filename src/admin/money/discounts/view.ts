@@ -1,3 +1,4 @@
+import { unseen } from '../../../shared/business/unseen.ts'
 import './discounts.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { customerName } from '../../../shared/business/customers.ts'
@@ -121,7 +122,7 @@ function ruleRow(rule: Discount): TemplateResult {
 function whoGets({ customers, domains }: Discount): string {
   const count = customers.length ? counted(customers.length, 'customer') : ''
   const companies = domains.map((domain) => `@${domain}`).join(', ')
-  return [count, companies].filter(Boolean).join(' · ') || 'No customers yet'
+  return [count, companies].filter(Boolean).join(' · ') || unseen('customers') || 'No customers yet'
 }
 
 /** What it gave so far, in a line of its own. */

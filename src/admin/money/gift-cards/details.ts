@@ -55,7 +55,7 @@ const movesOf = (id: string) => (from: number, to: number) =>
 
 function noMoves({ loading, failed }: OwnRows<Move>): string {
   if (loading) return 'Loading…'
-  return failed ? 'What was paid with it could not be loaded. Open the card again.' : 'Not used yet.'
+  return failed ? 'What was paid with it could not be loaded.' : 'Not used yet.'
 }
 
 function facts(card: GiftCard): TemplateResult {

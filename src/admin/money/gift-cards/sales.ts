@@ -5,6 +5,7 @@ import { onNewRows } from '../../../shared/business/feeds.ts'
 import { formatShortDate } from '../../../shared/business/formats.ts'
 import { fmt, fmtText } from '../../../shared/business/money.ts'
 import { changed } from '../../../shared/business/store.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { readAll } from '../../../shared/platform/rows.ts'
@@ -53,6 +54,7 @@ export async function loadSales(): Promise<void> {
     changed()
   } catch (error) {
     console.warn('[gift] sales not read:', error)
+    askAgain(error, loadSales)
   }
 }
 

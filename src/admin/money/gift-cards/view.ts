@@ -1,3 +1,4 @@
+import { unseen } from '../../../shared/business/unseen.ts'
 import './gift-cards.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
@@ -55,7 +56,7 @@ function view(): TemplateResult {
       value: list.now.query,
       onInput: list.search,
     })}
-    ${filter.chips((status) => counts[status])}`,
+    ${filter.chips((status) => (cards.done ? counts[status] : undefined))}`,
   })}
     ${cardRows(filterGiftCards(found, { status: filter.now }, today))}`
 }
@@ -79,7 +80,7 @@ function noCards(): TemplateResult {
   if (cards.rows.length) return emptyState({ icon: 'gift', title: 'No gift cards match.', isNarrowed: true })
   return emptyState({
     icon: 'gift',
-    title: 'No gift cards yet.',
+    title: unseen('gift cards') || 'No gift cards yet.',
     hint: 'Add one to give it to a customer, or sell them online from Products & Services.',
   })
 }
@@ -88,7 +89,7 @@ function cardRow(card: GiftCard): TemplateResult {
   const { id, name, code, created_at, source, balance, initial_amount, uses } = card
   const status = statusOf(card)
   const about = [
-    card.customerName || 'No customer',
+    card.customerName || (card.customer_id && unseen('customers')) || 'No customer',
     formatListDate(new Date(created_at)),
     source === 'online' && 'Sold online',
   ]

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { refreshJob } from '../../../shared/business/jobs.ts'
 import { mayNotSeePrices } from '../../../shared/business/money.ts'
-import { canDo } from '../../../shared/business/person.ts'
+import { canDo, mayDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findJob, onChange } from '../../../shared/business/store.ts'
@@ -78,7 +78,7 @@ const shareButton = (title: string, page: string) =>
 function buttons(job: JobRecord, close: () => void): TemplateResult {
   const { openSendInvoice, openReceipt } = screens
   const { id, sentAt } = job.invoice
-  const maySend = canDo('payments', 'create') || canDo('payments', 'update')
+  const mayResend = canDo('payments', 'create') || canDo('payments', 'update')
   const lead = (open: (jobId: string) => void) => () => {
     close()
     open(job.id)
@@ -86,9 +86,9 @@ function buttons(job: JobRecord, close: () => void): TemplateResult {
   return html`
     ${sentAt ? html`<p class="line muted small inv-sent">${icon('check', 'sm')}Sent on ${formatListDate(new Date(sentAt))}</p>` : nothing}
     ${id && !sentAt && canDo('payments', 'update') ? tool('Mark as Sent', 'check', () => mark(job.id, id)) : nothing}
-    ${maySend && openReceipt && job.payments.length ? tool('Resend Receipt', 'receipt', lead(openReceipt)) : nothing}
+    ${mayResend && openReceipt && job.payments.length ? tool('Resend Receipt', 'receipt', lead(openReceipt)) : nothing}
     ${
-      maySend && openSendInvoice && amountOwed(job) > 0
+      mayDo('sendInvoice') && openSendInvoice && amountOwed(job) > 0
         ? html`<button type="button" class="btn btn-primary" @click=${lead(openSendInvoice)}>Send Invoice</button>`
         : nothing
     }

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { jobTitle } from '../../../shared/business/job-view.ts'
 import { fmt } from '../../../shared/business/money.ts'
-import { canDo } from '../../../shared/business/person.ts'
+import { canDo, mayDo } from '../../../shared/business/person.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { balanceDue, totalPaid } from '../../../shared/rules/money/job-balance.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
@@ -62,6 +62,6 @@ function actions(id: string): TemplateResult {
       : nothing
   return html`<div class="pay-actions">
     ${button('View Invoice', openInvoice)} ${button('Record Payment', canDo('payments', 'create') && openCollectPayment)}
-    ${button('Send Invoice', mayUpdate && openSendInvoice)} ${button('Refund', mayUpdate && openRefund, 'btn-danger-text')}
+    ${button('Send Invoice', mayDo('sendInvoice') && openSendInvoice)} ${button('Refund', mayUpdate && openRefund, 'btn-danger-text')}
   </div>`
 }

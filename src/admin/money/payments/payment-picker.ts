@@ -1,3 +1,4 @@
+import { unseen } from '../../../shared/business/unseen.ts'
 import './payment-picker.css'
 import { html, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
@@ -69,7 +70,11 @@ function list(found: readonly JobRecord[], chosen: string | undefined, pick: (id
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
     const isNarrowed = JOBS.length > 0
-    return emptyState({ icon: 'jobs', title: isNarrowed ? 'No jobs match.' : 'No jobs available yet', isNarrowed })
+    return emptyState({
+      icon: 'jobs',
+      title: isNarrowed ? 'No jobs match.' : unseen('jobs') || 'No jobs available yet',
+      isNarrowed,
+    })
   }
   return rows(
     found.map((job) =>

@@ -1,3 +1,4 @@
+import { unseen } from '../../../shared/business/unseen.ts'
 import './payments-view.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { fmt } from '../../../shared/business/money.ts'
@@ -143,7 +144,7 @@ function cards(found: readonly PaymentRow[]): TemplateResult {
     // It may be among those that are on their way.
     if (isPartMissing()) return html``
     const isNarrowed = JOBS.length > 0
-    const title = isNarrowed ? 'No payments match this filter' : 'No payments yet'
+    const title = isNarrowed ? 'No payments match this filter' : unseen('payments') || 'No payments yet'
     return emptyState({ id: 'payments-empty', icon: 'card', title, isNarrowed })
   }
   const sorted = sortPayments(found, list.now.direction)

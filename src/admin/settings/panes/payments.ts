@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../../shared/business/activity-log.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { ownSettings } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { failureText, messageOf } from '../../../shared/platform/rows.ts'
@@ -17,7 +18,10 @@ import { StatusLine } from '../status-line.ts'
 /** Where card payments go: the business's own account with the card processor. */
 export const paymentsPane: PaneView = {
   opened: () => void check(),
-  left: forgetTyped,
+  left() {
+    ask()
+    forgetTyped()
+  },
   draw: (host) => render(html`<div class="stack-4 pane-fields">${squareCard()} ${stripeCard()}</div>`, host),
 }
 
@@ -39,14 +43,21 @@ function change(to: Partial<State>): void {
   redraw()
 }
 
-async function check(): Promise<void> {
-  const isCurrent = ask()
+function check(): Promise<void> {
   change(unknown)
+  return readStatus()
+}
+
+/** Somebody may be typing what connects the account while it is asked for again. */
+async function readStatus(): Promise<void> {
+  const isCurrent = ask()
   try {
     const status = await manageSquare('status', {})
     if (isCurrent()) take(status)
   } catch (error) {
-    if (isCurrent()) change({ isChecking: false, failure: messageOf(error) })
+    if (!isCurrent()) return
+    change({ isChecking: false, failure: messageOf(error) })
+    askAgain(error, () => isCurrent() && readStatus())
   }
 }
 

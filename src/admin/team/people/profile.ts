@@ -1,3 +1,4 @@
+import { unseen } from '../../../shared/business/unseen.ts'
 import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../../shared/business/formats.ts'
@@ -116,7 +117,7 @@ function schedule(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
   const { openNewJob } = screens
   return html`<h3>Week of ${formatShortDate(first)} – ${formatShortDate(datePlusDays(first, 6))}</h3>
     ${missingNotice('jobs')}
-    ${week.length ? rows(week.map(jobRow)) : emptyState({ icon: 'jobs', title: 'No jobs assigned this week.' })}
+    ${week.length ? rows(week.map(jobRow)) : emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs assigned this week.' })}
     ${
       openNewJob && person.active && canDo('jobs', 'create')
         ? html`<button type="button" class="btn" @click=${() => leave(() => openNewJob({ assigned: [person.id] }))}>

@@ -4,10 +4,12 @@ import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFromRow } from '../../../shared/business/records/employee.ts'
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
 import { today } from '../../../shared/business/today.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { readAll, rowsOf } from '../../../shared/platform/rows.ts'
 import { loadEmployees } from '../../core/loader.ts'
+import { readAgain } from '../../core/views.ts'
 import { type Hours, hoursRule, periodsOf, type Shift } from './figures.ts'
 
 /** What only the team's pages know of people: their usual pay with the office's notes, and their clocked hours. */
@@ -44,7 +46,10 @@ export async function readTeamFigures(): Promise<void> {
   const [, read] = answers
   if (read.status === 'fulfilled') shifts = read.value
   const failed = answers.filter((answer) => answer.status === 'rejected')
-  for (const { reason } of failed) console.warn('[Team] people, pay or hours not read:', reason)
+  for (const { reason } of failed) {
+    console.warn('[Team] people, pay or hours not read:', reason)
+    askAgain(reason, readAgain)
+  }
   hasFailed = failed.length > 0
   changed()
 }

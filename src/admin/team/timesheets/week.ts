@@ -1,11 +1,12 @@
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { currentPrefs, storePrefs } from '../../../shared/business/preferences.ts'
 import { changed } from '../../../shared/business/store.ts'
+import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
 import { type BusinessWeek, dayOf, weekOf } from '../../../shared/rules/pay/hours.ts'
 import { weekCards } from '../../../shared/rules/pay/timesheet-card.ts'
-import { redraw } from '../../core/views.ts'
+import { readAgain, redraw } from '../../core/views.ts'
 import { type LoadedWeek, readWeek } from './week-rows.ts'
 
 /** The week on screen. Its rows are handed over whole, so that no draw ever mixes two weeks. */
@@ -62,6 +63,7 @@ export async function refresh(week = shownWeek()): Promise<LoadedWeek | null> {
   const isCurrent = week.start === shownWeek().start ? ask() : () => false
   const loaded = await readNow(week).catch((error) => {
     console.error('[timesheets]', error)
+    askAgain(error, readAgain)
     return null
   })
   if (isCurrent()) {

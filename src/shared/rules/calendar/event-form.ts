@@ -163,6 +163,14 @@ export function ruleChanged(form: EventForm, row?: EventRow | null): boolean {
   return !sameRule(repeatRule(form), row?.repeat_rule ?? null)
 }
 
+/** Whether a save takes dates from a series, because it repeats no more or not as long. Other rules only move them. */
+export function endsEarlier(form: EventForm, row?: EventRow | null): boolean {
+  if (!row?.series_id || !row.repeat_rule) return false
+  const { until: before } = row.repeat_rule
+  const rule = repeatRule(form)
+  return !rule || Boolean(rule.until && (!before || rule.until < before))
+}
+
 export type EventErrors = Partial<Record<'title' | 'date' | 'endDate' | 'endTime' | 'repeatDays' | 'until', string>>
 
 /** One message for each wrong field. An event over several days covers the same hours on each of them. */

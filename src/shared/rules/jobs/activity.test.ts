@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { activityBadge, jobActivityAction, maskAmounts } from './activity.ts'
+import { activityBadge, jobActivityAction, maskAmounts, setAmountsApart } from './activity.ts'
 
 it.each([
   ['Status changed — Scheduled → Cancelled', 'canceled'],
@@ -27,4 +27,9 @@ it('gives actions without a badge of their own the general one', () => {
     { badge: 'Updated', tone: 'info' },
     { badge: 'Refund', tone: 'warn' },
   ])
+})
+
+it('sets amounts apart only beside names written from right to left', () => {
+  expect(setAmountsApart('Estimate for محمد ($1,378.99)')).toBe('Estimate for محمد (\u2066$1,378.99\u2069)')
+  expect(setAmountsApart('Estimate for Nora ($1,378.99)')).toBe('Estimate for Nora ($1,378.99)')
 })

@@ -31,6 +31,13 @@ export function maskAmounts(message: string): string {
   return message.replace(AMOUNT, () => '$••••')
 }
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
+
+/** Sets amounts apart from the names beside them: one written from right to left would turn them around. */
+export function setAmountsApart(message: string): string {
+  return RIGHT_TO_LEFT.test(message) ? message.replace(AMOUNT, '\u2066$&\u2069') : message
+}
+
 export type ActivityTone = 'good' | 'bad' | 'warn' | 'info'
 
 const BADGES = new Map<string, { badge: string; tone: ActivityTone }>([

@@ -141,7 +141,49 @@ export function can(matrix: MatrixLike, roleName: string | null | undefined, gro
   return ownValue(ownValue(role(matrix, roleName), group), action) === true
 }
 
-/** The console's views, and what opens each: a role by name, rights, or both. The Owner may open all. */
+/** A role by name, a right, or several of which one is enough. */
+type Need = string | readonly string[]
+
+const meets = (matrix: MatrixLike, roleName: string | null | undefined, needs: readonly Need[]) =>
+  isOwner(roleName) ||
+  needs.every((need) =>
+    [need].flat().some((each) => {
+      const [group = '', action = ''] = each.split('.')
+      return each === roleName || can(matrix, roleName, group, action)
+    }),
+  )
+
+/**
+ * What writes to several tables, or is told to customers, takes the right to all of it. The rules for rows, the procedures
+ * and the server functions ask for the same; buttons, menus and links of both apps ask here.
+ */
+const ACTION_NEEDS = {
+  newJob: ['jobs.create'],
+  newEstimate: ['proposals.create'],
+  newCustomer: ['customers.create'],
+  newGiftCard: ['Manager', 'giftcards.create'],
+  /** Money is taken for a job that the person sees. */
+  recordPayment: ['payments.create', 'jobs.view'],
+  convertRequest: ['Manager', 'jobs.create'],
+  convertRequestOfNewCustomer: ['Manager', 'jobs.create', 'customers.create'],
+  convertEstimate: ['proposals.update', 'jobs.create'],
+  convertEstimateOfNewCustomer: ['proposals.update', 'jobs.create', 'customers.create'],
+  /** Its link is stored with it. */
+  sendEstimate: ['proposals.update'],
+  saveVehicle: [['customers.create', 'customers.update', 'jobs.create', 'jobs.update']],
+  /** With words of the sender's own. Whoever collects a payment may ask for it without. */
+  sendInvoice: ['payments.update'],
+  /** Also to change one: roles have no switch of their own for that. */
+  saveEvent: ['Manager', 'events.create'],
+  /** Also by an earlier end of their series. */
+  deleteEvents: ['Manager', 'events.delete'],
+} satisfies Record<string, readonly Need[]>
+export type Action = keyof typeof ACTION_NEEDS
+
+export const mayDo = (matrix: MatrixLike, roleName: string | null | undefined, action: Action) =>
+  meets(matrix, roleName, ACTION_NEEDS[action])
+
+/** The console's views, and what opens each. The Owner may open all. */
 const VIEW_NEEDS = {
   calendar: [],
   jobs: ['jobs.view'],
@@ -166,12 +208,8 @@ export type ConsoleView = keyof typeof VIEW_NEEDS
 
 /** The console views that a role may open. */
 export function adminViews(matrix: MatrixLike, roleName: string | null | undefined): ConsoleView[] {
-  const has = (need: string) => {
-    const [group = '', action = ''] = need.split('.')
-    return need === roleName || can(matrix, roleName, group, action)
-  }
   const views = Object.keys(VIEW_NEEDS) as ConsoleView[]
-  return isOwner(roleName) ? views : views.filter((view) => VIEW_NEEDS[view].every(has))
+  return views.filter((view) => meets(matrix, roleName, VIEW_NEEDS[view]))
 }
 
 /** What the Team app offers a role. */
