@@ -33,6 +33,7 @@ export interface MailAnswer {
 const MAX_RECIPIENTS = 5
 /** What the server answers while it is busy with the same message. */
 const STILL_SENT = 409
+const LIMIT_MS = 45_000
 
 /**
  * Sends the mail to everyone whom the job's messages go to; it counts as sent when all of them were. Under one id nobody
@@ -45,7 +46,7 @@ export async function sendJobMail(job: JobRecord, action: JobMail, id: string): 
   for (const customerEmail of emails.slice(0, MAX_RECIPIENTS)) {
     const call = { action, businessId: BUSINESS_ID, id, data: { ...data, customerEmail } }
     try {
-      const options = { fallback: 'The email could not be sent.', errorInAnswer: true }
+      const options = { fallback: 'The email could not be sent.', errorInAnswer: true, limitMs: LIMIT_MS }
       const { skipped } = await callFunction(db, 'send-email', call, options)
       if (!skipped) answer.sentTo.push(customerEmail)
       else if (answer.outcome === 'sent') answer.outcome = 'off'
