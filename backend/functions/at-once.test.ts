@@ -144,7 +144,7 @@ it('no address gets more than ten messages within minutes, also when they are se
     ask(sendSms, { action: 'manual_reply', businessId: 'demo', data: { customerId: CUSTOMER.owen, body: 'Crowd' } }),
   )
   const mails = await desk.rows(`select subject from app.outbox where to_address = 'crowd@example.com'`)
-  expect(mails).toEqual(Array(10).fill({ subject: 'Reminder: Wash Bcc: all@example.com' }))
+  expect(mails).toEqual(Array(10).fill({ subject: 'Reminder: Wash Bcc:' }))
   expect(await numbers(`select count(*) as n from app.outbox where body = 'Crowd'`)).toEqual([10])
 })
 

@@ -60,7 +60,7 @@ const anyHash = async (db: PGlite) =>
 
 const tries = new Tries()
 
-async function signIn(backend: Backend, db: PGlite, fields: Record<string, unknown>): Promise<Answer> {
+async function signIn(backend: Backend, db: PGlite, fields: Record<string, unknown>, from = ''): Promise<Answer> {
   const email = String(fields.email ?? '')
     .trim()
     .toLowerCase()
@@ -69,7 +69,8 @@ async function signIn(backend: Backend, db: PGlite, fields: Record<string, unkno
     [email],
   )
   const user = rows[0]
-  const isRight = await tries.run(email, async () => {
+  // Whoever guesses from elsewhere doesn't hold up the person.
+  const isRight = await tries.run(`${from} ${email}`, async () => {
     // An address that nobody has takes as long as the others, else the time would tell which ones exist.
     const isSame = await passwordMatches(String(fields.password ?? ''), user?.password_hash ?? (await anyHash(db)))
     return isSame && Boolean(user?.password_hash)
@@ -155,7 +156,7 @@ export async function auth(backend: Backend, req: IncomingMessage, path: string,
   if (call === 'POST token') {
     const fields = await readFields(req)
     const grant = url.searchParams.get('grant_type')
-    if (grant === 'password') return signIn(backend, db, fields)
+    if (grant === 'password') return signIn(backend, db, fields, req.socket.remoteAddress)
     if (grant === 'refresh_token') return refresh(backend, db, fields)
     throw new Failure(400, 'This way to sign in is not offered.', 'unsupported_grant_type')
   }

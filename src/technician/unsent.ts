@@ -6,7 +6,7 @@ import { insertOnce, isForeign } from '../shared/business/new-rows.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { changed, findJob } from '../shared/business/store.ts'
 import type { NewRow } from '../shared/platform/database.ts'
-import { listsWritten } from '../shared/platform/device-lists.ts'
+import { listsWritten, onListsRead, readLists } from '../shared/platform/device-lists.ts'
 import { oneAtATime } from '../shared/platform/one-at-a-time.ts'
 import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
@@ -149,8 +149,33 @@ const isNotesOf =
   (entry: Write): entry is NotesChange & Kept =>
     entry.kind === 'notes' && entry.jobId === jobId
 
+// Other tabs may have done something, or the device was slow to tell what it keeps.
+onListsRead((isFirst) => {
+  changed()
+  if (isFirst) void sendUnsent()
+})
+
+/** One tab after the other, else each takes the other's steps for those of somebody else. One that sleeps holds up nobody. */
+async function inTurnOfTabs(work: () => Promise<void>): Promise<void> {
+  const locks = globalThis.navigator?.locks
+  let isBegun = false
+  const begin = async () => {
+    isBegun = true
+    await readLists()
+    await work()
+  }
+  try {
+    if (locks) return await locks.request('tovrena.unsent', { signal: AbortSignal.timeout(LIMIT_MS) }, begin)
+  } catch (error) {
+    if (isBegun) throw error
+  }
+  await work()
+}
+
 /** Sends what waits, in its order; what belongs to one job never overtakes. Never fails. */
-export const sendUnsent = oneAtATime(async () => {
+export const sendUnsent = oneAtATime(() => inTurnOfTabs(sendAllOfIt))
+
+async function sendAllOfIt(): Promise<void> {
   const stuck = new Set<string>()
   const written = new Set<string>()
   for (const { id } of unsent.entries) {
@@ -164,7 +189,7 @@ export const sendUnsent = oneAtATime(async () => {
   changed()
   // Nobody waits for it: the feed and the next reload bring the same.
   for (const jobId of written) loadJob(jobId).catch(() => undefined)
-})
+}
 
 async function deliver(write: Kept): Promise<Outcome> {
   try {

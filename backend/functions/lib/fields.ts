@@ -33,7 +33,8 @@ export function mailAddress(value: unknown): string {
 }
 
 /** Mail programs make links of these. */
-const LINK = /\b(?:[a-z][a-z\d+.-]*:\/\/|www\.)\S+|\b(?:[\w-]+\.)+[a-z]{2,}\/\S*/gi
+const LINK =
+  /\b(?:[a-z][a-z\d+.-]*:\/\/|www\.)\S+|\b(?:[\w-]+\.)+[a-z]{2,}\/\S*|\b(?:[\w.+-]+@)?(?:[\w-]+\.)+(?:com|net|org|info|biz|io|co|us|uk|eu|de|ru|cn|app|dev|shop|store|site|online|xyz|link|page|click|top|me|ly)\b(?:[:?#]\S*)?/gi
 
 /** For words that a stranger, or somebody with few rights, puts into a mail of the business. */
 export function withoutLinks<Value>(value: Value): Value {

@@ -19,15 +19,16 @@ begin
     perform app.refuse('This inspection can''t be read.');
   elsif exists (select from jsonb_array_elements(new.marks) mark where app.is_drawable_mark(mark) is not true)
     or exists (select from jsonb_array_elements(new.photos) photo where jsonb_typeof(photo) <> 'string')
-    or exists (select from jsonb_each(new.checklist) answer where jsonb_typeof(answer.value) <> 'object') then
+    or exists (select from jsonb_each(new.checklist) answer where jsonb_typeof(answer.value) <> 'object'
+      or coalesce(jsonb_typeof(answer.value -> 'ok'), 'null') not in ('boolean', 'null')
+      or coalesce(jsonb_typeof(answer.value -> 'note'), 'null') not in ('string', 'null')) then
     perform app.refuse('This inspection can''t be read.');
   end if;
   new.created_at := case when tg_op = 'INSERT' then now() else old.created_at end;
   if new.completed_at is null then
     new.completed_by := null;
   else
-    -- A phone without a signal tells later when it really was.
-    new.completed_at := greatest(least(new.completed_at, now()), now() - interval '1 day');
+    new.completed_at := now();
     new.completed_by := coalesce(app.name_of_person(new.business_id, app.email()), app.email());
   end if;
   return new;

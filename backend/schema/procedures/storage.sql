@@ -48,9 +48,11 @@ create function app.may_delete_file(p_bucket text, p_path text, p_by text) retur
 language sql stable security definer set search_path = public, pg_temp as $$
   select case p_bucket
     when 'catalog-photos' then app.may_add_file(p_bucket, p_path)
-    when 'job-photos' then app.is_owner() and exists (
-      select from auth.users person join employees on lower(employees.email) = lower(person.email)
-      where person.id::text = p_by and business_id = app.business())
+    -- Of nobody who works for others as well: businesses share the job numbers by which these files are kept.
+    when 'job-photos' then app.is_owner() and (
+      select array_agg(distinct business_id) = array[app.business()]
+      from auth.users person join employees on lower(employees.email) = lower(person.email)
+      where person.id::text = p_by)
     else false
   end
 $$;

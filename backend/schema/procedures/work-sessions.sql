@@ -31,7 +31,10 @@ begin
     update job_alerts set resolved_at = now() where job_id = new.id and resolved_at is null;
   end if;
 
-  update job_work_sessions set ended_at = greatest(started_at, ended)
+  -- A night's work that is told only in the next shift lies before that one: then the job's own times count.
+  update job_work_sessions set ended_at = ended,
+    started_at = case when ended < started_at then least(started_at, coalesce(old.in_progress_since, started_at), ended)
+      else started_at end
   where job_id = new.id and ended_at is null and array_position(working, employee_id) is null;
 
   -- Rate and percent are copied, so that a later raise doesn't change what this work earned.

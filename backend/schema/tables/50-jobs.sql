@@ -99,7 +99,9 @@ begin
     if app.is_manager() then
       free := free || '{tip_mode, sold_by_ids}';
     end if;
-    if to_jsonb(new) - free <> to_jsonb(old) - free then
+    -- Hours are told with the step that they belong to.
+    if to_jsonb(new) - free <> to_jsonb(old) - free
+      or new.status = old.status and (new.start_time, new.end_time) is distinct from (old.start_time, old.end_time) then
       perform app.refuse('You may not change this job.');
     end if;
     -- They work the job: it only moves on, and neither back nor out of the day.

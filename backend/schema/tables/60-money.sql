@@ -53,8 +53,9 @@ begin
     end if;
     new.payment_date := coalesce(new.payment_date, app.today(new.business_id));
   elsif app.by_client() and not app.can('payments', 'update') then
-    -- Whoever took a tip may correct its amount.
-    perform app.require(to_jsonb(new) - 'amount' = to_jsonb(old) - 'amount');
+    -- Whoever took a tip may correct its amount, right afterwards.
+    perform app.require(to_jsonb(new) - 'amount' = to_jsonb(old) - 'amount'
+      and old.created_at > now() - interval '1 day');
   end if;
   return new;
 end $$;
@@ -107,7 +108,15 @@ begin
       new.paid_at := null;
       new.link_opened_at := null;
       new.link_open_count := 0;
-      new.signature_source := case when new.signature_png is not null then 'in_person' end;
+      -- Receipts of a phone without a signal arrive later.
+      new.sent_at := least(new.sent_at, case when new.sent_at is not null then now() end);
+      if new.signature_png is null then
+        new.signature_source := null;
+        new.signed_at := null;
+      else
+        new.signature_source := 'in_person';
+        new.signed_at := greatest(least(new.signed_at, now()), now() - interval '7 days');
+      end if;
       -- The customer reads these in the name of the business.
       if coalesce(new.title, new.comment) is not null then
         perform app.require(app.can('payments', 'update'));
@@ -117,6 +126,14 @@ begin
       new.paid_at := old.paid_at;
       new.link_opened_at := old.link_opened_at;
       new.link_open_count := old.link_open_count;
+      -- What the customer signed and paid, and where they find it.
+      new.created_at := old.created_at;
+      new.job_id := old.job_id;
+      new.customer_id := old.customer_id;
+      new.signature_png := old.signature_png;
+      new.signature_source := old.signature_source;
+      new.signed_at := old.signed_at;
+      new.amount_paid := old.amount_paid;
     end if;
   end if;
   if new.status = 'Paid' then

@@ -1,6 +1,6 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
 import { hasTime, jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
-import { writeJob } from '../../shared/business/jobs.ts'
+import { loadJob, writeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, JOBS } from '../../shared/business/store.ts'
 import { ownSettings } from '../../shared/platform/config.ts'
@@ -100,11 +100,13 @@ export function confirmDue(): void {
 }
 
 async function confirm(jobId: string, id: string): Promise<void> {
-  const job = findJob(jobId)
-  if (!job || !isDue(job) || job.toConfirm !== id) return void underWay.delete(id)
-  const { outcome } = await sendJobMail(job, 'job_confirmed', id)
-  if (outcome !== 'unknown') {
-    if (ours.delete(id)) tell(job, outcome)
+  const known = findJob(jobId)
+  if (!known || !isDue(known) || known.toConfirm !== id) return void underWay.delete(id)
+  // With its customer: a page that lacks them would take them for somebody without an address.
+  const job = await loadJob(jobId).catch(() => null)
+  const outcome = job ? (await sendJobMail(job, 'job_confirmed', id)).outcome : 'unknown'
+  if (job && outcome !== 'unknown') {
+    if (ours.delete(id) || outcome === 'failed') tell(job, outcome)
     const done = db.from('jobs').update({ to_confirm: null }).eq('id', jobId).eq('to_confirm', id)
     const isNoted = await writeJob(jobId, () => done.throwOnError()).catch(() => null)
     if (isNoted) return
@@ -117,7 +119,7 @@ async function confirm(jobId: string, id: string): Promise<void> {
 
 function tell(job: JobRecord, outcome: MailAnswer['outcome']): void {
   if (outcome === 'sent') showToast('Confirmation email sent', 'success')
-  if (outcome === 'failed') showToast('Job confirmed (email failed to send)', 'error')
+  if (outcome === 'failed') showToast(`Job #${job.jobNumber} confirmed (email failed to send)`, 'error')
   if (outcome === 'off') showToast(`No confirmation email: ${SWITCHED_OFF}`)
   if (outcome === 'nobody') showToast(`No confirmation email: ${noAddress(job)}`)
 }
@@ -140,7 +142,8 @@ export function whyNoConfirmation(job: JobRecord): string {
 /** Names the contact of a company, whose own address its jobs do not use. */
 export const noAddress = (job: JobRecord) => `${jobRecipients(job).name || 'this customer'} has no email address.`
 
-function mailData(job: JobRecord) {
+/** What the letters say of a job. */
+export function mailData(job: JobRecord) {
   const vehicle = job.vehicle === '—' ? '' : job.vehicle
   return {
     customerPhone: job.customer.phone,

@@ -11,7 +11,7 @@ import type { MenuItem } from '../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
-import { isToCome, noAddress, sendJobMail } from './job-mail.ts'
+import { isToCome, type MailAnswer, mailData, noAddress, sendJobMail } from './job-mail.ts'
 import { cancelJob } from './status-bar.ts'
 
 /** What is done less often with a job. */
@@ -42,6 +42,14 @@ export const mayResendReceipt = (job: JobRecord) =>
 
 const READ_MS = 10_000
 
+class SentToSome extends Error {
+  /** As of a server that failed in between. */
+  readonly status = 502
+  constructor(readonly answer: MailAnswer) {
+    super()
+  }
+}
+
 async function remind(known: JobRecord): Promise<void> {
   // Somebody else may have moved it or changed its price, and the customer relies on what the letter says.
   const job = await within(READ_MS, () => loadJob(known.id))
@@ -50,10 +58,13 @@ async function remind(known: JobRecord): Promise<void> {
   const send = async (id: string) => {
     const answer = await sendJobMail(job, 'reminder_24h', id)
     if (answer.outcome === 'unknown') throw new NoAnswer()
+    // Those who got it must not get it again with the next try for the others.
+    if (answer.outcome === 'failed' && answer.sentTo.length) throw new SentToSome(answer)
     return answer
   }
-  const { id, date, time, total } = job
-  const answer = await once(['reminder', id, date, time, total], send).catch(() => null)
+  const answer = await once(['reminder', job.id, mailData(job)], send).catch((error) =>
+    error instanceof SentToSome ? error.answer : null,
+  )
   if (!answer) return showToast('No answer. The reminder may have been sent.', 'error')
   const { outcome, sentTo } = answer
   if (sentTo.length) logJobActivity(job, `Reminder sent — to ${sentTo.join(', ')}`)

@@ -16,12 +16,16 @@ interface Entry {
 }
 
 export function takeFormerLists(): void {
+  // Only once the lists of this version are known: what went on there since must not go back to how it was.
   const taken = new Map((entriesOf(TAKEN) as (Entry & { at: number })[]).map(({ id, at }) => [id, at]))
   for (const list of formerLists()) {
     const entries = listOf(deviceStore.getJson(list)) as Entry[]
     const isOver = entries.every(({ id }) => taken.get(`${list}/${id}`)! < Date.now() - KEPT_MS)
     if (isOver) deviceStore.remove(list)
-    for (const entry of entries) if (!taken.has(`${list}/${entry.id}`)) take(list, entry)
+    const known = new Set((entriesOf(list) as Entry[]).map(({ id }) => id))
+    for (const entry of entries) {
+      if (!taken.has(`${list}/${entry.id}`) && !known.has(entry.id)) take(list, entry)
+    }
   }
   window.addEventListener('storage', follow)
 }

@@ -220,7 +220,8 @@ export async function moveJob(job: JobRecord, from: string, step: Step): Promise
         nowStored()
         return true
       },
-      (now) => now?.status === status || undefined,
+      // The page's own record shows the step ahead, as long as others of its writes are under way.
+      () => isStored('jobs', job.id, { status }),
     ),
   )
 }
@@ -249,7 +250,10 @@ export async function assignJob(
         nowStored()
         return true
       },
-      (now) => (now ? isAssigned(now) : isGivenAway()) || undefined,
+      async () => {
+        const [now] = await readJobs([id], tick())
+        return (now ? isAssigned(now) : isGivenAway()) || undefined
+      },
     ),
   )
 }

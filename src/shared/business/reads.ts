@@ -71,7 +71,11 @@ export const readWholeJobs = (first: Day, last: Day) =>
       .from('jobs')
       .select(WHOLE_JOB_COLUMNS)
       .or(
-        `and(service_date.gte.${addDays(first, -1)},service_date.lte.${last}),and(status.eq."In Progress",service_date.lt.${first})`,
+        [
+          `and(service_date.gte.${addDays(first, -1)},service_date.lte.${last})`,
+          `and(status.eq."In Progress",service_date.lt.${first})`,
+          `and(status.eq.Completed,end_time.gte.${addDays(first, -1)})`,
+        ].join(),
       )
       .order('service_date')
       .order('id')

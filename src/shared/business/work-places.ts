@@ -1,4 +1,4 @@
-import { entriesOf, openLists, whereIs } from '../platform/device-lists.ts'
+import { entriesOf, onListsRead, openLists, whereIs } from '../platform/device-lists.ts'
 import { deviceStore } from '../platform/device-store.ts'
 import { listOf } from '../rules/values/stored.ts'
 import { takeFormerLists } from './former-lists.ts'
@@ -37,7 +37,9 @@ let reading: Promise<void> | undefined
 
 /** To be waited for before anybody asks what this device holds. */
 export function workIsKnown(): Promise<void> {
-  reading ??= openLists().then(takeFormerLists)
+  if (reading) return reading
+  onListsRead((isFirst) => isFirst && takeFormerLists())
+  reading = openLists()
   return reading
 }
 

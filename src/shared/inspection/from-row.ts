@@ -10,12 +10,21 @@ export const marksOf = (stored: unknown) =>
     .filter((mark): mark is DamageMark => typeof mark === 'object' && mark !== null)
     .map((mark, at) => ({ ...mark, id: mark.id ?? `mark ${at}` }))
 
+/** Some stand there from before they were checked. */
+const answersOf = (stored: unknown): InspectionRecord['checklist'] =>
+  Object.fromEntries(
+    Object.entries(objectOf(stored)).map(([key, value]) => {
+      const { ok, note } = objectOf(value)
+      return [key, { ok: ok === true, ...(typeof note === 'string' && { note }) }]
+    }),
+  )
+
 export function inspectionFromRow(row: InspectionRow): InspectionRecord {
   return {
     ...empty(row.phase),
     ...row,
     marks: marksOf(row.marks),
-    checklist: objectOf(row.checklist),
+    checklist: answersOf(row.checklist),
     photos: listOf(row.photos).filter((photo) => typeof photo === 'string'),
     customer_present: row.customer_present !== false,
     signature_png: row.signature_png,

@@ -12,6 +12,8 @@ import { moveMoney } from './write.ts'
 
 /** Pays from one of the customer's gift cards, or from the one whose code is typed. */
 export function giftCardPanel(collecting: Collecting): PanelForm {
+  // The dialog makes one payment, however often it is tried.
+  const id = newId()
   const reading = latest()
   let cards: UsableCard[] | null = null
   /** Empty for a card whose code is typed. */
@@ -76,7 +78,6 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
     async submit() {
       const amount = Number(collecting.cents) / 100
       const gift = giftCardId ? { giftCardId } : { code }
-      const id = newId()
       await checkBefore(collecting)
       const { jobId, sheet } = collecting
       const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), sheet)

@@ -1,7 +1,11 @@
+import { askBeforeUnload } from '../ui/layers/typed.ts'
 import { open, type SheetHandle, type SheetOptions, type Work } from '../ui/sheet/edit-sheet.ts'
-import { CHECKING, moveMoney, onItsWay } from './write.ts'
+import { CHECKING, isAnythingOnItsWay, moveMoney, onItsWay } from './write.ts'
 
 /** Sheets that move money or change a price, of a job, a customer or a gift card. They can be left while nobody answers. */
+
+// With the page it would be gone: nobody else knows of it.
+askBeforeUnload(isAnythingOnItsWay)
 
 /** What such a sheet does, again and again until it is known how it ended. So it makes no ids, and tells only its success. */
 export const moving =

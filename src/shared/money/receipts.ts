@@ -39,7 +39,13 @@ export async function mailReceipt(job: JobRecord, email: string, payment: Receip
   }
   const call = { action: 'payment_receipt', businessId: BUSINESS_ID, data }
   const options = { fallback: 'Failed to send receipt.', errorInAnswer: true }
-  await sendMessage('send-email', call, options, ['receipt', payment.id, data.customerEmail])
+  await sendMessage('send-email', call, options, [
+    'receipt',
+    payment.id,
+    payment.amount,
+    payment.tip,
+    data.customerEmail,
+  ])
   logJobActivity(job, `Receipt resent — to ${data.customerEmail}`)
 }
 

@@ -29,7 +29,7 @@ export const noAnswer = (message = new NoAnswer().message, status = 0) => new Mo
 
 export const CHECKING = 'Checking whether it was recorded…'
 const ASK_AGAIN_MS = 1_500
-/** For so long the server may say that it doesn't know itself. */
+/** For so long the server may say that it doesn't know itself, or fail. */
 const UNDECIDED_MS = 60_000
 
 /**
@@ -42,7 +42,8 @@ export async function untilKnown<Result>(send: () => Promise<Result>, tell: (tex
     try {
       return await send()
     } catch (error) {
-      const isUndecided = (error as MoneyError).status === 409 && Date.now() - start > UNDECIDED_MS
+      const { status = 0 } = error as MoneyError
+      const isUndecided = (status === 409 || status >= 500) && Date.now() - start > UNDECIDED_MS
       if (isUndecided || !isUnanswered(error)) throw error
     }
     if (!isTold) tell(CHECKING)
@@ -59,6 +60,7 @@ interface Mover {
 /** What is on its way, by the job, the customer or the gift card whose money or price it changes. */
 const underWay = new Map<string, { title: string; end: Promise<unknown> }>()
 
+export const isAnythingOnItsWay = () => underWay.size > 0
 export const onItsWay = (of: string) => underWay.get(of)
 
 /** The same for one thing at a time: whichever dialog asks, nothing else moves there until this is known. */

@@ -25,6 +25,7 @@ interface Change {
 const disk = new DeviceDatabase('tovrena.lists')
 const LIMIT_MS = 3000
 const PAUSE_MS = 10_000
+const MOST_FAILURES = 3
 
 let stored = new Map<string, Stored>()
 /** The last change of each entry that the disk does not have yet. */
@@ -32,6 +33,16 @@ const changes = new Map<string, Change>()
 let otherTabs: BroadcastChannel | undefined
 
 const keyOf = (list: string, id: string) => `${list}/${id}`
+
+/** Called after each read. The first one may come late, when the page has long begun to work without. */
+type Listener = (isFirst: boolean) => unknown
+const listeners: Listener[] = []
+let reads = 0
+let failures = 0
+
+export function onListsRead(listener: Listener): void {
+  listeners.push(listener)
+}
 
 /** To be waited for before the lists are asked for the first time. */
 export async function openLists(): Promise<void> {
@@ -45,10 +56,18 @@ export async function readLists(): Promise<void> {
   try {
     const records = await disk.read<Stored[]>((entries) => entries.getAll())
     stored = new Map(records.map((record) => [keyOf(record.list, record.id), record]))
+    tellRead()
   } catch (error) {
     console.warn('[lists] not read:', error)
+    // Some browsers keep nothing at all: then what is in the page is all there is.
+    if (++failures === MOST_FAILURES) tellRead()
     setTimeout(readLists, PAUSE_MS)
   }
+}
+
+function tellRead(): void {
+  const isFirst = reads++ === 0
+  for (const listener of listeners) listener(isFirst)
 }
 
 function recordsOf(list: string): Stored[] {

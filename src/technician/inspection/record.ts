@@ -95,6 +95,8 @@ async function read(jobId: string, phase: Phase): Promise<Draft> {
   if (own && answer.error && !isRefusal(answer)) return own
   const [row] = rowsOf(answer)
   if (row) tellJob(row, asked)
+  // Inspections are never deleted: the job is somebody else's for now, and what was done here stays until it is back.
+  if (own?.base && !row) throw new JobIsGone(GONE)
   if (own && (own.base === null || row)) {
     if (row) goOnFrom(own, row)
     if (!own.record.completed_at) keepDraft(own)

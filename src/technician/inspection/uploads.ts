@@ -26,6 +26,8 @@ const chosen = new Set<string>()
 const turns = new InTurn<string>()
 /** Where the photos of this page went: an open form may still name them by their placeholders. */
 const paths = new Map<string, string>()
+/** Where those that were chosen here will go. */
+const made = new Map<string, string>()
 
 const RANDOM = 5
 const randomPart = () =>
@@ -45,6 +47,7 @@ export function addPhoto(jobId: string, phase: Phase, file: File): PhotoEntry {
   void queue.keepPhoto(id, file).then(() => {
     if (!chosen.delete(id)) return queue.dropPhoto(id)
     uploads.add({ id, jobId, phase, path })
+    made.set(id, path)
     return queue.sendPhotos()
   })
   return `pending:${id}`
@@ -58,7 +61,8 @@ export function photoNow(photo: PhotoEntry | null): PhotoEntry | null {
   if (chosen.has(key)) return `pending:${key}`
   const upload = uploads.entries.find(({ id }) => id === key)
   if (upload?.isStored) return upload.path
-  return upload ? `${queue.stateOf(key) === 'failed' ? 'failed' : 'pending'}:${key}` : null
+  // Another tab may have sent it, and finished its record.
+  return upload ? `${queue.stateOf(key) === 'failed' ? 'failed' : 'pending'}:${key}` : (made.get(key) ?? null)
 }
 
 export function shownPhoto(photo: PhotoEntry): Photo {
@@ -83,6 +87,7 @@ export const storedPhotos = (jobId: string, phase: Phase): PhotoEntry[] =>
 
 function forget(id: string): void {
   chosen.delete(id)
+  made.delete(id)
   uploads.keepOnly((upload) => upload.id !== id)
   queue.dropPhoto(id)
 }

@@ -35,15 +35,19 @@ function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], t
 const LATE_MINUTES = 6 * 60
 
 /**
- * A night's work doesn't end with its day: what is in progress stays, what was completed yesterday until it is paid, and
+ * A night's work doesn't end with its day: what is in progress stays, what was completed since yesterday until it is paid, and
  * what was planned for yesterday while it may still begin. The device's midnight may come before that of the business.
  */
 export function isFromLastNight(job: JobRecord, today: Date, now = TovrenaTZ.now()): boolean {
-  const { date, status, allDay, time } = job
+  const { date, status, allDay, time, endTime } = job
   if (date >= today) return false
   if (status === 'In Progress') return true
-  if (dayNumber(date) < dayNumber(today) - 1) return false
-  if (status === 'Completed') return balanceDue(job) > 0
+  const yesterday = dayNumber(today) - 1
+  if (status === 'Completed') {
+    const ended = endTime ? dayNumber(new Date(endTime)) : 0
+    return Math.max(dayNumber(date), ended) >= yesterday && balanceDue(job) > 0
+  }
+  if (dayNumber(date) < yesterday) return false
   const daysSince = dayNumber(dateOfDay(now.day)!) - dayNumber(date)
   const isLate = allDay || daysSince * 1440 + now.minutes - minuteOf(time) > LATE_MINUTES
   return status === 'Confirmed' && (daysSince <= 0 || !isLate)

@@ -15,6 +15,8 @@ import type { CollectDialog } from './panels.ts'
 /** Money that the person holds in their hand or sees on their account. */
 
 export function byHand(collecting: CollectDialog): PanelForm {
+  // The dialog makes one payment, however often it is tried.
+  const id = newId()
   let date = TovrenaTZ.today()
   let notes = ''
   return {
@@ -58,7 +60,7 @@ export function byHand(collecting: CollectDialog): PanelForm {
       const { jobId, cents, option, reference } = collecting
       const amount = Number(cents) / 100
       const method = HAND_METHODS.find((known) => known === collecting.method) ?? 'Other'
-      const payment = { id: newId(), amount, method, type: PAYMENT_TYPES[option], date, reference, notes }
+      const payment = { id, amount, method, type: PAYMENT_TYPES[option], date, reference, notes }
       await checkBefore(collecting)
       await moveMoney(jobId, () => collectByHand(jobId, payment), collecting.sheet)
       return `Payment of ${formatMoney(amount)} synced to database.`
