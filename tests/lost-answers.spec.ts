@@ -67,11 +67,17 @@ async function loseNext(page: Page): Promise<() => Promise<void>> {
   }
 }
 
-/** Gives what presses the button. */
-async function led(page: Page, { open, item, confirm }: WrittenKind, way: Way): Promise<() => Promise<void>> {
+/** Gives what presses the button. Done before, it may have gone with what it did. */
+async function led(
+  page: Page,
+  { open, item, confirm }: WrittenKind,
+  way: Way,
+  isFirst: boolean,
+): Promise<() => Promise<void>> {
   const button = await open(page, way)
   if (!button) return async () => undefined
-  await expect(button).toBeVisible()
+  const isReady = expect(button).toBeEnabled({ timeout: isFirst ? 15_000 : 4_000 })
+  await (isFirst ? isReady : isReady.catch(() => undefined))
   // What was done meanwhile took its button along, perhaps at this very moment.
   const isOffered = async () =>
     (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
@@ -115,7 +121,7 @@ for (const { area, open, kinds } of AREAS) {
         await test.step(kind.name, async () => {
           const since = await logOf(owner)
           await local('outbox', undefined, 'DELETE')
-          const press = await led(page, kind, way)
+          const press = await led(page, kind, way, true)
           // What the page writes on the way there, such as what was read, is none of it.
           const back = await loseNext(page)
           await press()
@@ -130,7 +136,7 @@ for (const { area, open, kinds } of AREAS) {
           if (way === 'again') await press()
           else {
             await closeAll(page)
-            await (await led(page, kind, way))()
+            await (await led(page, kind, way, false))()
           }
           const expected = typeof kind.expected === 'function' ? kind.expected(way) : kind.expected
           await expect.soft.poll(() => kind.stored(owner, way), kind.name).toEqual(expected)
