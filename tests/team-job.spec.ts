@@ -49,7 +49,8 @@ test('photos of a job without an inspection survive a weak signal and a restart,
   await page.route('**/object/job-photos/**', loseAnswer, { times: 1 })
   await goOnline()
   await expect.poll(() => path).toBeTruthy()
-  await expect(before!.getByRole('button', { name: /^Photo 1, Failed/ })).toBeVisible()
+  // It tries again by itself, sooner or later.
+  await expect(before!.getByRole('button', { name: /^Photo 1(, Failed.*)?$/ })).toBeVisible()
   await goOnline()
   await expect(before!.getByRole('button', { name: 'Photo 1', exact: true })).toBeVisible()
   await page.reload()
