@@ -75,12 +75,13 @@ async function led(
   isFirst: boolean,
 ): Promise<() => Promise<void>> {
   const button = await open(page, way)
+  if (isFirst) expect(button, 'the button before anything was done').not.toBeNull()
   if (!button) return async () => undefined
   const isReady = expect(button).toBeEnabled({ timeout: isFirst ? 15_000 : 4_000 })
   await (isFirst ? isReady : isReady.catch(() => undefined))
   // What was done meanwhile took its button along, perhaps at this very moment.
   const isOffered = async () =>
-    (await button.isVisible()) && (await button.isEnabled({ timeout: 1_000 }).catch(() => false))
+    (await button.isVisible()) && (await button.isEnabled({ timeout: 5_000 }).catch(() => false))
   return async () => {
     if (!(await isOffered())) return
     await button.click({ timeout: 3_000 }).catch(async (error) => {

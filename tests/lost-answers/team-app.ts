@@ -60,10 +60,16 @@ function onJob({ job, rights = RIGHTS, from, columns, of, ...kind }: OnJob): Wri
       await expect(page.getByText('kept on this phone')).toBeHidden()
       const card = page.locator(`[data-job-id="${id(way)}"]`)
       if (!(await card.isVisible())) return null
-      // The page reads it once more, and then knows what it can offer.
-      await Promise.all([page.waitForResponse(/\/rest\/v1\/jobs\?/), card.click()])
+      // Its page reads it once more, and then knows what it can offer. What the app reads by itself names several jobs.
+      const ofJob = `id=in.(${id(way)})`
+      const reading = page.waitForResponse((response) => decodeURIComponent(response.url()).includes(ofJob))
+      const [read] = await Promise.all([reading, card.click()])
+      await expect(jobPage(page)).toBeVisible()
+      const [job]: { assigned_employee_ids: string[] }[] = await read.json()
       await drawn(page)
-      return from(page)
+      if (job?.assigned_employee_ids.includes(EMPLOYEE.tech)) return from(page)
+      await expect(jobPage(page).getByText('You are no longer on this job.')).toBeVisible()
+      return null
     },
     stored: async (owner, way) => {
       const rows = owner
@@ -80,7 +86,10 @@ const edit = async (page: Page, what: string) => {
   const entry = jobPage(page).getByRole('button', { name: what })
   if (!(await entry.isVisible())) await jobPage(page).getByText('Edit Job').click()
   await entry.click()
-  return page.getByRole('dialog').last()
+  // Its code may still be on the way. Until it stands above the job's page, nothing can be said of what it offers.
+  const sheet = page.getByRole('dialog').nth(1)
+  await expect(sheet).toBeVisible()
+  return sheet
 }
 
 const press = (name: string) => async (page: Page) => {
@@ -306,6 +315,7 @@ export const TEAM_APP: WrittenKind[] = [
 
 /** A button of the clock, unless that says already what it would bring about. */
 async function ofClock(page: Page, name: string | RegExp) {
+  await expect(page.locator('#clock-chip')).toBeVisible()
   await expect(page.locator('.td-clock').locator('[aria-busy=true], [aria-disabled=true]')).toHaveCount(0)
   const button = page.getByRole('button', { name })
   return (await button.isVisible()) ? button : null
