@@ -8,7 +8,7 @@ import { CONSOLE_MESSAGES } from './lost-answers/console-messages.ts'
 import { CONSOLE_GIFTS, CONSOLE_MONEY, openConsole } from './lost-answers/console-money.ts'
 import { CONSOLE_SETTINGS } from './lost-answers/console-settings.ts'
 import { CONSOLE_TEAM } from './lost-answers/console-team.ts'
-import type { Way, WrittenKind } from './lost-answers/kind.ts'
+import type { Before, Way, WrittenKind } from './lost-answers/kind.ts'
 import { TEAM_APP, TEAM_APP_USUAL } from './lost-answers/team-app.ts'
 import { openTeamApp } from './team.ts'
 
@@ -36,6 +36,8 @@ const AWAY_MS = 1_200
 /** Must not be said of what may be stored. */
 const DENIED =
   /\b(was|were|is) not (changed|saved|sent|converted|stored|deleted|added)|\bnot (saved|changed|reassigned)\b/i
+/** Said where nobody knows. */
+const UNSURE = /\bmay have been\b/i
 
 const QUESTIONS =
   /\/rpc\/(get_|changed_|my_|sms_thread|team_thread|team_members|time_entry_rates|customer_(credit_balance|auto)|gift_cards_of|.*_count)/
@@ -72,9 +74,10 @@ async function led(
   page: Page,
   { open, item, confirm }: WrittenKind,
   way: Way,
-  isFirst: boolean,
+  before?: Before,
 ): Promise<() => Promise<void>> {
-  const button = await open(page, way)
+  const isFirst = !before
+  const button = await open(page, way, before)
   if (isFirst) expect(button, 'the button before anything was done').not.toBeNull()
   if (!button) return async () => undefined
   const isReady = expect(button).toBeEnabled({ timeout: isFirst ? 15_000 : 4_000 })
@@ -122,14 +125,16 @@ for (const { area, open, kinds } of AREAS) {
         await test.step(kind.name, async () => {
           const since = await logOf(owner)
           await local('outbox', undefined, 'DELETE')
-          const press = await led(page, kind, way, true)
+          const press = await led(page, kind, way)
           // What the page writes on the way there, such as what was read, is none of it.
           const back = await loseNext(page)
           await press()
           await back()
           // The page may still find out by itself what became of it.
           await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
-          for (const text of await told(page)) expect.soft(text, kind.name).not.toMatch(DENIED)
+          const texts = await told(page)
+          for (const text of texts) expect.soft(text, kind.name).not.toMatch(DENIED)
+          const before = texts.some((text) => UNSURE.test(text)) ? 'unsure' : 'settled'
           // They may lie over the button.
           await page
             .locator('.toast')
@@ -137,7 +142,7 @@ for (const { area, open, kinds } of AREAS) {
           if (way === 'again') await press()
           else {
             await closeAll(page)
-            await (await led(page, kind, way, false))()
+            await (await led(page, kind, way, before))()
           }
           const expected = typeof kind.expected === 'function' ? kind.expected(way) : kind.expected
           await expect.soft.poll(() => kind.stored(owner, way), kind.name).toEqual(expected)

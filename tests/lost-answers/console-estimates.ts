@@ -35,12 +35,12 @@ const stored =
 
 const send = (name: string, button: 'Send' | 'Resend', by: string, more: Partial<WrittenKind>): WrittenKind => ({
   name,
-  open: async (page, way) => {
+  open: async (page, way, before) => {
+    // One that the page called sent would be sent once more on purpose.
+    if (before === 'settled') return null
     const view = await openEstimate(page, named(name, way))
-    await expect(view.getByRole('button', { name: /^(Send|Resend)$/ })).toBeVisible()
-    // One that was sent meanwhile would be sent once more on purpose.
-    if (!(await view.getByRole('button', { name: button, exact: true }).isVisible())) return null
-    await view.getByRole('button', { name: button, exact: true }).click()
+    // It has its link by then, and is offered as one to resend as soon as the page has read that.
+    await view.getByRole('button', { name: before ? /^(Send|Resend)$/ : button, exact: true }).click()
     const sheet = page.getByRole('dialog', { name: /^Send EST-/ })
     await sheet.getByRole('radio', { name: by }).click()
     return sheet.locator('.es-save')

@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { seedId } from '../../backend/seed/ids.ts'
 import { openJob } from '../console.ts'
 import { expect, restOf, signIn } from '../fixtures.ts'
-import type { Way, WrittenKind } from './kind.ts'
+import type { Before, Way, WrittenKind } from './kind.ts'
 
 /** What a page asks while it loads is no press of anybody. */
 export async function openConsole(page: Page): Promise<void> {
@@ -50,7 +50,7 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
 interface Own extends Omit<WrittenKind, 'prepare' | 'open' | 'stored'> {
   before?: (owner: SupabaseClient, id: string) => PromiseLike<unknown>
   /** Leads from there to the button. */
-  open: (page: Page, id: string) => Promise<Locator>
+  open: (page: Page, id: string, before?: Before) => Promise<Locator | null>
   /** The job's page when left out. */
   place?: (page: Page, id: string) => Promise<unknown>
   /** What stands there afterwards. Money goes on by itself: whoever closed its dialog comes back and finds it done. */
@@ -71,14 +71,14 @@ function own({ before, open, place = openPage, shows, stored, ...kind }: Own): W
       await newJob(owner, idFor(way))
       await before?.(owner, idFor(way))
     },
-    open: async (page, way) => {
+    open: async (page, way, left) => {
       await place(page, idFor(way))
       if (shows && begun.has(way)) {
         await expect(shows(page)).toBeVisible()
         return null
       }
       begun.add(way)
-      return open(page, idFor(way))
+      return open(page, idFor(way), left)
     },
     stored: (owner, way) => stored(owner, idFor(way)),
   }
@@ -281,13 +281,16 @@ export const CONSOLE_MONEY: WrittenKind[] = [
   }),
   own({
     name: 'an invoice',
-    open: async (page) => {
+    // Its row is looked for first. Where that can't be read either, it may stand there without its mail.
+    open: async (page, _id, before) => {
+      if (before === 'settled') {
+        await expect(activity('Invoice sent')(page)).toBeVisible()
+        return null
+      }
       await viewInvoice(page)
       await save(page, 'Send Invoice').click()
       return page.getByRole('dialog', { name: 'Send Invoice' }).getByRole('button', { name: 'Send Invoice' })
     },
-    // Its row is looked for first, and where it stands the mail goes on.
-    shows: activity('Invoice sent'),
     stored: async (owner, id) => (await owner.from('invoices').select('final_amount').eq('job_id', id)).data,
     expected: [{ final_amount: 400 }],
     log: [/Invoice sent — INV-[\d-]+ to /],

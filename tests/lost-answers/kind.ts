@@ -8,6 +8,12 @@ import type { RunningSystem } from '../running-system.ts'
  */
 export type Way = 'again' | 'anew'
 
+/**
+ * What the page left somebody with who comes back: `unsure` where it said that it may have been done. Some things take two
+ * steps, such as a link and its mail, and then the first may stand there without the second.
+ */
+export type Before = 'settled' | 'unsure'
+
 /** One kind of write, as somebody does it in one of the apps. */
 export interface WrittenKind {
   name: string
@@ -15,9 +21,9 @@ export interface WrittenKind {
   prepare?: (owner: SupabaseClient, way: Way, local: RunningSystem['local']) => Promise<unknown>
   /**
    * Leads from anywhere in the app to the button that writes, with all that has to be typed. Each way needs a record of its
-   * own. Answers null where the page shows that it is done already.
+   * own. Answers null where the page shows that it is done already. `before` is there when it is done anew.
    */
-  open: (page: Page, way: Way) => Promise<Locator | null>
+  open: (page: Page, way: Way, before?: Before) => Promise<Locator | null>
   /** What the database has of it in the end: the same as after a single undisturbed press. */
   stored: (owner: SupabaseClient, way: Way) => Promise<unknown>
   expected: unknown | ((way: Way) => unknown)
