@@ -25,11 +25,14 @@ async function onJob(page: Page, way: Way, jobs = FIELD): Promise<void> {
   const asked = page.waitForRequest((request) => reads.includes(request) && request.url().includes('id=in.'))
   await openJob(page, jobs[way])
   await expect(page.locator('#jd-status')).toBeVisible()
-  await answered(await asked)
-  await drawn(page)
+  await asked
   // The card of the pay asks once more for its own rows when the job was read.
-  await Promise.all(reads.map(answered))
-  await drawn(page)
+  for (let known = 0; known < reads.length; ) {
+    known = reads.length
+    await Promise.all(reads.map(answered))
+    await drawn(page)
+  }
+  await expect(page.getByText('Loading pay…')).toHaveCount(0)
   page.off('request', keep)
 }
 
@@ -74,8 +77,11 @@ const person = (
   open: async (page, way) => {
     await onJob(page, way)
     const place = card(page, where)
-    if (await place.getByRole('button', { name: 'Remove Theo Grant' }).isVisible()) return null
-    await place.getByRole('button', { name: opener }).click()
+    const chosen = place.getByRole('button', { name: 'Remove Theo Grant' })
+    const choose = place.getByRole('button', { name: opener })
+    await expect(chosen.or(choose).first()).toBeVisible()
+    if (await chosen.isVisible()) return null
+    await choose.click()
     return place.getByRole('option', { name: /Theo Grant/, selected: false })
   },
   ...stored,
