@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Locator, Page, Request } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { CUSTOMER, EMPLOYEE, JOB, SHOP } from '../../backend/seed/ids.ts'
 import { openJob } from '../console.ts'
@@ -12,14 +12,31 @@ const FIELD: Jobs = { again: JOB.nextWeek, anew: JOB.daySix }
 const AT_SHOP: Jobs = { again: JOB.todayShop, anew: JOB.todayUnassigned }
 const INSPECTED: Jobs = { again: JOB.paidByCard, anew: JOB.todayInProgress }
 
+/** Opens the job and waits until what it shows is what is stored. */
 async function onJob(page: Page, way: Way, jobs = FIELD): Promise<void> {
-  const read = page.waitForResponse((answer) => answer.url().includes(jobs[way]) && answer.url().includes('/jobs?'))
+  const reads: Request[] = []
+  const keep = (request: Request) => {
+    if (request.method() === 'GET' && request.url().includes('/jobs?') && request.url().includes(jobs[way])) {
+      reads.push(request)
+    }
+  }
+  page.on('request', keep)
+  // An answer that was asked for before the job was opened may be older than what is stored.
+  const asked = page.waitForRequest((request) => reads.includes(request) && request.url().includes('id=in.'))
   await openJob(page, jobs[way])
   await expect(page.locator('#jd-status')).toBeVisible()
-  // What it shows is what is stored.
-  await read
-  await drawn(page)
+  await asked
+  // The card of the pay asks once more for its own rows when the job was read.
+  for (let known = 0; known < reads.length; ) {
+    known = reads.length
+    await Promise.all(reads.map(answered))
+    await drawn(page)
+  }
+  await expect(page.getByText('Loading pay…')).toHaveCount(0)
+  page.off('request', keep)
 }
+
+const answered = async (request: Request) => (await request.response())?.finished()
 
 const storedIn =
   (columns: string, jobs = FIELD): WrittenKind['stored'] =>
@@ -60,8 +77,11 @@ const person = (
   open: async (page, way) => {
     await onJob(page, way)
     const place = card(page, where)
-    if (await place.getByRole('button', { name: 'Remove Theo Grant' }).isVisible()) return null
-    await place.getByRole('button', { name: opener }).click()
+    const chosen = place.getByRole('button', { name: 'Remove Theo Grant' })
+    const choose = place.getByRole('button', { name: opener })
+    await expect(chosen.or(choose).first()).toBeVisible()
+    if (await chosen.isVisible()) return null
+    await choose.click()
     return place.getByRole('option', { name: /Theo Grant/, selected: false })
   },
   ...stored,

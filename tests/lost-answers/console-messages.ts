@@ -37,7 +37,9 @@ const marked = (name: string, item: string, more: Pick<WrittenKind, 'stored' | '
     await conversation.click()
     await center.getByRole('button', { name: 'More actions' }).click()
     await expect(page.getByRole('menu')).toBeVisible()
-    return page.getByRole('menuitem', { name: item, exact: true })
+    // What is done already has its opposite there.
+    const entry = page.getByRole('menuitem', { name: item, exact: true })
+    return (await entry.isVisible()) ? entry : null
   },
   ...more,
 })
