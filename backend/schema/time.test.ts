@@ -55,6 +55,21 @@ describe('the clock', () => {
     expect(await shifts(EMPLOYEE[name])).toMatchObject([{ open: false, ...closed }, { open: true }])
   })
 
+  it('a night’s shift left behind lasts as long as its work after midnight, not until the next day’s', async () => {
+    await staff.value(null, 'delete from time_entries where employee_id = $1', [EMPLOYEE.both])
+    const at = (hours: number) => `(app.today('demo') - 3 + interval '${hours} hours') at time zone app.tz('demo')`
+    await staff.db.exec(`insert into time_entries (business_id, employee_id, clock_in)
+        values ('demo', '${EMPLOYEE.both}', ${at(22)});
+      insert into drive_legs (business_id, employee_id, kind, day, sent_at)
+        values ('demo', '${EMPLOYEE.both}', 'return', app.today('demo') - 3, ${at(26)}),
+          ('demo', '${EMPLOYEE.both}', 'return', app.today('demo') - 2, ${at(32)})`)
+    expect(await staff.value(staff.who('both'), clock)).toEqual({ on: true, stale_closed: true })
+    expect(await shifts(EMPLOYEE.both)).toMatchObject([
+      { hours: '4.0000000000000000', estimated: true, auto_closed: false },
+      { open: true },
+    ])
+  })
+
   it('a request that arrives twice counts once', async () => {
     const manager = staff.who('manager')
     const press = (seen: string | null, id: string) => staff.value(manager, 'select clock_toggle($1, $2)', [seen, id])

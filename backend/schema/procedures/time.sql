@@ -74,7 +74,8 @@ end $$;
 create trigger z_log after insert or update or delete on public.time_entries for each row
 when (app.by_client()) execute function app.log_shift_by_hand();
 
--- The last sign of work after a clock-in on its business day: a drive, work on a job, the recorded end of a job.
+-- The last sign of work after a clock-in, on its business day or until 5 AM after it: a drive, work on a job, the recorded
+-- end of a job.
 create function app.last_activity(p_shift time_entries) returns timestamptz
 language sql stable security definer set search_path = public, pg_temp
 as $$
@@ -88,8 +89,8 @@ as $$
       and (assigned_to = p_shift.employee_id or p_shift.employee_id = any (assigned_employee_ids))
   ) activity
   where moment > p_shift.clock_in and moment <= now()
-    and (moment at time zone app.tz(p_shift.business_id))::date
-      = (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date
+    and moment at time zone app.tz(p_shift.business_id)
+      < (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date + interval '1 day 5 hours'
 $$;
 
 -- `p_shift` is the open shift that the person sees, `p_new` the id that a shift begun now gets. A request that a browser
