@@ -74,8 +74,11 @@ const answerTo = (name: string, button: string, more: Partial<WrittenKind>): Wri
 export const CONSOLE_ESTIMATES: WrittenKind[] = [
   {
     name: 'a new estimate',
-    open: async (page, way) => {
-      if (await (await inList(page, named('Newly written', way))).isVisible()) return null
+    open: async (page, way, before) => {
+      const written = await inList(page, named('Newly written', way))
+      // What is typed once more after the page called it saved is a second one.
+      if (before === 'settled') await expect(written).toBeVisible()
+      if (await written.isVisible()) return null
       await page.getByRole('button', { name: 'Create new' }).click()
       await page.getByRole('menuitem', { name: 'Proposal' }).click()
       const editor = page.getByRole('dialog', { name: 'New Estimate' })

@@ -1,6 +1,7 @@
+import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { drive } from '../platform/maps.ts'
-import { messageOf, onceMore } from '../platform/rows.ts'
+import { messageOf } from '../platform/rows.ts'
 import type { Point } from '../rules/jobs/place.ts'
 
 interface Place {
@@ -38,13 +39,18 @@ export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Pro
       p_from_lat: start?.lat,
       p_from_lng: start?.lng,
     }
-    await onceMore(async () => {
-      const { error } = await db.rpc('drive_return_add', leg)
-      if (error) throw error
-    })
+    await send(() => db.rpc('drive_return_add', leg))
   } catch (error) {
     console.warn('[drive-return] not recorded:', messageOf(error))
   }
+}
+
+/** The same drive twice counts once, so it goes out until somebody answers. */
+async function send(add: () => PromiseLike<{ error: unknown }>): Promise<void> {
+  const { error } = await add()
+  if (!error) return
+  console.warn('[drive-return] not recorded:', messageOf(error))
+  askAgain(error, () => send(add))
 }
 
 function placeOf(place: Place | null | undefined): Point | string | null {
