@@ -96,8 +96,8 @@ export function packageNamer(services: Rows<PackageRow>, categories: Rows<NamedC
     const title = packageLabel(name || row?.package || '')
     if (!title || !row) return title
     const { key, label } = categoryOf(row)
-    const others = new Set(named.get(packageKey(title)))
-    others.delete(key)
-    return others.size ? `${title} (${label})` : title
+    const having = named.get(packageKey(title))
+    const hasOthers = having && having.size > (having.has(key) ? 1 : 0)
+    return hasOthers ? `${title} (${label})` : title
   }
 }
