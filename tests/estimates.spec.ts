@@ -96,7 +96,8 @@ test('an estimate needs every price, and says everywhere what tax its job adds',
     .eq('business_id', 'demo')
     .throwOnError()
   const clay = { category: 'exterior', package: 'Clay bar', vehicle_type: 'Cars/Sedans', price: 100 }
-  await owner.from('business_services').insert(clay).throwOnError()
+  const ofAnotherCategory = { ...clay, category: 'interior', vehicle_type: 'Minivans', price: 30 }
+  await owner.from('business_services').insert([clay, ofAnotherCategory]).throwOnError()
   await signIn(page, 'owner')
   await newEstimate(page)
   const editor = dialog(page, 'New Estimate')
@@ -104,7 +105,7 @@ test('an estimate needs every price, and says everywhere what tax its job adds',
   await editor.getByLabel('Phone').fill('(732) 555-0145')
   await editor.getByLabel('Email').fill('tess@example.com')
   await choose(editor.getByLabel('Size for pricing'), 'Minivans')
-  await addService(page, /^Clay bar/i)
+  await addService(page, /^Clay bar.*no price for Minivans/)
   await expect(editor.getByLabel('Price', { exact: true })).toBeFocused()
   await editor.getByRole('button', { name: 'Save & send' }).click()
   await expect(editor.getByText('Set a price.')).toBeVisible()

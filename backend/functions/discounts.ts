@@ -1,4 +1,3 @@
-import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
 import { codeStatus } from '../../src/shared/rules/money/discount.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
@@ -6,6 +5,7 @@ import { type Business, businessOf, dayText, todayOf } from './lib/business.ts'
 import { byAction, mailAddress } from './lib/fields.ts'
 import type { Customer } from './lib/jobs.ts'
 import { sendMailOnce } from './lib/messages.ts'
+import { packagesOf } from './lib/packages.ts'
 import { callerWith } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
 
@@ -52,14 +52,10 @@ async function requireUsable(call: Call, business: Business, code: Code, discoun
 
 async function coveredServices(call: Call, code: Code, { applies_to, service_ids }: Discount): Promise<string> {
   if (applies_to === 'all') return ''
-  const services = await find<{ package: string | null; category: string }>(
-    call.db,
-    'business_services',
-    'business_id = $1 and id = any ($2) order by sort_order',
-    [code.business_id, service_ids],
-  )
-  if (!services.length) throw unusable(code, 'covers no service')
-  return [...new Set(services.map((service) => packageLabel(service.package || service.category)))].join(', ')
+  const { services, nameOf } = await packagesOf(call.db, code.business_id)
+  const covered = services.filter(({ id }) => service_ids.includes(id))
+  if (!covered.length) throw unusable(code, 'covers no service')
+  return [...new Set(covered.map(nameOf))].join(', ')
 }
 
 async function sendCode(call: Call) {

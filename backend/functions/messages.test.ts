@@ -414,6 +414,15 @@ describe('mails', () => {
     expect((await outbox()).at(-1)).toMatchObject({
       body: expect.stringContaining('It holds for Ceramic Coating.\n\nValid from Mar 1, 2040.'),
     })
+    const [boat] = await rows<{ id: string }>(
+      `insert into business_services (business_id, category, package, price)
+        values ('demo', 'boats', 'Ceramic Coating', 5) returning id`,
+    )
+    expect(await send(CODE.spring)).toEqual({ to: 'group@example.com' })
+    expect((await outbox()).at(-1)).toMatchObject({
+      body: expect.stringContaining('It holds for Ceramic Coating (Exterior Only).'),
+    })
+    await rows('delete from business_services where id = $1', [boat?.id])
     await set(`applies_to = 'all', service_ids = '{}', valid_from = null`)
   })
 

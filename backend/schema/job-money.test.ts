@@ -247,10 +247,11 @@ describe('lines', () => {
     ]
     for (let time = 0; time < 2; time++) {
       await saveLines(job, lines)
-      expect(await money(job, 'total, discount_total, vehicle, package, service_id')).toEqual({
+      expect(await money(job, 'total, discount_total, vehicle, category, package, service_id')).toEqual({
         total: 288,
         discount_total: 32,
         vehicle: '2019 Kia',
+        category: 'exterior',
         package: 'Polish',
         service_id: POLISH,
       })

@@ -291,6 +291,15 @@ it('a booking takes its deposit from the gift card first', async () => {
   expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
+it.each([
+  ['that is switched off', SERVICE.retired],
+  ['of a hidden category', SERVICE.fleetWash],
+])('nobody books or pays for a service %s', async (_, service_id) => {
+  const asks = { businessId: 'demo', full_name: 'Kim', service_id, deposit: 20, service_date: '2033-01-12' }
+  expect(await customer('booking', asks)).toBe('409 This service is no longer offered. Please choose another one.')
+  expect(await desk.rows(`select from bookings where full_name = 'Kim'`)).toEqual([])
+})
+
 it('only a paid booking is confirmed by text, as its switch says', async () => {
   const asks = { businessId: 'demo', full_name: 'Tim', phone: '732 555 0188', receive_reminders: true }
   for (const deposit of [0, 20]) await customer('booking', { ...asks, deposit, service_date: '2033-01-11' })

@@ -99,6 +99,9 @@ begin
   update jobs set (package, service_id) = (
     select name, service_id from job_items where job_id = p_job.id order by kind = 'addon', sort limit 1
   ) where id = p_job.id;
+  -- Another category may have a package of that name, and the service may be deleted some day.
+  update jobs set category = main.category from business_services main
+    where jobs.id = p_job.id and main.id = jobs.service_id and jobs.category is distinct from main.category;
   if not exists (select from job_items where job_id = p_job.id) then
     update jobs set subtotal = 0, addons_total = 0 where id = p_job.id;
   end if;

@@ -13,9 +13,10 @@ import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Call, Refusal } from '../../functions/call.ts'
 import { type Business, businessOf, dayText, requireApproved, timeText, todayOf } from '../../functions/lib/business.ts'
-import { dollars, mailAddress, text, withoutLinks } from '../../functions/lib/fields.ts'
+import { dollars, id, mailAddress, text, withoutLinks } from '../../functions/lib/fields.ts'
 import { tellByMail } from '../../functions/lib/mail.ts'
-import { find, rowOf } from '../../functions/lib/rows.ts'
+import { packagesOf } from '../../functions/lib/packages.ts'
+import { find } from '../../functions/lib/rows.ts'
 import { payByCard } from '../../functions/lib/square.ts'
 import { sendText } from '../../functions/lib/texts.ts'
 import { requireOffered } from './offered-times.ts'
@@ -44,6 +45,7 @@ const FIELDS = [
 ]
 
 interface Service extends PricedRow {
+  id: string
   category: string
   package: string | null
   vehicle_type: string | null
@@ -54,7 +56,14 @@ async function priced(call: Call, business: Business) {
   const { body } = call
   const addons_total = dollars(body.addons_total) ?? 0
   if (!body.service_id) return { subtotal: dollars(body.subtotal) ?? 0, addons_total, service_regular_price: null }
-  const service = await rowOf<Service>(call.db, 'business_services', body.service_id)
+  const [service] = await find<Service>(
+    call.db,
+    'business_services',
+    'id = $1 and business_id = $2 and is_active and not app.in_hidden_category(r)',
+    [id(body.service_id), business.business_id],
+  )
+  // The page may have stood open since before the business changed its catalog.
+  if (!service) throw new Refusal(409, 'This service is no longer offered. Please choose another one.')
   const { price, regular } = inEffect(service, todayOf(business))
   return {
     category: service.category,
@@ -121,11 +130,17 @@ export async function booking(call: Call) {
   })
   const byGift = row.gift_card_amount ? `, ${usd(row.gift_card_amount)} of it by gift card` : ''
   await confirm(call, business, deposit, [
-    packageLabel(text(row.package) || text(row.category)),
+    await nameOfService(call, business, row),
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
     deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
   ])
   return { bookingId, deposit }
+}
+
+async function nameOfService(call: Call, { business_id }: Business, booked: BookedJob): Promise<string> {
+  const { services, nameOf } = await packagesOf(call.db, business_id)
+  const service = services.find(({ id }) => id === booked.service_id)
+  return service ? nameOf(service) : packageLabel(text(booked.package) || text(booked.category))
 }
 
 /** What the job will cost beyond the booked total. */

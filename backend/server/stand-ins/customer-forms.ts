@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
 import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
@@ -9,6 +8,7 @@ import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { Refusal } from '../../functions/call.ts'
 import { businessOf, todayOf } from '../../functions/lib/business.ts'
+import { packagesOf } from '../../functions/lib/packages.ts'
 import { type Database, find } from '../../functions/lib/rows.ts'
 import { estimateToAnswer } from '../customers/estimate-page.ts'
 import { invoiceDue } from '../customers/pay-page.ts'
@@ -98,10 +98,9 @@ async function bookingForms(db: Database, asked: URLSearchParams): Promise<Marku
     [businessId],
   )
   const priceOf = (service: Service) => usd(inEffect(service, todayOf(business)).price)
+  const packages = await packagesOf(db, businessId)
   const nameOf = (service: Service) =>
-    [packageLabel(service.package || service.category), service.vehicle_type, priceOf(service)]
-      .filter(Boolean)
-      .join(' · ')
+    [packages.nameOf(service), service.vehicle_type, priceOf(service)].filter(Boolean).join(' · ')
   const slots = offeredSlots(business.available_time_slots)
   const book = form(
     'booking',

@@ -1,6 +1,7 @@
 import './analytics.css'
 import { html, render, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../shared/business/formats.ts'
+import { packageNames } from '../../shared/business/package-names.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { withTrueDates } from '../../shared/business/records/job.ts'
@@ -121,7 +122,7 @@ function cards(
       title: 'Top services',
       subtitle: 'Revenue from completed jobs',
       valueHead: 'Revenue',
-      rows: TovrenaAnalytics.topServices(jobs, period),
+      rows: TovrenaAnalytics.topServices(jobs, period, 8, packageNames()),
       isMoney: true,
     },
     ...(canDo('payments', 'view') ? collected : []),

@@ -1,5 +1,7 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { bookingItems, type Catalog, type JobLineItem, listPrice } from '../../shared/rules/jobs/job-items.ts'
+import { packageRows } from '../../shared/rules/catalog/packages.ts'
+import { inEffect } from '../../shared/rules/catalog/price.ts'
+import { bookingItems, type Catalog, fittingRow, type JobLineItem } from '../../shared/rules/jobs/job-items.ts'
 import type { Day } from '../../shared/rules/time/days.ts'
 
 /** What was booked, at the booked prices. */
@@ -22,7 +24,8 @@ export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineI
  * page.
  */
 export function priceFarAbove(request: BookingRequest, catalog: Catalog, day: Day): number | null {
-  const { serviceId, package: name, vehicleType, subtotal } = request
-  const price = listPrice(catalog, { kind: 'service', serviceId, package: name }, vehicleType, day)
-  return price !== null && subtotal < price / 2 ? price : null
+  // What was booked may not be offered any more; it still has its price.
+  const row = fittingRow(packageRows(catalog.services, request), request.vehicleType)
+  const price = row ? inEffect(row, day).price : null
+  return price !== null && request.subtotal < price / 2 ? price : null
 }

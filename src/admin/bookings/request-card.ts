@@ -4,12 +4,13 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
 import { jobPlace } from '../../shared/business/job-view.ts'
 import { fmt } from '../../shared/business/money.ts'
+import { packageNames } from '../../shared/business/package-names.ts'
 import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, CUSTOMERS, changed } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
-import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
+import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { sameAddress } from '../../shared/sign-in/account.ts'
@@ -45,8 +46,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
   </button>`
 }
 
-const service = (request: BookingRequest) =>
-  request.package ? packageLabel(request.package) : legacyName(request.category)
+const service = (request: BookingRequest) => (request.package ? packageNames()(request) : legacyName(request.category))
 
 const day = ({ serviceDate, serviceTime }: BookingRequest) =>
   [formatShortDate(serviceDate), fmtTime(serviceTime)].filter(Boolean).join(' · ')

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { button as moneyEye } from '../../shared/business/money.ts'
+import { packageNames } from '../../shared/business/package-names.ts'
 import { onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -65,7 +66,7 @@ export function totalsChoice(): TemplateResult {
 /** What the period's money is for. */
 export function breakdown({ jobs, isWhole }: Drawing): TemplateResult | typeof nothing {
   if (state.calTotals !== 'lineitems' || !isWhole) return nothing
-  const { rows, total } = lineItemBreakdown(jobs.filter(hasDay))
+  const { rows, total } = lineItemBreakdown(jobs.filter(hasDay), packageNames())
   return html`<div id="cal-breakdown" class="card cal-breakdown">
     ${rows.length ? nothing : html`<p>${unseen('jobs') || 'No jobs in this period.'}</p>`}
     <table>

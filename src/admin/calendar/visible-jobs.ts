@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { catalog, JOBS } from '../../shared/business/store.ts'
+import { CATALOG_CATEGORIES, CATALOG_SERVICES, catalog, JOBS } from '../../shared/business/store.ts'
 import { visibleJobs } from '../../shared/rules/calendar/calendar.ts'
 import { jobsByDay } from '../../shared/rules/calendar/calendar-layout.ts'
 import { daysOf } from '../../shared/rules/calendar/calendar-period.ts'
@@ -8,12 +8,13 @@ import { dayNumber } from '../../shared/rules/time/days.ts'
 import { assignedChoice, state } from './state.ts'
 
 let days = new Map<number, JobRecord[]>()
-let categoryOf = categoryFinder(catalog.index)
+const finder = () => categoryFinder(catalog.index, CATALOG_SERVICES, CATALOG_CATEGORIES)
+let categoryOf = finder()
 
 /** Sorts the jobs by their days, once for each change of the working set and not for each look at it. */
 export function indexJobs(): void {
   days = jobsByDay(JOBS)
-  categoryOf = categoryFinder(catalog.index)
+  categoryOf = finder()
 }
 
 /** The jobs of these days that the filters and the chosen person let through. */

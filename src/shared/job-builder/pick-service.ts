@@ -2,7 +2,8 @@ import './job-builder.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES, onChange } from '../business/store.ts'
-import { activeRows, catalogOf } from '../rules/catalog/catalog-index.ts'
+import { catalogOf } from '../rules/catalog/catalog-index.ts'
+import { activeRows } from '../rules/catalog/packages.ts'
 import { today } from '../rules/catalog/price.ts'
 import { type CatalogPick, priceInEffect } from '../rules/jobs/job-items.ts'
 import { badge } from '../ui/lists/badge.ts'
@@ -50,7 +51,9 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
     ${categories.map(({ label, packages = new Map() }) =>
       group(
         label,
-        [...packages].map(([name, { label }]) => entry(label, { kind: 'service', package: name }, noPrice)),
+        [...packages].map(([name, { label, serviceId }]) =>
+          entry(label, { kind: 'service', serviceId, package: name }, noPrice),
+        ),
       ),
     )}
     ${

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { jobPlaceText, jobVehicles } from '../../../shared/business/job-view.ts'
+import { jobService } from '../../../shared/business/package-names.ts'
 import { missingNotice } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { changed } from '../../../shared/business/store.ts'
@@ -16,7 +17,7 @@ const FILTERS = {
   status: { label: 'Status', textsOf: (job: JobRecord) => [statusLabel(job.status)] },
   vehicle: { label: 'Vehicle', textsOf: (job: JobRecord) => jobVehicles(job) },
   address: { label: 'Address', textsOf: (job: JobRecord) => [jobPlaceText(job)] },
-  service: { label: 'Service Type', textsOf: (job: JobRecord) => [job.service] },
+  service: { label: 'Service Type', textsOf: (job: JobRecord) => [jobService(job)] },
 }
 type Filter = keyof typeof FILTERS
 const KEYS = Object.keys(FILTERS) as Filter[]

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { packageNames } from '../../../shared/business/package-names.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
-import { packageLabel } from '../../../shared/rules/catalog/catalog-names.ts'
 import { amountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
@@ -57,7 +57,7 @@ function serviceList(
   return html`<div class="dc-services" role="group" aria-label="Services">
     ${services.map(({ id, package: name, vehicle_type }) =>
       tickBox({
-        label: [packageLabel(name ?? ''), vehicle_type].filter(Boolean).join(' · '),
+        label: [packageNames()({ serviceId: id, package: name }), vehicle_type].filter(Boolean).join(' · '),
         checked: serviceIds.includes(id),
         onChange: (on) => change({ serviceIds: on ? [...serviceIds, id] : serviceIds.filter((other) => other !== id) }),
       }),

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtPay } from '../../../shared/business/money.ts'
+import { packageNames } from '../../../shared/business/package-names.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
-import { packageLabel } from '../../../shared/rules/catalog/catalog-names.ts'
 import { dayOf } from '../../../shared/rules/pay/hours.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { moneyJob } from '../../../shared/rules/pay/pay-jobs.ts'
@@ -155,7 +155,7 @@ export function serviceTime({ sessions, jobs, items }: LoadedWeek): Part {
           // One service has a price, and a time, for each type of vehicle.
           cell: ({ service_id, name }) => {
             const type = CATALOG_SERVICES.find(({ id }) => id === service_id)?.vehicle_type
-            return html`${packageLabel(name)} ${type ? html`<span class="row-sub">${type}</span>` : nothing}`
+            return html`${packageNames()({ serviceId: service_id, package: name })} ${type ? html`<span class="row-sub">${type}</span>` : nothing}`
           },
         },
         { label: 'Jobs', isFigure: true, cell: ({ jobs }) => jobs },

@@ -1,4 +1,5 @@
 import { type Catalog, durationRule, type ServiceRow, type TimedJob } from '../catalog/job-duration.ts'
+import { nameAlone } from '../catalog/packages.ts'
 import { JOB_SOURCE } from '../jobs/job-source.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { dayNumber } from '../time/days.ts'
@@ -32,7 +33,9 @@ export interface PricedJob extends TimedJob {
   total?: number | null
   addons?: readonly { name?: string | null; price?: number | null; duration_minutes?: number | null }[] | null
   /** The job's priced lines. Jobs from before lines existed have one service and their add-ons. */
-  items?: readonly { name?: string | null; qty?: number | null; unit_price?: number | null }[] | null
+  items?:
+    | readonly { name?: string | null; service_id?: string | null; qty?: number | null; unit_price?: number | null }[]
+    | null
 }
 
 export function passesFilters<J extends FilteredJob>(
@@ -109,10 +112,10 @@ export interface BreakdownRow {
 }
 
 /** What the period's money was for. Tax, fees, discounts and prices set by hand meet in one row of adjustments. */
-export function lineItemBreakdown(jobs: readonly PricedJob[] | null | undefined): {
-  rows: BreakdownRow[]
-  total: number
-} {
+export function lineItemBreakdown(
+  jobs: readonly PricedJob[] | null | undefined,
+  nameOf = nameAlone,
+): { rows: BreakdownRow[]; total: number } {
   const byLabel = new Map<string, BreakdownRow>()
   const add = (label: string, amount: number, qty = 1) => {
     const row = byLabel.get(label)
@@ -128,9 +131,12 @@ export function lineItemBreakdown(jobs: readonly PricedJob[] | null | undefined)
   for (const job of jobs ?? []) {
     if (!counts(job)) continue
     if (job.items?.length) {
-      for (const { name, qty, unit_price } of job.items) add(name || 'Service', num(qty) * num(unit_price), num(qty))
+      for (const { name, service_id: serviceId, qty, unit_price } of job.items) {
+        add(nameOf({ serviceId, package: name || 'Service' }), num(qty) * num(unit_price), num(qty))
+      }
     } else {
-      add(job.service || 'Service', num(job.subtotal))
+      const { serviceId, service, category } = job
+      add(nameOf({ serviceId, package: service || 'Service', category }), num(job.subtotal))
       for (const addon of job.addons ?? []) add(addon.name || 'Add-on', num(addon.price))
     }
     adjustments += num(job.total) - num(job.subtotal) - num(job.addonsTotal)

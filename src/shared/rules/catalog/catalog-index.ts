@@ -1,25 +1,19 @@
 import { num } from '../values/cents.ts'
-import { legacyName, packageLabel } from './catalog-names.ts'
+import { packageLabel } from './catalog-names.ts'
 import type { Catalog, CatalogEntry } from './job-duration.ts'
+import { activeRows, categoryReader, type NamedCategory, type PackageRow, packageKey } from './packages.ts'
 
 /** Service categories and packages by name, as the calendar reads them. */
 
-export interface IndexedService {
-  category?: string | null
-  category_id?: string | null
-  package?: string | null
-  sort_order?: number | null
-  is_active?: boolean | null
-}
-
-export interface IndexedCategory {
-  id: string
-  slug?: string | null
-  name?: string | null
+export interface IndexedService extends PackageRow {
   sort_order?: number | null
 }
 
-type PackageMap = Map<string, { label: string }>
+export interface IndexedCategory extends NamedCategory {
+  sort_order?: number | null
+}
+
+type PackageMap = Map<string, { label: string; serviceId?: string }>
 const entry = (label: string, packages: [key: string, label: string][]): CatalogEntry => ({
   label,
   packages: new Map(packages.map(([key, name]) => [key, { label: name }])),
@@ -38,10 +32,6 @@ export const BUILT_IN_CATALOG: Catalog = new Map([
   ['exterior', entry('Exterior Only', [['Exterior Only', 'Exterior Only']])],
 ])
 
-export function activeRows<R extends { is_active?: boolean | null }>(rows: readonly R[] | null | undefined): R[] {
-  return (rows ?? []).filter((row) => row.is_active !== false)
-}
-
 const inOrder = <R extends { sort_order?: number | null }>(rows: readonly R[]) =>
   [...rows].sort((a, b) => num(a.sort_order) - num(b.sort_order))
 
@@ -53,20 +43,18 @@ export function catalogOf(
   const services = inOrder(activeRows(rows))
   if (!services.length) return null
   const known = inOrder(categories)
-  const byId = new Map(known.map((category) => [category.id, category]))
-  const bySlug = new Map(known.map((category) => [category.slug, category]))
+  const categoryOf = categoryReader(known)
 
-  const found = new Map<string, { label: string; packages: PackageMap }>()
+  const found = new Map<string, { label: string; packages: PackageMap; keys: Set<string> }>()
   for (const row of services) {
-    const category = byId.get(row.category_id ?? '') ?? bySlug.get(row.category ?? '')
-    const key = category?.slug || row.category || ''
-    let place = found.get(key)
-    if (!place) {
-      place = { label: category?.name || legacyName(row.category ?? ''), packages: new Map() }
-      found.set(key, place)
-    }
+    const { key, label } = categoryOf(row)
+    const place = found.get(key) ?? { label, packages: new Map(), keys: new Set() }
+    found.set(key, place)
+    const ofPackage = packageKey(row.package)
+    if (place.keys.has(ofPackage)) continue
+    place.keys.add(ofPackage)
     const name = row.package || 'Package'
-    if (!place.packages.has(name)) place.packages.set(name, { label: packageLabel(name) })
+    place.packages.set(name, { label: packageLabel(name), serviceId: row.id ?? undefined })
   }
 
   const keys = new Set([...known.map(({ slug }) => slug ?? ''), ...found.keys()])
@@ -95,13 +83,20 @@ export function inferCategoryAndPackage(label: string | null | undefined, catalo
 interface CategorizedJob {
   category?: string | null
   service?: string | null
+  serviceId?: string | null
 }
 
 /**
- * Tells the category key of jobs, empty when the catalog is. Jobs carry a key, an older label or only a service text;
- * each different pair is looked up once.
+ * Tells the category key of jobs, empty when the catalog is. A job is in that of its service. Without one it carries a key,
+ * an older label or only a service text; each different pair is looked up once.
  */
-export function categoryFinder(catalog: Catalog): (job: CategorizedJob) => string {
+export function categoryFinder(
+  catalog: Catalog,
+  services: readonly PackageRow[] = [],
+  categories: readonly NamedCategory[] = [],
+): (job: CategorizedJob) => string {
+  const categoryOf = categoryReader(categories)
+  const ofServices = new Map(services.map((row) => [row.id, categoryOf(row).key]))
   const entries = [...catalog].map(([key, { label }]) => ({
     key,
     keyText: key.toLowerCase(),
@@ -116,6 +111,8 @@ export function categoryFinder(catalog: Catalog): (job: CategorizedJob) => strin
   }
   const known = new Map<string, string>()
   return (job) => {
+    const own = job.serviceId ? ofServices.get(job.serviceId) : undefined
+    if (own !== undefined && catalog.has(own)) return own
     const stored = job.category ?? ''
     const service = job.service ?? ''
     const pair = `${stored}\n${service}`

@@ -1,17 +1,17 @@
 import { labelOf, minutesOf } from '../time/clock.ts'
+import { type PackageRow, packageRows } from './packages.ts'
 
 /** How long a job takes by its schedule or the catalog, and when it ends. */
 
 export interface CatalogEntry {
   label: string
-  packages?: ReadonlyMap<string, { label: string }>
+  /** `serviceId` is one row of the package. */
+  packages?: ReadonlyMap<string, { label: string; serviceId?: string }>
 }
 /** Service categories by key, in the business's order. */
 export type Catalog = ReadonlyMap<string, CatalogEntry>
 
-export interface ServiceRow {
-  category?: string | null
-  package?: string | null
+export interface ServiceRow extends PackageRow {
   vehicle_type?: string | null
   duration_minutes?: number | null
 }
@@ -19,6 +19,8 @@ export interface ServiceRow {
 export interface TimedJob {
   plannedMinutes?: number | null
   service?: string | null
+  serviceId?: string | null
+  category?: string | null
   vehicleType?: string | null
   addons?: readonly { name?: string | null; duration_minutes?: number | null }[] | null
 }
@@ -59,27 +61,26 @@ export function durationRule(
 ): (job: TimedJob) => number | null {
   const known = new Map<string, number | null>()
 
-  const lookUp = (service: string, vehicleType: string): number | null => {
-    const keys = resolveKeys(service, catalog)
-    if (!keys) return null
-    const pool = (services ?? []).filter(
-      (row) =>
-        row.category === keys.category &&
-        (keys.package === null || row.package === keys.package) &&
-        Number(row.duration_minutes) > 0,
-    )
+  const rowsOf = ({ service, serviceId, category }: TimedJob): readonly ServiceRow[] => {
+    const rows = serviceId ? packageRows(services, { serviceId }) : []
+    const keys = rows.length ? null : resolveKeys(service ?? '', catalog)
+    if (!keys) return rows
+    if (keys.package === null) return (services ?? []).filter((row) => row.category === keys.category)
+    return packageRows(services, { package: keys.package, category: category || keys.category })
+  }
+  const lookUp = (job: TimedJob): number | null => {
+    const pool = rowsOf(job).filter((row) => Number(row.duration_minutes) > 0)
+    const vehicleType = job.vehicleType ?? ''
     const own = pool.find((row) => row.vehicle_type === vehicleType)
     return own ? Number(own.duration_minutes) : mostFrequent(pool.map((row) => Number(row.duration_minutes)))
   }
 
   return (job) => {
     if (typeof job.plannedMinutes === 'number' && job.plannedMinutes > 0) return job.plannedMinutes
-    const service = job.service ?? ''
-    const vehicleType = job.vehicleType ?? ''
-    const key = `${service}\n${vehicleType}`
+    const key = [job.serviceId, job.category, job.service, job.vehicleType].join('\n')
     let minutes = known.get(key)
     if (minutes === undefined) {
-      minutes = lookUp(service, vehicleType)
+      minutes = lookUp(job)
       known.set(key, minutes)
     }
     if (minutes === null) return null

@@ -1,3 +1,4 @@
+import { activeRows, type KnownPackage, type PackageRow, packageRows } from '../catalog/packages.ts'
 import { inEffect, type PricedRow, type PriceInEffect } from '../catalog/price.ts'
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
@@ -8,9 +9,7 @@ import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 type Text = string | null | undefined
 type Amount = number | string | null | undefined
 
-export interface ServiceRow extends PricedRow {
-  id?: Text
-  package?: Text
+export interface ServiceRow extends PricedRow, PackageRow {
   /** Empty for the package's single price. */
   vehicle_type?: Text
   duration_minutes?: Amount
@@ -20,6 +19,7 @@ export interface ServiceRow extends PricedRow {
 export interface AddonRow extends PricedRow {
   id?: Text
   name?: Text
+  is_active?: boolean | null
   /** The price is settled per job. */
   price_varies?: boolean | null
   duration_minutes?: Amount
@@ -31,10 +31,8 @@ export interface Catalog {
   addons?: readonly AddonRow[] | null
 }
 
-export interface CatalogPick {
+export interface CatalogPick extends KnownPackage {
   kind?: Text
-  serviceId?: Text
-  package?: Text
   addonId?: Text
 }
 
@@ -79,7 +77,7 @@ export function priceInEffect(
     const addon = addonOf(catalog, pick.addonId)
     return addon && !addon.price_varies ? inEffect(addon, day) : { ...NO_PRICE }
   }
-  const row = fittingRow(packageRows(catalog, pick), vehicleType)
+  const row = fittingRow(activeRows(packageRows(catalog?.services, pick)), vehicleType)
   return row ? inEffect(row, day) : { ...NO_PRICE }
 }
 
@@ -106,8 +104,9 @@ export function newItem(
     return line('addon', addon?.name || '', { ...priced, addon_id: addon?.id || null })
   }
   // A package without a price for this vehicle still lends the line its name, its minutes and the link to the service.
-  const rows = packageRows(catalog, pick)
-  const row = fittingRow(rows, vehicle?.vehicle_type) ?? rows.find((each) => each.id === pick.serviceId) ?? rows[0]
+  const rows = packageRows(catalog?.services, pick)
+  const offered = activeRows(rows)
+  const row = fittingRow(offered, vehicle?.vehicle_type) ?? byId(rows, pick.serviceId) ?? offered[0] ?? rows[0]
   return line('service', row?.package || pick.package || '', {
     ...priced,
     service_id: row?.id || null,
@@ -291,16 +290,8 @@ function plain(text: Text): string {
   return (text ?? '').trim().toLowerCase()
 }
 
-function packageRows(catalog: Catalog | null | undefined, pick: CatalogPick): ServiceRow[] {
-  const services = catalog?.services ?? []
-  const picked = byId(services, pick.serviceId)
-  if (pick.serviceId && !picked) return []
-  const name = plain(picked ? picked.package : pick.package)
-  return services.filter((row) => row === picked || plain(row.package) === name)
-}
-
 /** The price for this vehicle type, else the package's single price. */
-function fittingRow(rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined {
+export function fittingRow(rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined {
   const type = plain(vehicleType)
   return (
     (type ? rows.find((row) => plain(row.vehicle_type) === type) : undefined) ??

@@ -1,3 +1,4 @@
+import { type KnownPackage, nameAlone } from '../catalog/packages.ts'
 import { STATUSES } from '../jobs/job-status.ts'
 import { datePlusDays } from '../time/days.ts'
 import { weekStartDate } from '../time/week.ts'
@@ -36,6 +37,8 @@ export interface AnalyticsJob {
   status?: string | null
   total?: number | null
   service?: string | null
+  serviceId?: string | null
+  category?: string | null
   customer?: { name?: string | null; email?: string | null } | null
   payments?: readonly AnalyticsPayment[] | null
   discounts?: readonly { amount?: number | null }[] | null
@@ -121,7 +124,7 @@ export function inRange(date: unknown, { start, end }: { start: Date; end: Date 
 
 /** What the figures need of jobs, and nothing else. */
 interface Entries {
-  jobs: { at: number; status: string; total: number; service: string; discounts: number }[]
+  jobs: { at: number; status: string; total: number; service: KnownPackage; discounts: number }[]
   /** What brought money in. */
   payments: { at: number; amount: number; method: string; customer: string }[]
   /** When each customer had their first job, cancelled ones aside. */
@@ -138,11 +141,11 @@ function readEntries(jobs: readonly AnalyticsJob[]): Entries {
   }
   return {
     jobs: inOrder(
-      jobs.map(({ date, status, total, service, discounts }) => ({
+      jobs.map(({ date, status, total, service, serviceId, category, discounts }) => ({
         at: timeOf(date),
         status: status ?? '',
         total: num(total),
-        service: service || 'Other',
+        service: { serviceId, package: service || 'Other', category },
         discounts: sum(discounts ?? [], ({ amount }) => amount),
       })),
     ),
@@ -300,9 +303,14 @@ export function topN(pairs: readonly Pair[], n: number): LabelledValue[] {
   return [...all.slice(0, n - 1), { label: 'Other', value: rest, other: true }]
 }
 
-export function topServices(jobs: readonly AnalyticsJob[], range: AnalyticsRange, n = 8): LabelledValue[] {
+export function topServices(
+  jobs: readonly AnalyticsJob[],
+  range: AnalyticsRange,
+  n = 8,
+  nameOf = nameAlone,
+): LabelledValue[] {
   return topN(
-    completedIn(jobs, range).map(({ service, total }) => [service, total]),
+    completedIn(jobs, range).map(({ service, total }) => [nameOf(service), total]),
     n,
   )
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { missingFields, personColumns, personOf, vehicleColumns, vehicleOf, visitColumns } from './customer-form.ts'
 import { movedTo } from './move.ts'
-import { choiceLines, choiceOf, choiceTotal, withVehicle } from './service-choice.ts'
+import { catalogRow, choiceLines, choiceOf, choiceTotal, withVehicle } from './service-choice.ts'
 
 const company = { full_name: 'Ada May Lindgren', customer_type: 'business', phone: null, email: null }
 
@@ -59,4 +59,22 @@ it('prices the wax by the vehicle, and takes the first size where the old one is
   expect(waxOf('Large Trucks')).toMatchObject({ unit_price: 70 })
   expect(choiceTotal(choice)).toBeGreaterThan(50)
   expect(choiceLines(withVehicle({ ...choice, category: 'interior' }), null)[0]?.name).toBe('Interior Only')
+})
+
+it('knows what it chose in the catalog of the business', () => {
+  const job = { category: 'full', service: 'Essential Detail', vehicleType: 'Cars/Sedans', vehicleIds: [] }
+  const choice = choiceOf({ ...job, addons: [] })
+  const services = ['boats', 'full'].flatMap((category) =>
+    ['Large Trucks', 'Cars/Sedans'].map((vehicle_type) => ({
+      id: `${category} ${vehicle_type}`,
+      category,
+      package: 'essential',
+      vehicle_type,
+    })),
+  )
+  const addons = [false, true].map((is_active) => ({ id: String(is_active), name: 'Pet hair', is_active }))
+  const rowOf = (kind: string, name: string) => catalogRow(choice, { kind, name }, { services, addons })
+  expect(rowOf('service', 'Essential Detail')).toEqual({ service_id: 'full Cars/Sedans' })
+  expect(rowOf('addon', 'Pet hair')).toEqual({ addon_id: 'true' })
+  expect(rowOf('addon', 'Machine Wax')).toEqual({ addon_id: null })
 })

@@ -3,6 +3,7 @@ import { telling } from '../../../shared/business/activity-log.ts'
 import { db } from '../../../shared/business/backend.ts'
 import { changeStoredJob, loadJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { firstLineId } from '../../../shared/rules/jobs/job-items.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -12,6 +13,7 @@ import { ADDONS_EXTERIOR, ADDONS_INTERIOR, JOB_CATALOG, machineWaxPrice } from '
 import { rights } from '../../rights.ts'
 import { changeLines } from './lines.ts'
 import {
+  catalogRow,
   choiceLines,
   choiceOf,
   choiceTotal,
@@ -112,7 +114,12 @@ export function openServiceSheet(job: JobRecord): void {
       if (!wasTried && (await loadJob(job.id)).items.length) throw new Error(HAS_LINES)
       wasTried = true
       const lines = choiceLines(choice, job.vehicleIds[0] ?? null)
-      const p_items = lines.map((line, at) => ({ ...line, id: firstLineId(job.id, at) }))
+      const catalog = { services: CATALOG_SERVICES, addons: CATALOG_ADDONS }
+      const p_items = lines.map((line, at) => ({
+        ...line,
+        ...catalogRow(choice, line, catalog),
+        id: firstLineId(job.id, at),
+      }))
       const newTotal = choiceTotal(choice)
       const told = changeLines(job, [
         service !== serviceName(choice) && `Service: ${service} → ${serviceName(choice)}`,
