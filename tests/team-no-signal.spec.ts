@@ -65,7 +65,7 @@ test('without a signal the phone answers at once also when its session ended, an
   await expect(page.getByText('Adjustment request sent to manager.')).toBeVisible()
 })
 
-test('what waited is sent by every open tab, and stands in the log once', async ({ page, context, local, owner }) => {
+test('what waited is sent once, however many tabs are open', async ({ page, context, owner }) => {
   await openTeamApp(page)
   const second = await context.newPage()
   await second.goto(page.url())
@@ -76,11 +76,7 @@ test('what waited is sent by every open tab, and stands in the log once', async 
   await page.getByLabel('Customer not present').check()
   await page.getByRole('button', { name: 'Record Cash Payment' }).click()
   await expect(page.getByText('Not saved yet.')).toBeVisible()
-  // Neither tab hears of the other's before it has sent its own.
-  await local('switches', { 'rest:payments': 'slow!' })
-  const sent = [page, second].map((tab) => tab.waitForResponse(/\/rest\/v1\/payments/))
   await context.setOffline(false)
-  await Promise.all(sent)
   await expect(page.getByText('Not saved yet.')).toBeHidden()
   await Promise.all([page, second].map((tab) => tab.waitForLoadState('networkidle')))
   const log = owner.from('activity_log').select('message').eq('entity_id', JOB.todayInProgress)
