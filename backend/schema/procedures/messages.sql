@@ -1,17 +1,5 @@
 -- Texts with customers and chats between colleagues.
 
--- The form a phone is texted in; null when it can't be. The same as `toE164` in src/shared/rules/messages/sms.ts.
-create function app.e164(p_phone text) returns text
-language sql immutable
-as $$
-  select case
-    when number ~ '^\d{10}$' then '+1' || number
-    -- With another country's code it can't be texted, however many digits follow.
-    when number ~ '^\+?1\d{10}$' then '+' || ltrim(number, '+')
-  end
-  from regexp_replace(p_phone, '[^\d+]', '', 'g') number
-$$;
-
 -- The texts that the caller may read, each with the key of its conversation.
 create function app.seen_texts() returns table (thread_key text, message sms_messages)
 language plpgsql stable security definer set search_path = public, pg_temp
@@ -122,7 +110,7 @@ create function app.receive_text(p_business text, p_from text, p_body text, p_me
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  number constant text := coalesce(app.e164(p_from), p_from);
+  number constant text := coalesce(app.phone_key(p_from), p_from);
   word constant text := upper(regexp_replace(coalesce(p_body, ''), '^[\s.!"'']+|[\s.!"'']+$', '', 'g'));
   keyword constant text := case
     when word in ('STOP', 'STOPALL', 'STOP ALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT', 'REVOKE', 'OPTOUT', 'OPT OUT')
@@ -138,21 +126,8 @@ begin
     return jsonb_build_object('keyword', keyword, 'customer_id', null, 'repeated', true);
   end if;
 
-  -- Of those who have this phone, the one whose conversation it answers; else a customer before a company's contact. Numbers
-  -- change hands: what was written before stays where it is, and the new owner gets a conversation of their own.
-  select id into customer from (
-    select id, phone, 1 as rank, created_at from customers where business_id = p_business
-    union all
-    select id, entry ->> 'number', 2, created_at from customers, jsonb_array_elements(phones) entry
-    where business_id = p_business and jsonb_typeof(phones) = 'array'
-    union all
-    select customer_id, phone, 3, created_at from customer_contacts where business_id = p_business
-  ) known
-  where app.e164(phone) = number
-  order by (select max(created_at) from sms_messages where business_id = p_business and phone = number and customer_id = id)
-    desc nulls last, rank, created_at desc
-  limit 1;
-
+  -- Numbers change hands: what was written before stays where it is, and the new owner gets a conversation of their own.
+  customer := app.customer_with_phone(p_business, number);
   insert into sms_messages (business_id, customer_id, phone, direction, body, status, media, provider_id)
   values (p_business, customer, number, 'inbound', coalesce(p_body, ''), 'received', p_media, p_provider_id);
   if keyword = 'stop' then
@@ -169,19 +144,28 @@ create function app.adopt_texts() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  entry constant jsonb := to_jsonb(new);
-  customer constant uuid := coalesce(entry ->> 'customer_id', entry ->> 'id');
-  more constant jsonb := case jsonb_typeof(entry -> 'phones') when 'array' then entry -> 'phones' else '[]' end;
-  numbers constant text[] := array(
-    select app.e164(new.phone) union select app.e164(phone ->> 'number') from jsonb_array_elements(more) phone
-  );
+  is_contact constant boolean := tg_table_name = 'customer_contacts';
+  customer uuid;
+  numbers text[];
+  had text[] := '{}';
 begin
+  if is_contact then
+    customer := new.customer_id;
+    numbers := array[app.phone_key(new.phone)];
+  else
+    customer := new.id;
+    numbers := app.phones_of(new);
+  end if;
+  -- What came under a number that they had all along is somebody else's: of a customer who was deleted.
+  if tg_op = 'UPDATE' then
+    had := case when is_contact then array_remove(array[app.phone_key(old.phone)], null) else app.phones_of(old) end;
+  end if;
   update sms_messages set customer_id = customer
-  where business_id = new.business_id and phone = any (numbers) and customer_id is null;
+  where business_id = new.business_id and phone = any (numbers) and phone <> all (had) and customer_id is null;
   if found then
     insert into app.sms_reads (employee_id, thread_key, read_at)
     select employee_id, customer, read_at from app.sms_reads join employees e on e.id = employee_id
-    where e.business_id = new.business_id and thread_key = any (numbers)
+    where e.business_id = new.business_id and thread_key = any (numbers) and thread_key <> all (had)
     on conflict do nothing;
   end if;
   return null;
@@ -190,6 +174,18 @@ create trigger d_texts after insert or update of phone, phones on public.custome
   execute function app.adopt_texts();
 create trigger d_texts after insert or update of phone on public.customer_contacts for each row
   execute function app.adopt_texts();
+
+-- Where one of two records of the same person is deleted, the other goes on with the texts.
+create function app.hand_on_texts() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update sms_messages m set customer_id = app.customer_with_phone(old.business_id, m.phone, old.id)
+  where m.customer_id = old.id and (m.phone = any (app.phones_of(old))
+    or m.phone in (select app.phone_key(phone) from customer_contacts where customer_id = old.id));
+  return old;
+end $$;
+create trigger d_hand_on_texts before delete on public.customers for each row execute function app.hand_on_texts();
 
 create function public.team_thread_list(p_limit int)
 returns table (thread_key text, a uuid, b uuid, last_at timestamptz, last_body text, last_sender uuid,
@@ -281,7 +277,8 @@ as $$
   update team_messages set read_at = now() where recipient_id = app.me() and sender_id = p_peer and read_at is null
 $$;
 
-revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, public.sms_thread_list, public.sms_unread_count,
+revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, app.hand_on_texts,
+  public.sms_thread_list, public.sms_unread_count,
   public.sms_mark_read, public.sms_set_star, public.sms_set_block, public.team_thread_list, public.team_unread_count,
   public.team_members, public.team_send, public.team_mark_read from public;
 grant execute on function app.receive_text to service;
