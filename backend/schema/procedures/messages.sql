@@ -15,9 +15,10 @@ begin
   end if;
 end $$;
 
+-- `phone` is the number of the newest text, `writer` that of the newest one that somebody sent to the business.
 create function public.sms_thread_list(p_limit int)
 returns table (thread_key text, customer_id uuid, phone text, last_at timestamptz, last_body text,
-  last_direction text, last_action text, unread int)
+  last_direction text, last_action text, unread int, writer text)
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 #variable_conflict use_column
@@ -32,6 +33,9 @@ begin
       select t.thread_key, (t.message).* from app.seen_texts() t
     ), newest as (
       select distinct on (t.thread_key) t.* from texts t order by t.thread_key, t.created_at desc, t.id
+    ), heard as (
+      select distinct on (t.thread_key) t.thread_key, t.phone from texts t where t.direction = 'inbound'
+      order by t.thread_key, t.created_at desc, t.id
     ), waiting as (
       select t.thread_key, count(*)::int as texts
       from texts t
@@ -41,8 +45,9 @@ begin
         and t.phone not in (select phone from sms_blocks where business_id = business)
       group by t.thread_key
     )
-    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0)
-    from newest n left join waiting w on w.thread_key = n.thread_key
+    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0),
+      h.phone
+    from newest n left join waiting w on w.thread_key = n.thread_key left join heard h on h.thread_key = n.thread_key
     order by n.created_at desc, n.id
     limit p_limit;
 end $$;
