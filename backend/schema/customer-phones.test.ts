@@ -112,6 +112,17 @@ describe('a text', () => {
     expect(await receive('Yes')).toBe(ANN)
   })
 
+  it('of a number that nobody had goes on with the company whose contact gets it', async () => {
+    await staff.rows(null, 'delete from sms_messages')
+    await store(BO, { contacts: [{ phone: OTHER }] })
+    await store(ANN, {})
+    expect(await receive('Who is this?')).toBe(null)
+    await staff.rows(null, 'update customer_contacts set phone = $2 where customer_id = $1', [BO, '732 555 0151'])
+    expect(await textsOf(BO)).toEqual([{ body: 'Who is this?' }])
+    await staff.rows(null, 'update customer_contacts set phone = null where customer_id = $1', [BO])
+    expect(await receive('Still there?')).toBe(null)
+  })
+
   it('of somebody abroad stands with them', async () => {
     await store(ANN, { phone: '+47 91 23 45 67' })
     expect(await receive('Hei', NORWAY)).toBe(ANN)

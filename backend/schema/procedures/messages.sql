@@ -149,21 +149,19 @@ create function app.adopt_texts() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  is_contact constant boolean := tg_table_name = 'customer_contacts';
   customer uuid;
   numbers text[];
-  had text[] := '{}';
+  -- What came under a number that they had all along is somebody else's: of a customer who was deleted.
+  had text[];
 begin
-  if is_contact then
-    customer := new.customer_id;
-    numbers := array[app.phone_key(new.phone)];
-  else
+  if tg_table_name = 'customers' then
     customer := new.id;
     numbers := app.phones_of(new);
-  end if;
-  -- What came under a number that they had all along is somebody else's: of a customer who was deleted.
-  if tg_op = 'UPDATE' then
-    had := case when is_contact then array_remove(array[app.phone_key(old.phone)], null) else app.phones_of(old) end;
+    had := app.phones_of(old);
+  else
+    customer := new.customer_id;
+    numbers := array[app.phone_key(new.phone)];
+    had := array_remove(array[app.phone_key(old.phone)], null);
   end if;
   update sms_messages set customer_id = customer
   where business_id = new.business_id and phone = any (numbers) and phone <> all (had) and customer_id is null;
