@@ -1,4 +1,5 @@
 import { phoneKey } from '../values/phone.ts'
+import { listOf } from '../values/stored.ts'
 import { type BookRow, entriesOf } from './address-book.ts'
 
 /**
@@ -9,6 +10,15 @@ import { type BookRow, entriesOf } from './address-book.ts'
 export interface PhoneOwner extends Pick<BookRow, 'phone' | 'phones'> {
   /** The people of a company. */
   contacts?: readonly { phone?: string | null }[]
+}
+
+/** All numbers that reach somebody there, a line for each, as they were typed: what a customer is searched by. */
+export function phoneLines(customer: PhoneOwner): string {
+  const { phone, phones, contacts = [] } = customer
+  // Thousands are looked through at once, and most have one number.
+  const isOnly = phone?.trim() && listOf(phones).length < 2
+  const own = isOnly ? [phone] : entriesOf('phone', customer).map(({ text }) => text)
+  return [...own, ...contacts.map((contact) => contact.phone)].join('\n')
 }
 
 /** The customer's own numbers, the main one first. */
