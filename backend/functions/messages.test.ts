@@ -50,6 +50,20 @@ describe('texts', () => {
     expect(await bayline({ mediaPath: `demo/sms/${EMPLOYEE.owner}/a.jpg` })).toMatch(/^400 This photo/)
   })
 
+  it('never take the number of another country for one here', async () => {
+    const omw = sms('on_my_way', { jobId: JOB.todayConfirmed, etaMinutes: 5 })
+    const phoneOf = (phone: string) =>
+      desk.rows('update customers set phone = $2, sms_marketing_opt_in = true where id = $1', [CUSTOMER.nora, phone])
+    await phoneOf('+47 91 23 45 67')
+    const texts = [reply(CUSTOMER.nora), reply(CUSTOMER.nora, { toPhone: '+47 91 23 45 67' }), omw]
+    for (const text of texts) expect(await desk.ask(sendSms, 'owner', text)).toEqual({ skipped: 'no phone' })
+    const offer = sms('send', { category: 'promotional', body: 'Hei', customerIds: [CUSTOMER.nora] })
+    expect(await desk.ask(sendCampaign, 'owner', offer)).toEqual({ sent: 0, skipped: 1, failed: 0 })
+    expect(await outbox()).toEqual([])
+    await phoneOf('(732) 555-0121')
+    await desk.rows('update customers set sms_marketing_opt_in = false where id = $1', [CUSTOMER.nora])
+  })
+
   it('are for those who may write them, about their own business', async () => {
     expect(await desk.ask(sendSms, 'tech', reply(CUSTOMER.nora))).toBe('403 You may not do this.')
     const harbor = { ...reply(CUSTOMER.nora), businessId: 'harbor' }

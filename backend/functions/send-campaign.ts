@@ -112,7 +112,7 @@ export async function goOnWithCampaigns(call: Call): Promise<void> {
     const left = await call.db.query<Customer>(
       `select distinct on (app.e164(customers.phone)) customers.* from customers join sms_campaigns c using (business_id)
         where c.id = $2 and $3 and app.e164(customers.phone) = any (c.phones)
-          and app.e164(customers.phone) not in (${REACHED})`,
+          and customers.sms_marketing_opt_in and app.e164(customers.phone) not in (${REACHED})`,
       [text, id, is_fresh],
     )
     await deliver(call, await businessOf(call.db, business_id), { id, text, recipients: left.rows })

@@ -1,3 +1,4 @@
+import { hasPhone } from '../../src/shared/rules/customers/phones.ts'
 import { type EstimateRow, taxOnTop } from '../../src/shared/rules/invoices/estimates.ts'
 import { firstName } from '../../src/shared/rules/jobs/job.ts'
 import type { TextAction } from '../../src/shared/rules/messages/conversations.ts'
@@ -6,8 +7,7 @@ import { fillTemplate, ON_MY_WAY } from '../../src/shared/rules/messages/text-te
 import { mergeJob } from '../../src/shared/rules/settings/prefs.ts'
 import { mergeTax } from '../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../src/shared/rules/values/cents.ts'
-import { toE164 } from '../../src/shared/rules/values/phone.ts'
-import { listOf, objectOf } from '../../src/shared/rules/values/stored.ts'
+import { phoneKey } from '../../src/shared/rules/values/phone.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
 import { as } from '../identity.ts'
 import { type Call, Refusal } from './call.ts'
@@ -167,10 +167,10 @@ async function checkOwnCustomer(call: Call, customer: Customer): Promise<void> {
 
 async function phoneOfCustomer(call: Call, customer: Customer, given: unknown): Promise<string> {
   const contacts = await find<{ phone: string | null }>(call.db, 'customer_contacts', 'customer_id = $1', [customer.id])
-  const more = listOf(customer.phones).map((entry) => objectOf(entry).number)
-  const known = [customer.phone, ...more, ...contacts.map((contact) => contact.phone)].map(toE164)
-  const phone = toE164(given)
-  if (!phone || !known.includes(phone)) throw new Refusal(400, 'This number does not belong to the customer.')
+  const phone = phoneKey(given)
+  if (!phone || !hasPhone({ ...customer, contacts }, phone)) {
+    throw new Refusal(400, 'This number does not belong to the customer.')
+  }
   return phone
 }
 

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { toE164 } from '../../src/shared/rules/values/phone.ts'
 import { SERVICE } from '../identity.ts'
 import { EMPLOYEE, seedId } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
@@ -71,31 +70,6 @@ describe('conversations with customers', () => {
     expect((await threads('owner'))[0]).toMatchObject({ key: customer, unread: 1 })
     await staff.rows(null, 'delete from customers where id = $1', [customer])
     await staff.rows(null, 'delete from sms_messages where phone = $1', [number])
-  })
-
-  it('go on with whoever has the number now', async () => {
-    const number = '+17325550151'
-    const phoneOf = (id: string, phone: string | null) =>
-      staff.rows(null, 'update customers set phone = $2 where id = $1', [id, phone])
-    await phoneOf(ANN, '(732) 555-0159')
-    await phoneOf(BO, number)
-    await receive(number, 'New phone, Bo here')
-    expect((await threads('manager'))[0]).toMatchObject({ key: BO, last: 'New phone, Bo here' })
-    // Both have it: the answer belongs to the conversation that it answers.
-    await phoneOf(ANN, number)
-    await receive(number, 'Still Bo')
-    expect((await threads('manager'))[0]).toMatchObject({ key: BO, last: 'Still Bo' })
-    await phoneOf(BO, '732.555.0152')
-  })
-
-  it.each([
-    ['+47 91 23 45 67', null],
-    ['+1 (732) 555-0151', '+17325550151'],
-    ['732.555.0151', '+17325550151'],
-    ['+7325550151', null],
-  ])('%s is the number %s', async (typed, number) => {
-    expect(await staff.value(null, 'select app.e164($1)', [typed])).toBe(number)
-    expect(toE164(typed)).toBe(number)
   })
 
   it('are starred by those who see them', async () => {

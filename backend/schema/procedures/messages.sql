@@ -1,17 +1,5 @@
 -- Texts with customers and chats between colleagues.
 
--- The form a phone is texted in; null when it can't be. The same as `toE164` in src/shared/rules/messages/sms.ts.
-create function app.e164(p_phone text) returns text
-language sql immutable
-as $$
-  select case
-    when number ~ '^\d{10}$' then '+1' || number
-    -- With another country's code it can't be texted, however many digits follow.
-    when number ~ '^\+?1\d{10}$' then '+' || ltrim(number, '+')
-  end
-  from regexp_replace(p_phone, '[^\d+]', '', 'g') number
-$$;
-
 -- The texts that the caller may read, each with the key of its conversation.
 create function app.seen_texts() returns table (thread_key text, message sms_messages)
 language plpgsql stable security definer set search_path = public, pg_temp
@@ -27,9 +15,10 @@ begin
   end if;
 end $$;
 
+-- `phone` is the number of the newest text, `writer` that of the newest one that somebody sent to the business.
 create function public.sms_thread_list(p_limit int)
 returns table (thread_key text, customer_id uuid, phone text, last_at timestamptz, last_body text,
-  last_direction text, last_action text, unread int)
+  last_direction text, last_action text, unread int, writer text)
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 #variable_conflict use_column
@@ -44,6 +33,9 @@ begin
       select t.thread_key, (t.message).* from app.seen_texts() t
     ), newest as (
       select distinct on (t.thread_key) t.* from texts t order by t.thread_key, t.created_at desc, t.id
+    ), heard as (
+      select distinct on (t.thread_key) t.thread_key, t.phone from texts t where t.direction = 'inbound'
+      order by t.thread_key, t.created_at desc, t.id
     ), waiting as (
       select t.thread_key, count(*)::int as texts
       from texts t
@@ -53,8 +45,9 @@ begin
         and t.phone not in (select phone from sms_blocks where business_id = business)
       group by t.thread_key
     )
-    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0)
-    from newest n left join waiting w on w.thread_key = n.thread_key
+    select n.thread_key, n.customer_id, n.phone, n.created_at, n.body, n.direction, n.action, coalesce(w.texts, 0),
+      h.phone
+    from newest n left join waiting w on w.thread_key = n.thread_key left join heard h on h.thread_key = n.thread_key
     order by n.created_at desc, n.id
     limit p_limit;
 end $$;
@@ -122,7 +115,7 @@ create function app.receive_text(p_business text, p_from text, p_body text, p_me
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  number constant text := coalesce(app.e164(p_from), p_from);
+  number constant text := coalesce(app.phone_key(p_from), p_from);
   word constant text := upper(regexp_replace(coalesce(p_body, ''), '^[\s.!"'']+|[\s.!"'']+$', '', 'g'));
   keyword constant text := case
     when word in ('STOP', 'STOPALL', 'STOP ALL', 'UNSUBSCRIBE', 'CANCEL', 'END', 'QUIT', 'REVOKE', 'OPTOUT', 'OPT OUT')
@@ -138,21 +131,8 @@ begin
     return jsonb_build_object('keyword', keyword, 'customer_id', null, 'repeated', true);
   end if;
 
-  -- Of those who have this phone, the one whose conversation it answers; else a customer before a company's contact. Numbers
-  -- change hands: what was written before stays where it is, and the new owner gets a conversation of their own.
-  select id into customer from (
-    select id, phone, 1 as rank, created_at from customers where business_id = p_business
-    union all
-    select id, entry ->> 'number', 2, created_at from customers, jsonb_array_elements(phones) entry
-    where business_id = p_business and jsonb_typeof(phones) = 'array'
-    union all
-    select customer_id, phone, 3, created_at from customer_contacts where business_id = p_business
-  ) known
-  where app.e164(phone) = number
-  order by (select max(created_at) from sms_messages where business_id = p_business and phone = number and customer_id = id)
-    desc nulls last, rank, created_at desc
-  limit 1;
-
+  -- Numbers change hands: what was written before stays where it is, and the new owner gets a conversation of their own.
+  customer := app.customer_with_phone(p_business, number);
   insert into sms_messages (business_id, customer_id, phone, direction, body, status, media, provider_id)
   values (p_business, customer, number, 'inbound', coalesce(p_body, ''), 'received', p_media, p_provider_id);
   if keyword = 'stop' then
@@ -169,19 +149,26 @@ create function app.adopt_texts() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  entry constant jsonb := to_jsonb(new);
-  customer constant uuid := coalesce(entry ->> 'customer_id', entry ->> 'id');
-  more constant jsonb := case jsonb_typeof(entry -> 'phones') when 'array' then entry -> 'phones' else '[]' end;
-  numbers constant text[] := array(
-    select app.e164(new.phone) union select app.e164(phone ->> 'number') from jsonb_array_elements(more) phone
-  );
+  customer uuid;
+  numbers text[];
+  -- What came under a number that they had all along is somebody else's: of a customer who was deleted.
+  had text[];
 begin
+  if tg_table_name = 'customers' then
+    customer := new.id;
+    numbers := app.phones_of(new);
+    had := app.phones_of(old);
+  else
+    customer := new.customer_id;
+    numbers := array[app.phone_key(new.phone)];
+    had := array_remove(array[app.phone_key(old.phone)], null);
+  end if;
   update sms_messages set customer_id = customer
-  where business_id = new.business_id and phone = any (numbers) and customer_id is null;
+  where business_id = new.business_id and phone = any (numbers) and phone <> all (had) and customer_id is null;
   if found then
     insert into app.sms_reads (employee_id, thread_key, read_at)
     select employee_id, customer, read_at from app.sms_reads join employees e on e.id = employee_id
-    where e.business_id = new.business_id and thread_key = any (numbers)
+    where e.business_id = new.business_id and thread_key = any (numbers) and thread_key <> all (had)
     on conflict do nothing;
   end if;
   return null;
@@ -190,6 +177,18 @@ create trigger d_texts after insert or update of phone, phones on public.custome
   execute function app.adopt_texts();
 create trigger d_texts after insert or update of phone on public.customer_contacts for each row
   execute function app.adopt_texts();
+
+-- Where one of two records of the same person is deleted, the other goes on with the texts.
+create function app.hand_on_texts() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update sms_messages m set customer_id = app.customer_with_phone(old.business_id, m.phone, old.id)
+  where m.customer_id = old.id and (m.phone = any (app.phones_of(old))
+    or m.phone in (select app.phone_key(phone) from customer_contacts where customer_id = old.id));
+  return old;
+end $$;
+create trigger d_hand_on_texts before delete on public.customers for each row execute function app.hand_on_texts();
 
 create function public.team_thread_list(p_limit int)
 returns table (thread_key text, a uuid, b uuid, last_at timestamptz, last_body text, last_sender uuid,
@@ -281,7 +280,8 @@ as $$
   update team_messages set read_at = now() where recipient_id = app.me() and sender_id = p_peer and read_at is null
 $$;
 
-revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, public.sms_thread_list, public.sms_unread_count,
+revoke execute on function app.seen_texts, app.receive_text, app.adopt_texts, app.hand_on_texts,
+  public.sms_thread_list, public.sms_unread_count,
   public.sms_mark_read, public.sms_set_star, public.sms_set_block, public.team_thread_list, public.team_unread_count,
   public.team_members, public.team_send, public.team_mark_read from public;
 grant execute on function app.receive_text to service;

@@ -1,13 +1,17 @@
 import './estimates.css'
 import { html, nothing } from 'lit-html'
+import { customerName } from '../../shared/business/customers.ts'
 import { changeEstimate, findEstimate } from '../../shared/business/estimates.ts'
 import { fmtUsd } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
+import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
+import { hasPhone } from '../../shared/rules/customers/phones.ts'
 import { dateText, state, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
+import { whyNotTexted } from '../../shared/rules/values/phone.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -30,7 +34,8 @@ export function openSend(id: string): void {
   if (!estimate) return
   const { proposalNumber, customer } = estimate
   const sendingId = newId()
-  let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone ? 'sms' : 'copy'
+  const whyNoText = customer.phone && whyNotTexted(customer.phone)
+  let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone && !whyNoText ? 'sms' : 'copy'
   let link = ''
   const isExpired = state(estimate.row, new Date()) === 'expired'
   let validUntil = usualUntil(dayOfDate(today()), currentPrefs.proposal)
@@ -101,8 +106,21 @@ export function openSend(id: string): void {
   function addresses() {
     return [
       { by: 'email', name: 'Email', to: customer.email, none: 'No email on this estimate' },
-      { by: 'sms', name: 'Text', to: customer.phone, none: 'No phone on this estimate' },
+      {
+        by: 'sms',
+        name: 'Text',
+        to: whyNoText ? '' : customer.phone,
+        none: whyNoText || 'No phone on this estimate',
+      },
     ].filter(({ by }) => channel === by || channel === 'both')
+  }
+
+  /** An estimate keeps the number that it was written with, which may be another customer's by now. */
+  function newOwner(): string {
+    const own = findCustomer(estimate?.row.customer_id)
+    if (!own || hasPhone(own, customer.phone)) return ''
+    const owner = CUSTOMERS.find((each) => hasPhone(each, customer.phone))
+    return owner ? `, which is now the number of ${customerName(owner)}` : ''
   }
 
   function missing() {
@@ -112,7 +130,7 @@ export function openSend(id: string): void {
   function destination(): string {
     if (channel === 'copy') return 'Creates the link without sending anything, so you can send it yourself.'
     return addresses()
-      .map(({ name, to, none }) => (to ? `${name} to ${to}` : none))
+      .map(({ by, name, to, none }) => (to ? `${name} to ${to}${by === 'sms' ? newOwner() : ''}` : none))
       .join(' · ')
   }
 }

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
 import { smsOn } from '../../shared/business/backend.ts'
-import { jobTextPhone } from '../../shared/business/job-view.ts'
+import { jobTextPhone, whyNoJobTexts } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { smsHref } from '../../shared/rules/jobs/job.ts'
@@ -20,7 +20,7 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
   const phone = jobTextPhone(job)
   const template = currentPrefs.job.templates.find(({ key }) => key === ON_MY_WAY.key)
   const text = smsHref(phone, jobTemplateText(template?.body ?? '', job))
-  if (job.locationType === 'shop' || !text) return nothing
+  if (job.locationType === 'shop' || !text || whyNoJobTexts(job)) return nothing
   if (smsOn()) {
     return html`<button type="button" class="btn btn-block" @click=${() => open(job)}>${CONTENT}</button>`
   }

@@ -28,6 +28,8 @@ type Campaign = Pick<
 /** Null for what is on its way or could not be read. */
 export const lists = {
   recipients: null as readonly Recipient[] | null,
+  /** How many agreed, but have no number that can be texted. */
+  unreachable: 0,
   campaigns: null as readonly Campaign[] | null,
   isLoading: false,
 }
@@ -41,7 +43,10 @@ export async function loadLists(): Promise<void> {
   const [recipients, campaigns] = await Promise.allSettled([readRecipients(), readCampaigns()])
   if (!isCurrent()) return
   lists.isLoading = false
-  if (recipients.status === 'fulfilled') lists.recipients = recipients.value
+  if (recipients.status === 'fulfilled') {
+    lists.recipients = recipients.value.filter(({ phone }) => toE164(phone))
+    lists.unreachable = recipients.value.length - lists.recipients.length
+  }
   if (campaigns.status === 'fulfilled') lists.campaigns = campaigns.value
   const failed = [recipients, campaigns].find((read) => read.status === 'rejected')
   if (failed) {
@@ -62,7 +67,7 @@ async function readRecipients(): Promise<Recipient[]> {
       .order('id')
       .range(from, to),
   )
-  return agreed.filter(({ phone }) => toE164(phone)).map((customer) => ({ ...customer, name: customerName(customer) }))
+  return agreed.map((customer) => ({ ...customer, name: customerName(customer) }))
 }
 
 async function readCampaigns(): Promise<Campaign[]> {

@@ -11,7 +11,7 @@ import { STAGE_LABEL } from '../core/lists/stage-badge.ts'
 import { knownStages } from '../core/own-jobs.ts'
 import { redraw } from '../core/views.ts'
 import { chosenRecipients, customersCount, draft } from './campaign-draft.ts'
-import type { Recipient } from './campaign-lists.ts'
+import { lists, type Recipient } from './campaign-lists.ts'
 
 const choice = { stage: 'all' as Stage | 'all', query: '' }
 
@@ -20,7 +20,14 @@ const choice = { stage: 'all' as Stage | 'all', query: '' }
  * backend/functions/send-campaign.ts.
  */
 export function recipientList(recipients: readonly Recipient[]): TemplateResult {
+  const { unreachable } = lists
+  const leftOut = unreachable
+    ? html`<p class="fld-help">
+        ${customersCount(unreachable)} agreed, but ${unreachable === 1 ? 'has' : 'have'} no US or Canadian number to text.
+      </p>`
+    : nothing
   if (!recipients.length) {
+    if (unreachable) return leftOut as TemplateResult
     if (unseen('customers')) return html`<p class="fld-help">${unseen('customers')}</p>`
     return html`<p class="fld-help">
       No customers have agreed to offers by text yet. They can say yes when they book online, or you can turn on “SMS
@@ -63,7 +70,8 @@ export function recipientList(recipients: readonly Recipient[]): TemplateResult 
             ${customersCount(hidden)} you chose before ${hidden === 1 ? 'is' : 'are'} not in this list and will get the text too.
           </p>`
         : nothing
-    }`
+    }
+    ${leftOut}`
 }
 
 const stageFilter = () =>

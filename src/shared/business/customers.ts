@@ -1,5 +1,6 @@
 import type { NewRow, Row, RowChange } from '../platform/database.ts'
 import { changedRows, overOthers, readIn, rowsOf, writeChanges } from '../platform/rows.ts'
+import { phoneLines } from '../rules/customers/phones.ts'
 import { foldedFields, phonePart, recordFinder } from '../rules/lists/list-shared.ts'
 import { type LogLine, logLine, telling } from './activity-log.ts'
 import { db } from './backend.ts'
@@ -37,7 +38,7 @@ const searched = oncePerChange(() => {
     finder: recordFinder(
       customers,
       (customer) => foldedFields(customerName(customer), customer.business_name, customer.email),
-      ({ phone }) => phone,
+      phoneLines,
     ),
   }
 })

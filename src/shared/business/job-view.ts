@@ -4,7 +4,9 @@ import { jobContact, recipients } from '../rules/customers/contacts.ts'
 import { itemsDuration } from '../rules/jobs/job-items.ts'
 import { placeOf } from '../rules/jobs/place.ts'
 import { type TotalRow, totalRows } from '../rules/money/job-totals.ts'
+import { whyNotTexted } from '../rules/values/phone.ts'
 import { label } from '../rules/vehicles/vehicle-info.ts'
+import { smsOn } from './backend.ts'
 import { fmtTime } from './formats.ts'
 import { currentPrefs } from './preferences.ts'
 import { type EmployeeRecord, employeeFullName, employeeInitials } from './records/employee.ts'
@@ -64,6 +66,12 @@ export function jobPhone(job: JobRecord): string {
 
 /** Empty when the contact takes no texts. */
 export const jobTextPhone = (job: JobRecord) => (jobContactRow(job)?.no_texts ? '' : jobPhone(job))
+
+/**
+ * Why the business can't text the number of a job, to stand beside it; null when it can. A business without a number of its
+ * own writes with people's phones, which reach every country.
+ */
+export const whyNoJobTexts = (job: JobRecord) => (smsOn() && jobTextPhone(job) ? whyNotTexted(jobTextPhone(job)) : null)
 
 export const jobPeople = (job: JobRecord) => job.assignedEmployeeIds.flatMap((id) => findEmployee(id) ?? [])
 export const jobPeopleNames = (job: JobRecord) => jobPeople(job).map(employeeFullName)

@@ -25,9 +25,13 @@ test('a person needs a first name, whatever was typed for a company', () => {
 test.each([
   [{ phone: '732.555.0100' }, 'phone'],
   [{ phone: '732555010' }, undefined],
+  [{ phone: '(732) 555-0102' }, 'phone'],
+  [{ phone: '+47 91 23 45 67' }, undefined],
   [{ email: ' ADA@example.com' }, 'email'],
   [{}, undefined],
 ])('%j is found with another customer by %s', (typed, by) => {
-  records.customers.take([{ id: 'ada', phone: '+1 (732) 555-0100', email: 'ada@example.com' } as CustomerRecord])
+  const phones = [{ number: '+1 (732) 555-0100' }, { number: '732 555 0102' }, { number: '(479) 123-4567' }]
+  const ada: unknown = { id: 'ada', phone: '+1 (732) 555-0100', phones, email: 'ada@example.com' }
+  records.customers.take([ada as CustomerRecord])
   expect(duplicateOf({ ...startCustomer(''), ...typed })?.by).toBe(by)
 })

@@ -11,6 +11,8 @@ export interface Conversation {
   key: string
   /** Of texts: the number that the newest one came from or went to. */
   phone?: string
+  /** Of texts: the number that the newest one to the business came from. */
+  writer?: string | null
   /** None in a conversation that was begun here and has no message yet. */
   last: { at: string; text: string } | null
   unread: number

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { BUSINESS_ID, db, smsCall, smsOn } from '../business/backend.ts'
 import { customerName, findCustomers, readCustomer, readMissingCustomers } from '../business/customers.ts'
 import { canDo, isOwnerOrManager, myEmployee, seesOnlyAssigned } from '../business/person.ts'
-import type { CustomerRecord } from '../business/records/customer.ts'
 import { employeeFullName } from '../business/records/employee.ts'
 import { screens } from '../business/screens.ts'
 import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
@@ -10,11 +9,11 @@ import { unseen } from '../business/unseen.ts'
 import type { Row } from '../platform/database.ts'
 import { isUndone } from '../platform/refusals.ts'
 import { failureText, messageOf, rowsOf } from '../platform/rows.ts'
-import { entriesOf } from '../rules/customers/address-book.ts'
+import { answeredPhone, hasPhone } from '../rules/customers/phones.ts'
 import { telHref } from '../rules/jobs/job.ts'
-import { answerPhone, isAutomatic, isNumberKey, senderLabel } from '../rules/messages/conversations.ts'
+import { isAutomatic, isNumberKey, senderLabel } from '../rules/messages/conversations.ts'
 import { segments } from '../rules/messages/sms.ts'
-import { formatPhoneUS, toE164 } from '../rules/values/phone.ts'
+import { formatPhoneUS, phoneKey, toE164, whyNotTexted } from '../rules/values/phone.ts'
 import { counted } from '../rules/values/text.ts'
 import type { MenuItem } from '../ui/layers/menu.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -61,9 +60,10 @@ export class Texts extends Channel<Message> {
     const customers = found.flatMap(({ customer_id }) => customer_id ?? [])
     // Without their names conversations still tell their numbers.
     await readMissingCustomers(customers).catch((error) => console.warn('[msgcenter] names:', messageOf(error)))
-    return found.map(({ thread_key, phone, last_at, last_body, unread }) => ({
+    return found.map(({ thread_key, phone, writer, last_at, last_body, unread }) => ({
       key: thread_key ?? '',
       phone: phone ?? '',
+      writer,
       last: { at: last_at ?? '', text: this.preview(last_body, false) },
       unread: unread ?? 0,
     }))
@@ -79,14 +79,18 @@ export class Texts extends Channel<Message> {
   protected async begin(key: string): Promise<Conversation | undefined> {
     if (isNumberKey(key)) return undefined
     const customer = findCustomer(key) ?? (await readCustomer(key))
-    const phone = toE164(customer.phone)
+    const phone = phoneKey(customer.phone)
     if (!phone) throw new Error(REFUSALS['no phone'])
     return { key, phone, last: null, unread: 0 }
   }
 
   /** The texts of a number go to the customer who gets it. */
   override find(key: string | null): Conversation | undefined {
-    return super.find(key) ?? this.listed.find(({ phone }) => phone === key)
+    const isOwner = ({ key: id }: Conversation) => {
+      const customer = findCustomer(id)
+      return customer !== undefined && hasPhone(customer, key)
+    }
+    return super.find(key) ?? (key && isNumberKey(key) ? this.listed.find(isOwner) : undefined)
   }
 
   override async open(key: string): Promise<void> {
@@ -100,17 +104,13 @@ export class Texts extends Channel<Message> {
   }
 
   protected async deliver(conversation: Conversation, { id, body, photo }: Outgoing): Promise<Message> {
-    const customer = findCustomer(conversation.key)
-    const writers = this.messagesOf(conversation).rows.map(({ phone, direction }) => ({
-      phone,
-      isIncoming: direction === 'inbound',
-    }))
-    const toPhone = answerPhone(writers, customer?.phone, customer ? numbersOf(customer) : [])
+    const phone = this.phoneOf(conversation)
+    const isMain = phone === phoneKey(findCustomer(conversation.key)?.phone)
     const data = {
       customerId: conversation.key,
       body,
       ...(photo && { mediaPath: photo.path }),
-      ...(toPhone && { toPhone }),
+      ...(!isMain && { toPhone: phone }),
     }
     const { sent, skipped } = await smsCall('send-sms', 'manual_reply', { id, businessId: BUSINESS_ID, data })
     if (!sent) throw new Error(REFUSALS[String(skipped)] ?? 'Not sent.')
@@ -118,7 +118,7 @@ export class Texts extends Channel<Message> {
       id: `local-${id}`,
       created_at: new Date().toISOString(),
       customer_id: conversation.key,
-      phone: toPhone ?? this.phoneOf(conversation),
+      phone,
       direction: 'outbound',
       body,
       status: 'queued',
@@ -141,7 +141,7 @@ export class Texts extends Channel<Message> {
     const phone = this.phoneOf(conversation)
     const { stopped, blocked } = this.marks
     return [
-      `${formatPhoneUS(phone)} (Mobile)`,
+      phone && `${formatPhoneUS(phone)} (Mobile)`,
       stopped.has(phone) && 'Unsubscribed (STOP)',
       blocked.has(phone) && 'Blocked',
     ]
@@ -153,8 +153,8 @@ export class Texts extends Channel<Message> {
     const name = this.nameOf(conversation)
     if (direction === 'inbound') {
       const customer = findCustomer(conversation.key)
-      const isOwnPhone = phone === toE164(customer?.phone)
-      const contact = !isOwnPhone && customer?.contacts.find((person) => toE164(person.phone) === phone)
+      const isOwnPhone = phone === phoneKey(customer?.phone)
+      const contact = !isOwnPhone && customer?.contacts.find((person) => phoneKey(person.phone) === phone)
       return { isOwn: false, name, label: contact ? `${contact.name} · ${name}` : name }
     }
     const sender = sent_by ? findEmployee(sent_by) : undefined
@@ -173,8 +173,11 @@ export class Texts extends Channel<Message> {
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
-    if (!this.isKnown(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
-    if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
+    const isKnown = this.isKnown(conversation)
+    const why = whyNotTexted(phone)
+    if (!isKnown) return html`${why ?? UNKNOWN} ${newCustomer(phone)}`
+    if (!smsOn()) return REFUSALS['texting off']!
+    if (why) return why
     if (canDo('messages', 'send')) return null
     return 'You can view this conversation. Sending messages needs permission from the Owner.'
   }
@@ -191,7 +194,7 @@ export class Texts extends Channel<Message> {
     const isStarred = this.marks.starred.has(key)
     const isBlocked = this.marks.blocked.has(phone)
     return [
-      { label: 'Call', icon: 'phone', href: telHref(phone) ?? '' },
+      ...(phone ? [{ label: 'Call', icon: 'phone', href: telHref(phone) ?? '' } as const] : []),
       {
         label: isStarred ? 'Unstar conversation' : 'Star conversation',
         icon: 'star',
@@ -200,7 +203,7 @@ export class Texts extends Channel<Message> {
       ...(openCustomer && canDo('customers', 'view') && this.isKnown(conversation)
         ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
         : []),
-      ...(isOwnerOrManager()
+      ...(isOwnerOrManager() && toE164(phone)
         ? [
             {
               label: isBlocked ? 'Unblock number' : 'Block number',
@@ -224,9 +227,10 @@ export class Texts extends Channel<Message> {
   choices(query: string): Choice[] {
     const own = seesOnlyAssigned() && new Set(JOBS.map(({ customerId }) => customerId))
     return findCustomers(query, Number.POSITIVE_INFINITY, 1).flatMap((customer) => {
-      const phone = toE164(customer.phone)
+      const phone = phoneKey(customer.phone)
       if (!phone || (own && !own.has(customer.id))) return []
-      return { key: customer.id, name: customerName(customer), about: formatPhoneUS(phone) }
+      const about = [formatPhoneUS(phone), whyNotTexted(phone)].filter(Boolean).join(' · ')
+      return { key: customer.id, name: customerName(customer), about }
     })
   }
 
@@ -235,8 +239,13 @@ export class Texts extends Channel<Message> {
     return phone ? html`No customers match. ${newCustomer(phone)}` : 'No customers match.'
   }
 
-  private phoneOf({ key, phone }: Conversation): string {
-    return toE164(findCustomer(key)?.phone ?? phone) ?? phone ?? ''
+  /** The number that the next text goes to, and which marks and calls are about; empty when the customer has none any more. */
+  private phoneOf(conversation: Conversation): string {
+    const { key, phone = '', writer } = conversation
+    const customer = findCustomer(key)
+    if (!customer) return phone
+    const heard = this.messagesOf(conversation).rows.find(({ direction }) => direction === 'inbound')
+    return answeredPhone(customer, heard?.phone ?? writer) ?? ''
   }
 
   private async star(key: string, isOn: boolean): Promise<void> {
@@ -276,11 +285,6 @@ export class Texts extends Channel<Message> {
     this.redraw()
   }
 }
-
-const numbersOf = (customer: CustomerRecord) => [
-  ...entriesOf('phone', customer).map(({ text }) => text),
-  ...customer.contacts.map(({ phone }) => phone),
-]
 
 /** The way out for a number that nobody can be texted under yet. */
 function newCustomer(phone: string): TemplateResult | typeof nothing {

@@ -1268,7 +1268,7 @@ export type Database = {
       sms_mark_read: { Args: { p_thread: string | null }; Returns: undefined }
       sms_set_block: { Args: { p_phone: string | null; p_on: boolean | null }; Returns: undefined }
       sms_set_star: { Args: { p_thread: string | null; p_on: boolean | null }; Returns: undefined }
-      sms_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; customer_id: string | null; phone: string | null; last_at: string | null; last_body: string | null; last_direction: string | null; last_action: string | null; unread: number | null }[] }
+      sms_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; customer_id: string | null; phone: string | null; last_at: string | null; last_body: string | null; last_direction: string | null; last_action: string | null; unread: number | null; writer: string | null }[] }
       sms_unread_count: { Args: never; Returns: number }
       team_mark_read: { Args: { p_peer: string | null }; Returns: undefined }
       team_members: { Args: never; Returns: { id: string | null; name: string | null; role: string | null; active: boolean | null }[] }

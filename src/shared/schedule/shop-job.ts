@@ -4,7 +4,7 @@ import { jobContactRow, jobPhone } from '../business/job-view.ts'
 import { isOwnerOrManager } from '../business/person.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { changed } from '../business/store.ts'
-import { telHref } from '../rules/jobs/job.ts'
+import { toE164 } from '../rules/values/phone.ts'
 import type { ShopJobOptions } from './dropoff-block.ts'
 
 /** What the drop-off block needs to know of a job of the working set. */
@@ -17,7 +17,7 @@ export function shopJobOptions(job: JobRecord): ShopJobOptions {
     customerName: contact?.name || job.customer.name,
     isManager: isOwnerOrManager(),
     noTexts: Boolean(contact?.no_texts),
-    hasPhone: smsOn() && telHref(jobPhone(job)) !== null,
+    hasPhone: smsOn() && toE164(jobPhone(job)) !== null,
     redraw: changed,
     onTexted: () => logJobActivity(job, 'Ready for pickup texted'),
   }

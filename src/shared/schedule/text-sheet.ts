@@ -5,6 +5,7 @@ import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { isUnanswered, messageOf } from '../platform/rows.ts'
 import { callFunction } from '../platform/server-functions.ts'
+import { skippedText } from '../rules/messages/sms.ts'
 import { showToast } from '../ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
 
@@ -95,4 +96,6 @@ export function openTextSheet(options: TextSheetOptions): void {
 const PREPARING = 'Preparing the message…'
 
 const refusal = (reason: unknown) =>
-  reason === 'opted_out' ? 'This customer replied STOP to texts.' : `Not sent (${reason || 'unknown'}).`
+  reason === 'opted_out'
+    ? 'This customer replied STOP to texts.'
+    : `Not sent (${reason ? skippedText(reason) : 'unknown'}).`

@@ -30,7 +30,7 @@ export function openAddCustomer(): void {
       'cf-email': form.email ? '' : MISSING,
     }),
     onSave: () => {
-      getOrCreateCustomerProfile(form.email, nameOf(), form.phone)
+      getOrCreateCustomerProfile(form.email, { name: nameOf(), phone: form.phone, email: form.email })
       changed()
     },
   })

@@ -4,13 +4,15 @@ import {
   CUSTOMER_PROFILES,
   getAllCustomerSummaries,
   getOrCreateCustomerProfile,
+  jobsOf,
   saveAddress,
   saveVehicle,
   seedCustomerProfilesFromJobs,
 } from './book.ts'
 
-const job = (email: string, name: string, total: number, address = '1 Main St, Salem') =>
+const job = (email: string, name: string, total: number, address = '1 Main St, Salem', customerId = '') =>
   ({
+    customerId,
     customer: { email, name, phone: '503' },
     total,
     address,
@@ -31,9 +33,9 @@ beforeEach(() => {
 })
 
 it('lists each customer once, those of jobs first', () => {
-  getOrCreateCustomerProfile('new@x.test', 'New', '1')
+  getOrCreateCustomerProfile('new@x.test', { name: 'New', phone: '1' })
   // The jobs' own name stays on the list.
-  getOrCreateCustomerProfile('a@x.test', 'Renamed', '')
+  getOrCreateCustomerProfile('a@x.test', { name: 'Renamed', phone: '' })
   expect(getAllCustomerSummaries(JOBS).map((each) => [each.name, each.jobsCount, each.totalSpent])).toEqual([
     ['Ann', 2, 120.5],
     ['Other Ann', 1, 7],
@@ -43,8 +45,21 @@ it('lists each customer once, those of jobs first', () => {
   expect(CUSTOMER_PROFILES.size).toBe(3)
 })
 
+it('tells two people with one address apart, and knows who was noted here', () => {
+  CUSTOMER_PROFILES.clear()
+  getOrCreateCustomerProfile('us@x.test', { name: 'Ann', email: 'us@x.test' })!.notes = 'Gate 7'
+  const jobs = [job('us@x.test', 'Ann', 100, '1 Main St', 'ann'), job('us@x.test', 'Bo', 30, '1 Main St', 'bo')]
+  seedCustomerProfilesFromJobs(jobs)
+  expect(getAllCustomerSummaries(jobs).map((each) => [each.name, each.totalSpent])).toEqual([
+    ['Ann', 100],
+    ['Bo', 30],
+  ])
+  expect(jobsOf('bo', jobs)).toEqual([jobs[1]])
+  expect([...CUSTOMER_PROFILES.values()].map(({ notes }) => notes)).toEqual(['Gate 7', ''])
+})
+
 it('keeps the name that was typed here until jobs bring another one', () => {
-  const profile = getOrCreateCustomerProfile('a@x.test', 'Ann Lee')!
+  const profile = getOrCreateCustomerProfile('a@x.test', { name: 'Ann Lee' })!
   seedCustomerProfilesFromJobs(JOBS)
   expect(profile.name).toBe('Ann Lee')
   seedCustomerProfilesFromJobs([job('a@x.test', 'Ann Berg', 5)])

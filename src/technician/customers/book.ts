@@ -14,38 +14,65 @@ import {
   setDefault,
 } from '../../shared/rules/customers/customer-profile.ts'
 
-/** The customers of the person's jobs, and those met on the way. Known by their mail address for as long as the page stays. */
+/**
+ * The customers of the person's jobs, and those met on the way. Couples share a mail address, so that it names only those
+ * whom the office doesn't know.
+ */
 
 export const CUSTOMER_PROFILES = new Map<string, CustomerProfile>()
 
-/** A known customer takes the name and the phone unless they are empty. */
-export function getOrCreateCustomerProfile(email: string, name = '', phone = ''): CustomerProfile | undefined {
-  if (!email) return undefined
-  const profile = CUSTOMER_PROFILES.get(email) ?? newProfile(email)
+type CustomersJob = Pick<JobRecord, 'customerId' | 'customer'>
+
+const keyOf = ({ customerId, customer }: CustomersJob) => customerId || customer.email
+
+export const jobsOf = (key: string, jobs: readonly JobRecord[]) => jobs.filter((job) => keyOf(job) === key)
+
+/** A known customer takes what is told of them, unless it is empty. */
+export function getOrCreateCustomerProfile(
+  key: string,
+  { name, phone, email }: { name?: string; phone?: string; email?: string } = {},
+): CustomerProfile | undefined {
+  if (!key) return undefined
+  const profile = CUSTOMER_PROFILES.get(key) ?? newProfile('')
   profile.name = name || profile.name
   profile.phone = phone || profile.phone
-  CUSTOMER_PROFILES.set(email, profile)
+  profile.email = email || profile.email
+  CUSTOMER_PROFILES.set(key, profile)
   return profile
+}
+
+/** Who was noted here, and whom the office has made a customer since, goes on as that one. */
+function profileOf(job: CustomersJob): CustomerProfile | undefined {
+  const key = keyOf(job)
+  const { email } = job.customer
+  const noted = CUSTOMER_PROFILES.get(email)
+  if (noted && key !== email && !CUSTOMER_PROFILES.has(key)) {
+    CUSTOMER_PROFILES.delete(email)
+    CUSTOMER_PROFILES.set(key, noted)
+  }
+  return getOrCreateCustomerProfile(key, { email })
 }
 
 /** What jobs have brought. Each comes once: what somebody deleted stays away, and what they typed since stays. */
 const brought = new WeakMap<CustomerProfile, Set<string>>()
 
 export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
-  for (const { customer, address, vehicle, vehicleType } of jobs) {
-    const { email, name, phone } = customer
-    const profile = getOrCreateCustomerProfile(email)
+  for (const job of jobs) {
+    const { customer, address, vehicle, vehicleType } = job
+    const { name, phone } = customer
+    const profile = profileOf(job)
     if (!profile) continue
     const known = brought.get(profile) ?? new Set()
     brought.set(profile, known)
     const unlessKnown = (text: string) => (known.has(text) ? '' : text)
-    getOrCreateCustomerProfile(email, unlessKnown(name), unlessKnown(phone))
+    getOrCreateCustomerProfile(keyOf(job), { name: unlessKnown(name), phone: unlessKnown(phone) })
     addFromJob(profile, { address: unlessKnown(address), vehicle: unlessKnown(vehicle), vehicleType })
     for (const text of [name, phone, address, vehicle]) known.add(text)
   }
 }
 
 export interface CustomerSummary {
+  key: string
   name: string
   phone: string
   email: string
@@ -56,16 +83,17 @@ export interface CustomerSummary {
 /** The customers of the jobs in the order of the jobs, then those who have none. */
 export function getAllCustomerSummaries(jobs: readonly JobRecord[]): CustomerSummary[] {
   const summaries = new Map<string, CustomerSummary>()
-  for (const { customer, total } of jobs) {
-    const { name, phone, email } = customer
-    if (!email) continue
-    const summary = summaries.get(email) ?? { name, phone, email, totalSpent: 0, jobsCount: 0 }
-    summary.totalSpent += total
+  for (const job of jobs) {
+    const key = keyOf(job)
+    if (!key) continue
+    const { name, phone, email } = job.customer
+    const summary = summaries.get(key) ?? { key, name, phone, email, totalSpent: 0, jobsCount: 0 }
+    summary.totalSpent += job.total
     summary.jobsCount++
-    summaries.set(email, summary)
+    summaries.set(key, summary)
   }
-  for (const { name, phone, email } of CUSTOMER_PROFILES.values()) {
-    if (!summaries.has(email)) summaries.set(email, { name, phone, email, totalSpent: 0, jobsCount: 0 })
+  for (const [key, { name, phone, email }] of CUSTOMER_PROFILES) {
+    if (!summaries.has(key)) summaries.set(key, { key, name, phone, email, totalSpent: 0, jobsCount: 0 })
   }
   return [...summaries.values()]
 }

@@ -23,7 +23,7 @@ import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { ONLY_HERE } from './add-customer.ts'
-import { getOrCreateCustomerProfile, saveAddress, saveVehicle } from './book.ts'
+import { getOrCreateCustomerProfile, jobsOf, saveAddress, saveVehicle } from './book.ts'
 
 /** One customer of the book. */
 
@@ -35,14 +35,14 @@ const TABS = [
 
 type Tab = (typeof TABS)[number]['value']
 
-const PANELS: Record<Tab, (profile: CustomerProfile, page: FullPage) => TemplateResult> = {
+const PANELS: Record<Tab, (profile: CustomerProfile, page: FullPage, key: string) => TemplateResult> = {
   addresses,
   vehicles,
   history,
 }
 
-export function openCustomerProfile(email: string): void {
-  const profile = getOrCreateCustomerProfile(email)
+export function openCustomerProfile(key: string): void {
+  const profile = getOrCreateCustomerProfile(key)
   if (!profile) return
   let tab: Tab = 'addresses'
   const page: FullPage = openFullPage({
@@ -64,7 +64,7 @@ export function openCustomerProfile(email: string): void {
             page.redraw()
           },
         })}
-        <div id="cust-panel" class="stack-3 cb-list">${PANELS[tab](profile, page)}</div>
+        <div id="cust-panel" class="stack-3 cb-list">${PANELS[tab](profile, page, key)}</div>
       </div>`,
     }),
     onClose: () => undefined,
@@ -122,8 +122,8 @@ const entries = ({ icon, none, list, add, onAdd }: Entries): TemplateResult => h
 
 const defaultBadge = ({ isDefault }: { isDefault: boolean }) => (isDefault ? badge('Default') : undefined)
 
-function history({ email }: CustomerProfile, page: FullPage): TemplateResult {
-  const jobs = JOBS.filter(({ customer }) => customer.email === email).sort((a, b) => +b.date - +a.date)
+function history(_: CustomerProfile, page: FullPage, key: string): TemplateResult {
+  const jobs = jobsOf(key, JOBS).sort((a, b) => +b.date - +a.date)
   if (!jobs.length) return emptyState({ icon: 'jobs', title: unseen('jobs') || 'No jobs yet.' })
   return rows(
     jobs.map((job) =>

@@ -48,12 +48,12 @@ export const customersView: View = {
   },
 }
 
-const entry = ({ name, phone, email, jobsCount, totalSpent }: CustomerSummary): TemplateResult =>
+const entry = ({ key, name, phone, jobsCount, totalSpent }: CustomerSummary): TemplateResult =>
   row({
     lead: avatar({ name }),
     title: name,
     sub: [formatPhoneUS(phone), `${jobsCount} job(s)`, rights().viewFinancials && `${formatCurrency(totalSpent)} spent`]
       .filter(Boolean)
       .join(' · '),
-    onOpen: () => openCustomerProfile(email),
+    onOpen: () => openCustomerProfile(key),
   })

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { smsOn } from '../../shared/business/backend.ts'
-import { jobPhone, jobPlace, jobTextPhone } from '../../shared/business/job-view.ts'
+import { jobPhone, jobPlace, jobTextPhone, whyNoJobTexts } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { onMyWayText, smsHref, telHref } from '../../shared/rules/jobs/job.ts'
@@ -18,7 +18,7 @@ import { shopSteps } from './shop.ts'
 
 export const actionsOf = (job: JobRecord) =>
   jobActions({ ...job, tookMoney: takenHere(job.id).length > 0 }, rights(), {
-    arrive: telHref(jobTextPhone(job)) !== null,
+    arrive: telHref(jobTextPhone(job)) !== null && !whyNoJobTexts(job),
     fromBusiness: smsOn(),
   })
 

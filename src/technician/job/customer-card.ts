@@ -1,5 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobContactRow, jobPhone, jobPlace, jobPlaceText, jobVehicles } from '../../shared/business/job-view.ts'
+import {
+  jobContactRow,
+  jobPhone,
+  jobPlace,
+  jobPlaceText,
+  jobVehicles,
+  whyNoJobTexts,
+} from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
@@ -23,6 +30,7 @@ export function customerCard(job: JobRecord): TemplateResult {
           id: 'dj-phone-line',
           label: 'Phone',
           title: formatPhoneUS(phone),
+          sub: whyNoJobTexts(job) ?? undefined,
           href: telHref(phone) ?? undefined,
         }),
       row({

@@ -12,6 +12,7 @@ const find = oncePerChange(() => {
     name: row.full_name || row.business_name,
     email: row.email,
     phone: row.phone,
+    record: row,
   }))
   const jobs = comingFirst(withTrueDates(JOBS), today())
   return adminSearch(screens.openCustomer && canDo('customers', 'view') ? customers : [], screens.openJob ? jobs : [])

@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { smsOn } from '../../../shared/business/backend.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { termsLabel } from '../../../shared/rules/customers/contacts.ts'
 import { telHref } from '../../../shared/rules/jobs/job.ts'
-import { formatPhoneUS } from '../../../shared/rules/values/phone.ts'
+import { formatPhoneUS, whyNotTexted } from '../../../shared/rules/values/phone.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -29,7 +30,8 @@ export function companyCard(customer: CustomerRecord): TemplateResult | typeof n
 function contactRow(contact: CustomerRecord['contacts'][number]): TemplateResult {
   const { name, role, phone, email, is_main, no_texts } = contact
   const call = telHref(phone)
-  const about = [role, formatPhoneUS(phone), email, no_texts && 'No texts']
+  const texts = no_texts ? 'No texts' : phone && smsOn() && whyNotTexted(phone)
+  const about = [role, formatPhoneUS(phone), email, texts]
   return row({
     title: html`${name} ${is_main ? badge('Main', 'accent') : nothing}`,
     sub: html`<span class="pf-line">${about.filter(Boolean).join(' · ')}</span>`,

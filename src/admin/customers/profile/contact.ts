@@ -7,7 +7,7 @@ import { screens } from '../../../shared/business/screens.ts'
 import { defaultAddress, type Entry, entriesOf } from '../../../shared/rules/customers/address-book.ts'
 import { smsHref, telHref } from '../../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../../shared/rules/jobs/place.ts'
-import { formatPhoneUS } from '../../../shared/rules/values/phone.ts'
+import { formatPhoneUS, whyNotTexted } from '../../../shared/rules/values/phone.ts'
 import { copyButton } from '../../../shared/ui/layers/copy-button.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -55,6 +55,7 @@ function phoneRow(profile: Profile, { text, label }: Entry, isMain: boolean): Te
   return row({
     label: label || 'Phone',
     title: formatPhoneUS(text),
+    sub: (smsOn() && whyNotTexted(text)) || undefined,
     actions:
       call &&
       html`${linkButton(call, 'phone', `Call ${whom}`)}

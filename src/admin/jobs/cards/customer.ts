@@ -6,6 +6,7 @@ import {
   jobPlace,
   jobPlaceText,
   jobTextPhone,
+  whyNoJobTexts,
 } from '../../../shared/business/job-view.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
@@ -71,6 +72,7 @@ function phone(job: JobRecord, leave: () => void): TemplateResult | typeof nothi
   return row({
     label: 'Phone',
     title: formatPhoneUS(number),
+    sub: whyNoJobTexts(job) ?? undefined,
     actions: html`<a class="btn btn-icon" id="jd-call" href=${call} aria-label="Call customer">${icon('phone')}</a>
       ${jobTextPhone(job) ? textButton(job, leave) : nothing}`,
   })

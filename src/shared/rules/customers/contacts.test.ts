@@ -35,6 +35,11 @@ describe('recipients of a job', () => {
     ],
   ])('%s', (_, job, customer, expected) => expect(recipients(job, customer, contacts)).toEqual(expected))
 
+  it('texts a number that two of them have once', () => {
+    const people = ['732-555-0141', '+1 (732) 555-0141'].map((phone, at) => ({ id: `${at}`, name: 'Jo', phone }))
+    expect(recipients({ contact_id: '0', notify_contact_ids: ['1'] }, company, people).phones).toEqual(['732-555-0141'])
+  })
+
   it('reaches a company without contacts as a person', () => {
     const expected = { name: 'Acme', emails: ['office@acme.test'], phones: ['555 0100'], contactId: null }
     expect(recipients({}, company, [])).toEqual(expected)

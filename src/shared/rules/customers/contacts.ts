@@ -1,3 +1,5 @@
+import { phoneKey } from '../values/phone.ts'
+
 /**
  * Who a job is done with and who receives its messages. A person is written to directly; a company with contacts is
  * reached through them and never through its own phone and e-mail.
@@ -99,7 +101,10 @@ export function recipients<C extends Contact>(
   return {
     name: trimmed(contact.name),
     emails: distinct(people.map((person) => person.email)),
-    phones: distinct(people.filter((person) => !person.no_texts).map((person) => person.phone)),
+    phones: distinct(
+      people.filter((person) => !person.no_texts).map((person) => person.phone),
+      phoneKey,
+    ),
     contactId: contact.id ?? null,
   }
 }
@@ -112,6 +117,12 @@ function trimmed(text: Text): string {
   return String(text ?? '').trim()
 }
 
-function distinct(texts: readonly Text[]): string[] {
-  return [...new Set(texts.map(trimmed))].filter(Boolean)
+/** `keyOf` tells what is the same in other words. */
+function distinct(texts: readonly Text[], keyOf: (text: string) => string | null = () => null): string[] {
+  const found = new Map<string, string>()
+  for (const text of texts.map(trimmed)) {
+    const key = keyOf(text) ?? text
+    if (text && !found.has(key)) found.set(key, text)
+  }
+  return [...found.values()]
 }

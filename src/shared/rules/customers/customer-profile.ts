@@ -10,7 +10,6 @@ import { formatAddressLine } from './address-line.ts'
 type Text = string | null | undefined
 
 export interface CustomerProfile {
-  /** Names the customer for as long as the page stays. */
   email: string
   name: string
   phone: string

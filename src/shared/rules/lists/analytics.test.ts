@@ -51,6 +51,19 @@ it('works out the key figures', () => {
   expect(TovrenaAnalytics.paymentsByMethod(jobs, march)).toEqual([{ label: 'Card', value: 80.1 }])
 })
 
+it('tells customers apart who share an address or a name', () => {
+  const job = (customerId: string, name: string, amount: number) => ({
+    ...{ date: date(3, 9), status: 'Completed', total: amount, customerId, customer: { name, email: 'us@x.test' } },
+    payments: [pay(amount, 'Card')],
+  })
+  const jobs = [job('1', 'Jo Smith', 50), job('2', 'Jo Smith', 70), job('1', 'Jo Smith', 5)]
+  expect(TovrenaAnalytics.kpis(jobs, [], march).newCustomers).toBe(2)
+  expect(TovrenaAnalytics.topCustomers(jobs, march)).toEqual([
+    { label: 'Jo Smith', value: 70 },
+    { label: 'Jo Smith', value: 55 },
+  ])
+})
+
 it.each([
   [5, 0, null],
   [5, null, null],

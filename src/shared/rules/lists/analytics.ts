@@ -39,6 +39,7 @@ export interface AnalyticsJob {
   service?: string | null
   serviceId?: string | null
   category?: string | null
+  customerId?: string | null
   customer?: { name?: string | null; email?: string | null } | null
   payments?: readonly AnalyticsPayment[] | null
   discounts?: readonly { amount?: number | null }[] | null
@@ -126,16 +127,20 @@ export function inRange(date: unknown, { start, end }: { start: Date; end: Date 
 interface Entries {
   jobs: { at: number; status: string; total: number; service: KnownPackage; discounts: number }[]
   /** What brought money in. */
-  payments: { at: number; amount: number; method: string; customer: string }[]
+  payments: { at: number; amount: number; method: string; customer: string; payer: string }[]
   /** When each customer had their first job, cancelled ones aside. */
   firstJobs: Dated[]
 }
 
+/** Couples share a mail address, and strangers a name. */
+const customerKey = ({ customerId, customer }: AnalyticsJob) =>
+  customerId || (customer?.email || customer?.name || '').toLowerCase()
+
 function readEntries(jobs: readonly AnalyticsJob[]): Entries {
   const firstJobs = new Map<string, Dated>()
-  for (const { status, date, customer } of jobs) {
+  for (const { status, date, ...job } of jobs) {
     const at = timeOf(date)
-    const key = (customer?.email || customer?.name || '').toLowerCase()
+    const key = customerKey(job)
     if (status === 'Cancelled' || !key) continue
     if (at < (firstJobs.get(key)?.at ?? Number.POSITIVE_INFINITY)) firstJobs.set(key, { at })
   }
@@ -150,7 +155,7 @@ function readEntries(jobs: readonly AnalyticsJob[]): Entries {
       })),
     ),
     payments: inOrder(
-      jobs.flatMap(({ customer, payments }) =>
+      jobs.flatMap(({ customerId, customer, payments }) =>
         (payments ?? [])
           // Money from a gift card came in when the card was sold.
           .filter(({ method }) => method !== 'Gift card')
@@ -159,6 +164,7 @@ function readEntries(jobs: readonly AnalyticsJob[]): Entries {
             amount: num(amount),
             method: method || 'Other',
             customer: customer?.name || 'Unknown',
+            payer: customerId || customer?.name || '',
           })),
       ),
     ),
@@ -288,8 +294,10 @@ function sums<Entry, Key>(entries: readonly Entry[], read: (entry: Entry) => rea
 }
 
 /** Sums by label, the largest first; nothing that sums up to zero or less. */
-function ranked(pairs: readonly Pair[]): LabelledValue[] {
-  return [...sums(pairs, ([label, value]) => [label, num(value)])]
+const ranked = (pairs: readonly Pair[]) => largestFirst([...sums(pairs, ([label, value]) => [label, num(value)])])
+
+function largestFirst(pairs: readonly Pair[]): LabelledValue[] {
+  return pairs
     .map(([label, value]) => ({ label, value: round2(value) }))
     .filter(({ label, value }) => label && value > 0)
     .sort((a, b) => b.value - a.value || byName.compare(a.label, b.label))
@@ -316,7 +324,10 @@ export function topServices(
 }
 
 export function topCustomers(jobs: readonly AnalyticsJob[], range: AnalyticsRange, n = 10): LabelledValue[] {
-  return ranked(collectedIn(jobs, range).map(({ customer, amount }) => [customer, amount])).slice(0, n)
+  const payments = collectedIn(jobs, range)
+  const names = new Map(payments.map(({ payer, customer }) => [payer, customer]))
+  const paid = [...sums(payments, ({ payer, amount }) => [payer, amount])]
+  return largestFirst(paid.map(([payer, amount]) => [names.get(payer) ?? '', amount])).slice(0, n)
 }
 
 export function paymentsByMethod(jobs: readonly AnalyticsJob[], range: AnalyticsRange): LabelledValue[] {

@@ -1,3 +1,4 @@
+import { type PhoneOwner, phoneLines } from '../customers/phones.ts'
 import { customerJobs, customerStage, jobsByCustomer, type StagedJob } from '../customers/stage.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
 import { round2 } from '../values/cents.ts'
@@ -18,6 +19,8 @@ export interface ListedCustomer {
   createdAt?: DateLike
   name?: Text
   phone?: Text
+  /** Where it is at hand: whoever calls may have another number than the first. */
+  record?: PhoneOwner
 }
 
 /** Since the first job. Nobody has spent anything since a day that is still to come. */
@@ -54,7 +57,7 @@ export function customerFinder<C extends ListedCustomer>(
   const finder = recordFinder(
     customers,
     ({ name, email }) => foldedFields(name, email),
-    (customer) => customer.phone,
+    ({ phone, record }) => (record ? phoneLines(record) : phone),
   )
   return (options) => {
     const stage = chip(options.stage)

@@ -45,12 +45,15 @@ export function phonePart(query: Text, fewest = FEWEST_DIGITS): string {
   return number.length >= fewest ? number : ''
 }
 
+/** The digits of each line. */
+export const phoneDigitsOf = (phones: Text) => (phones ?? '').split('\n').map(digits).join('\n')
+
 /** Job numbers are shown with their sign, and so people type them. */
 export const foldedQuery = (query: Text) => fold(query).replace(/^#(?=\d)/, '')
 
 /**
  * Says of the same records many times which a text finds, each by its place. Where it may be a phone number, its digits
- * find the record as well. No text finds all.
+ * find the record as well; several phones stand on a line each. No text finds all.
  */
 export function recordFinder<T>(
   records: readonly T[],
@@ -58,7 +61,7 @@ export function recordFinder<T>(
   phoneOf: (record: T) => Text = () => '',
 ): (query: Text, number?: string) => (at: number) => boolean {
   const text = searchTexts(records, textOf)
-  const phone = searchTexts(records, (record) => digits(phoneOf(record)))
+  const phone = searchTexts(records, (record) => phoneDigitsOf(phoneOf(record)))
   return (query, number = phonePart(query)) => {
     const wanted = foldedQuery(query)
     return (at) => !wanted || text(at).includes(wanted) || Boolean(number && phone(at).includes(number))

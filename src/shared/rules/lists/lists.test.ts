@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import * as TovrenaLists from './lists.ts'
+import { searchAdmin } from './search.ts'
 
 const march = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
 
@@ -154,4 +155,12 @@ describe('payments', () => {
     const counts = { all: 3, Unpaid: 1, 'Deposit Paid': 1, 'Paid in Full': 1, Refunded: 0, 'Past due': 1 }
     expect(TovrenaLists.countPayments(rows)).toEqual(counts)
   })
+})
+
+it.each(['(732) 555-0152', '7325550153', '555-0154'])('%s finds the customer who can be reached there', (query) => {
+  const phones = [{ number: '732-555-0151' }, { number: '732-555-0152' }]
+  const record = { phone: '732-555-0151', phones, contacts: [{ phone: '+1 732 555 0153' }, { phone: '555 0154' }] }
+  const bayline = { name: 'Bayline', phone: record.phone, record }
+  expect(TovrenaLists.filterCustomers([bayline, { name: 'Ann', phone: '555' }], { query })).toEqual([bayline])
+  expect(searchAdmin(query, [bayline]).map(({ title }) => title)).toEqual(['Bayline'])
 })

@@ -1,7 +1,8 @@
+import { type PhoneOwner, phoneLines } from '../customers/phones.ts'
 import { statusLabel } from '../jobs/job-status.ts'
 import { MONTHS } from '../time/days.ts'
-import { digits, joined } from '../values/text.ts'
-import { foldedFields, foldedQuery, phonePart, searchTexts } from './list-shared.ts'
+import { joined } from '../values/text.ts'
+import { foldedFields, foldedQuery, phoneDigitsOf, phonePart, searchTexts } from './list-shared.ts'
 
 /** Finds customers and jobs by what a person types, over everything that the console holds in memory. */
 
@@ -10,6 +11,8 @@ export interface SearchCustomer {
   name?: string | null
   email?: string | null
   phone?: string | null
+  /** Where it is at hand: whoever calls may have another number than the first. */
+  record?: PhoneOwner
 }
 
 export interface SearchJob {
@@ -93,7 +96,7 @@ export const searchAdmin = (
  */
 export function adminSearch(customers: readonly SearchCustomer[], jobs: readonly SearchJob[]): Search {
   const customerText = searchTexts(customers, ({ name, email }) => lines(name, email))
-  const phone = searchTexts(customers, (customer) => digits(customer.phone))
+  const phone = searchTexts(customers, ({ phone, record }) => phoneDigitsOf(record ? phoneLines(record) : phone))
   const jobText = searchTexts(jobs, ({ jobNumber, service, customer }) => lines(jobNumber, service, customer?.name))
 
   return (query, limit = 20) => {

@@ -1,6 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import {
-  answerPhone,
+  isNumberKey,
   linksIn,
   membersOf,
   messageTime,
@@ -24,17 +24,12 @@ it.each([
   [null, 'Ann', 'Ann'],
 ])('a text sent as %s by %s is labelled "%s"', (action, name, label) => expect(senderLabel(action, name)).toBe(label))
 
-describe('the next text goes', () => {
-  const MAIN = '(732) 555-0140'
-  const contact = '+17325550141'
-  const from = (phone: string, isIncoming = true) => ({ phone, isIncoming })
-  it.each([
-    ['to the contact who wrote last', [from(contact, false), from(contact), from('+17325550140')], contact],
-    ['to the main number when it wrote last', [from('+17325550140'), from(contact)], null],
-    ['to the main number when the writer is no longer known', [from('+17325550199')], null],
-    ['to the main number at the beginning', [], null],
-  ])('%s', (_, messages, phone) => expect(answerPhone(messages, MAIN, ['732-555-0141', null])).toBe(phone))
-})
+it.each([
+  ['+17325550199', true],
+  ['22000', true],
+  [teamKey('b', 'a'), false],
+  ['00000000-0000-4000-8000-000000000001', false],
+])('%s is the key of a number: %s', (key, isNumber) => expect(isNumberKey(key)).toBe(isNumber))
 
 it('tells the day of what is older than today', () => {
   const now = new Date(2025, 2, 8, 0, 30)

@@ -1,5 +1,4 @@
 import { labelOf } from '../time/clock.ts'
-import { toE164 } from '../values/phone.ts'
 import { firstLetters, joined } from '../values/text.ts'
 import { AUTOMATIC_TEXTS, type AutomaticText } from './automatic.ts'
 
@@ -11,7 +10,8 @@ import { AUTOMATIC_TEXTS, type AutomaticText } from './automatic.ts'
 const TEAM = 't:'
 
 export const isTeamKey = (key: string) => key.startsWith(TEAM)
-export const isNumberKey = (key: string) => key.startsWith('+')
+/** Numbers come in many forms: services write from short ones. */
+export const isNumberKey = (key: string) => !isTeamKey(key) && !/^[\da-f]{8}-/.test(key)
 
 /** The same key whoever of the two begins. */
 export const teamKey = (one: string, other: string) => TEAM + [one, other].sort().join(':')
@@ -45,21 +45,6 @@ export function senderLabel(action: string | null, name: string): string {
   const what = action ?? ''
   if (isAutomatic(action)) return `Automatic · ${AUTOMATIC.get(what)}`
   return joined([name, PERSONAL.get(what)])
-}
-
-interface Writer {
-  phone: string
-  isIncoming: boolean
-}
-
-/**
- * The number that the next text goes to when it is not the customer's main one: who wrote last gets the answer. `others`
- * are the customer's further numbers and those of their contacts.
- */
-export function answerPhone(newestFirst: readonly Writer[], main: unknown, others: readonly unknown[]): string | null {
-  const asked = newestFirst.find(({ isIncoming }) => isIncoming)?.phone
-  if (!asked || asked === toE164(main)) return null
-  return others.some((phone) => toE164(phone) === asked) ? asked : null
 }
 
 /** The rest of what stands in a message box, once what was sent has left it. */

@@ -5,8 +5,10 @@ import { num } from '../values/cents.ts'
 export { formatPhoneUS as displayPhone, toE164 } from '../values/phone.ts'
 
 /** Why the back end sent no text, as people read it. */
-export const skippedText = (reason: unknown) =>
-  reason === 'opted_out' ? 'the customer replied STOP to texts' : String(reason || 'unknown reason')
+export function skippedText(reason: unknown): string {
+  if (reason === 'no phone') return 'there is no number that can be texted'
+  return reason === 'opted_out' ? 'the customer replied STOP to texts' : String(reason || 'unknown reason')
+}
 
 /** Unlike other templates, a key without a value disappears: a customer must never read a raw placeholder. */
 export function fillTemplate(template: string | null | undefined, values: Readonly<Record<string, unknown>>): string {

@@ -87,7 +87,9 @@ export function openCustomerSheet(job: JobRecord): void {
         car.stored()
       }
       if (isChanged(visit)) await saveVisit()
-      getOrCreateCustomerProfile(person.form.email.trim(), nameOf(person.form), person.form.phone.trim())
+      const { email, phone } = person.form
+      const told = { name: nameOf(person.form), phone: phone.trim(), email: email.trim() }
+      getOrCreateCustomerProfile(customerId || told.email, told)
     },
   })
 
