@@ -4,6 +4,7 @@ import { customerName, findCustomers, readCustomer, readMissingCustomers } from 
 import { canDo, isOwnerOrManager, myEmployee, seesOnlyAssigned } from '../business/person.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { employeeFullName } from '../business/records/employee.ts'
+import { customerOfRequest, requestWithPhone } from '../business/requests.ts'
 import { screens } from '../business/screens.ts'
 import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
 import { unseen } from '../business/unseen.ts'
@@ -38,6 +39,16 @@ const REFUSALS: Record<string, string> = {
 }
 
 const UNKNOWN = 'This number isn’t one of your customers. Add it to a customer to reply from here.'
+
+const BOOKED = 'This number is from an online booking request. Convert the request to reply from here.'
+
+/** A number that belongs to nobody yet may stand on a request that waits. */
+const requestIn = ({ key, phone }: Conversation) => (isNumberKey(key) ? requestWithPhone(phone) : undefined)
+
+function customerIn(conversation: Conversation): CustomerRecord | undefined {
+  const request = requestIn(conversation)
+  return findCustomer(conversation.key) ?? (request && customerOfRequest(request))
+}
 
 /** What customers and the business text each other. */
 export class Texts extends Channel<Message> {
@@ -129,12 +140,12 @@ export class Texts extends Channel<Message> {
   }
 
   nameOf(conversation: Conversation): string {
-    const customer = findCustomer(conversation.key)
-    return customer ? customerName(customer) : formatPhoneUS(conversation.phone)
+    const customer = customerIn(conversation)
+    return customer ? customerName(customer) : requestIn(conversation)?.fullName || formatPhoneUS(conversation.phone)
   }
 
-  override isKnown({ key }: Conversation): boolean {
-    return findCustomer(key) !== undefined
+  override isKnown(conversation: Conversation): boolean {
+    return Boolean(customerIn(conversation) ?? requestIn(conversation))
   }
 
   about(conversation: Conversation): string {
@@ -173,7 +184,9 @@ export class Texts extends Channel<Message> {
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
-    if (!this.isKnown(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
+    if (!findCustomer(conversation.key)) {
+      return requestIn(conversation) ? BOOKED : html`${UNKNOWN} ${newCustomer(phone)}`
+    }
     if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
     if (canDo('messages', 'send')) return null
     return 'You can view this conversation. Sending messages needs permission from the Owner.'
@@ -188,6 +201,7 @@ export class Texts extends Channel<Message> {
     const { key } = conversation
     const phone = this.phoneOf(conversation)
     const { openCustomer } = screens
+    const customer = customerIn(conversation)
     const isStarred = this.marks.starred.has(key)
     const isBlocked = this.marks.blocked.has(phone)
     return [
@@ -197,8 +211,8 @@ export class Texts extends Channel<Message> {
         icon: 'star',
         onPick: () => void this.star(key, !isStarred),
       },
-      ...(openCustomer && canDo('customers', 'view') && this.isKnown(conversation)
-        ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
+      ...(openCustomer && canDo('customers', 'view') && customer
+        ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(customer.id)) } as const]
         : []),
       ...(isOwnerOrManager()
         ? [

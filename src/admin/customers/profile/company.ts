@@ -8,10 +8,13 @@ import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { linkButton } from './contact.ts'
 
-/** A company's terms and the people there. */
+/** A company's terms and the people there; of a person, who booked for them. */
 export function companyCard(customer: CustomerRecord): TemplateResult | typeof nothing {
-  if (customer.customer_type !== 'business') return nothing
   const { ein, payment_terms, fleet_discount_percent, billing_address, contacts } = customer
+  if (customer.customer_type !== 'business') {
+    const people = contacts.map((contact) => contactRow({ ...contact, is_main: false }))
+    return people.length ? card({ title: 'Contacts', level: 3 }, rows(people)) : nothing
+  }
   const details = [
     ein && `EIN ${ein}`,
     termsLabel(payment_terms),
