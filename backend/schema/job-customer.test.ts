@@ -112,6 +112,23 @@ describe('who booked online with the mail address of a customer', () => {
     ])
   })
 
+  it.each([
+    ['Jane Smith', '(732) 555-0182', true],
+    // The customer may have been corrected since.
+    ['Bob Smith', '(732) 555-0182', false],
+    ['Robert Smith', '732 555 0181', false],
+    ['Jane Smith', null, false],
+  ])('an estimate written for %s with %s names them on its job: %s', async (name, phone, isNamed) => {
+    const customer = await customerNamed('Bob Smith')
+    const estimate = await staff.value<string>(
+      staff.who('manager'),
+      'insert into proposals (customer_id, customer_name, customer_phone) values ($1, $2, $3) returning id',
+      [customer, name, phone],
+    )
+    await write('insert into jobs (id, customer_id) values ($1, $2)', [estimate, customer])
+    expect((await contactsOf(customer)).map((contact) => contact.phone)).toEqual(isNamed ? [phone] : [])
+  })
+
   it('takes over nothing but their own job at a company', async () => {
     const customer = await customerNamed('Smith Rentals', 'business')
     const booker = await book(customer, 'Jane Doe', '(732) 555-0182')

@@ -45,7 +45,7 @@ const BOOKED = 'This number is from an online booking request. Convert the reque
 /** A number that belongs to nobody yet may stand on a request that waits. */
 const requestIn = ({ key, phone }: Conversation) => (isNumberKey(key) ? requestWithPhone(phone) : undefined)
 
-function customerIn(conversation: Conversation): CustomerRecord | undefined {
+function customerIn(conversation: Conversation) {
   const request = requestIn(conversation)
   return findCustomer(conversation.key) ?? (request && customerOfRequest(request))
 }
@@ -184,9 +184,8 @@ export class Texts extends Channel<Message> {
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
-    if (!findCustomer(conversation.key)) {
-      return requestIn(conversation) ? BOOKED : html`${UNKNOWN} ${newCustomer(phone)}`
-    }
+    if (requestIn(conversation)) return BOOKED
+    if (!this.isKnown(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
     if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
     if (canDo('messages', 'send')) return null
     return 'You can view this conversation. Sending messages needs permission from the Owner.'
