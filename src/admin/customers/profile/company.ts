@@ -8,13 +8,19 @@ import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { linkButton } from './contact.ts'
 
-/** A company's terms and the people there; of a person, who booked for them. */
+/** Who booked for a person. */
+export function householdCard({ customer_type, contacts }: CustomerRecord): TemplateResult | typeof nothing {
+  if (customer_type === 'business' || !contacts.length) return nothing
+  return card(
+    { title: 'Contacts', level: 3 },
+    rows(contacts.map((contact) => contactRow({ ...contact, is_main: false }))),
+  )
+}
+
+/** A company's terms and the people there. */
 export function companyCard(customer: CustomerRecord): TemplateResult | typeof nothing {
+  if (customer.customer_type !== 'business') return nothing
   const { ein, payment_terms, fleet_discount_percent, billing_address, contacts } = customer
-  if (customer.customer_type !== 'business') {
-    const people = contacts.map((contact) => contactRow({ ...contact, is_main: false }))
-    return people.length ? card({ title: 'Contacts', level: 3 }, rows(people)) : nothing
-  }
   const details = [
     ein && `EIN ${ein}`,
     termsLabel(payment_terms),
