@@ -106,7 +106,15 @@ it('refuses a shop that is not chosen', () => {
 describe('says what a move does', () => {
   const car = { id: 'car', display_name: 'Kia Rio' } as Row<'vehicles'>
   const van = { id: 'van', display_name: 'Ford Transit' } as Row<'vehicles'>
-  const moved = { id: 'j1', customerId: 'Ann', vehicleIds: ['v1'], discounts: [], payments: [], invoiceHistory: [] }
+  const moved = {
+    id: 'j1',
+    status: 'Completed',
+    customerId: 'Ann',
+    vehicleIds: ['v1'],
+    discounts: [],
+    payments: [],
+    invoiceHistory: [],
+  }
   const own = { source: 'manual', agreed: true } as JobRecord['discounts'][number]
   const paid = { label: 'Deposit', amount: 20 } as JobRecord['payments'][number]
   const sent = { publicToken: 'abc' } as JobRecord['invoiceHistory'][number]
@@ -118,6 +126,7 @@ describe('says what a move does', () => {
     ['nobody knows for which of two', { vehicleIds: ['v1', 'v2'] }, [car], [without]],
     ['own discounts', { discounts: [own] }, [], [without, expect.stringMatching(/^Discounts that only/)]],
     ['paid', { discounts: [own], payments: [paid] }, [], [without, expect.stringMatching(/^What was paid stays/)]],
+    ['still to come', { status: 'Confirmed' }, [], [without, expect.stringMatching(/^Reminders go to/)]],
     ['invoiced', { invoiceHistory: [sent] }, [], [without, expect.stringMatching(/send it again/)]],
   ])('%s', (_, more, vehicles, expected) => {
     records.customers.take([customer('Di', { vehicles })])

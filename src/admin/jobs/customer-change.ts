@@ -4,6 +4,7 @@ import { findCustomer, PROPOSALS, records } from '../../shared/business/store.ts
 import type { RowChange } from '../../shared/platform/database.ts'
 import { addressOf, serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
 import { usualContact } from '../../shared/rules/customers/contacts.ts'
+import { isFinished } from '../../shared/rules/jobs/job-status.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
 import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
 import type { JobChange } from './card-editor.ts'
@@ -32,7 +33,10 @@ type EditedJob = Pick<
 export const customerProblem = (form: JobCustomerForm) =>
   form.locationType === 'shop' && !form.shopId ? 'Choose a shop.' : ''
 
-type MovedJob = Pick<JobRecord, 'id' | 'customerId' | 'vehicleIds' | 'discounts' | 'payments' | 'invoiceHistory'>
+type MovedJob = Pick<
+  JobRecord,
+  'id' | 'status' | 'customerId' | 'vehicleIds' | 'discounts' | 'payments' | 'invoiceHistory'
+>
 
 /**
  * What becomes of what hangs on a job that goes to another customer; nothing while it stays. The database does it:
@@ -55,6 +59,7 @@ export function whatMoves(job: MovedJob, { customerId }: JobCustomerForm): strin
       'So does the invoice: send it again, as only the former customer has its link.',
     PROPOSALS.some(({ convertedToJobId }) => convertedToJobId === job.id) &&
       'The estimate stays with the former customer.',
+    !isFinished(job.status) && 'Reminders go to this customer from now on. Nobody is told of the change.',
   ]
   return parts.filter((part) => part !== false)
 }

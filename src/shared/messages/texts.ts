@@ -166,7 +166,7 @@ export class Texts extends Channel<Message> {
       const customer = findCustomer(conversation.key)
       const isOwnPhone = phone === toE164(customer?.phone)
       const contact = !isOwnPhone && customer?.contacts.find((person) => toE164(person.phone) === phone)
-      return { isOwn: false, name, label: contact ? `${contact.name} · ${name}` : name }
+      return { isOwn: false, name, label: contact && contact.name !== name ? `${contact.name} · ${name}` : name }
     }
     const sender = sent_by ? findEmployee(sent_by) : undefined
     const person = (sender && employeeFullName(sender)) || 'Team member'
