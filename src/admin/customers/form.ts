@@ -132,7 +132,7 @@ function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, st
   }
   return {
     'cf-first': form.first.trim() ? '' : 'First name is required.',
-    ...TovrenaContactsEditor.contactErrors(form.contacts),
+    ...(hadContacts(form) && TovrenaContactsEditor.contactErrors(form.contacts)),
     ...emailError(form, known),
   }
 }
