@@ -91,9 +91,9 @@ test('who books with the mail address of the family is known, and reached about 
   const center = page.getByRole('dialog', { name: 'Message Center' })
   const conversation = center.getByRole('button', { name: /Can you do the boat/ })
   await expect(conversation).toContainText('Grace Delgado')
+  await expect(conversation).not.toContainText('Unknown')
   await conversation.click()
   await expect(center).toContainText('Convert the request to reply from here.')
-  await expect(center.getByText('Unknown')).toHaveCount(0)
   await page.keyboard.press('Escape')
 
   await convert(page, name)

@@ -171,8 +171,8 @@ test('a job that goes to another customer goes to their place', async ({ page, o
   await expect(customer.getByRole('button', { name: 'Edit customer for this job' })).toBeFocused()
   await expect(customer).toContainText(address)
   await expect(page.getByRole('region', { name: 'Line items' })).toContainText('Hand wash')
-  const { data } = await owner.from('jobs').select('customer_id,service_address,total').eq('id', id).single()
-  expect(data).toEqual({ customer_id: CUSTOMER.owen, service_address: null, total: 40 })
+  const { data } = await owner.from('jobs').select('customer_id,service_address,subtotal').eq('id', id).single()
+  expect(data).toEqual({ customer_id: CUSTOMER.owen, service_address: null, subtotal: 40 })
 })
 
 test('at twice the text size nothing overlaps in the form', async ({ page }) => {
