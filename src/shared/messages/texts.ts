@@ -181,10 +181,10 @@ export class Texts extends Channel<Message> {
   obstacle(conversation: Conversation): string | TemplateResult | null {
     const phone = this.phoneOf(conversation)
     if (this.marks.blocked.has(phone)) return 'This number is blocked. Unblock it from the ⋮ menu to text it.'
+    if (requestIn(conversation)) return BOOKED
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
-    if (requestIn(conversation)) return BOOKED
     if (!this.isKnown(conversation)) return html`${UNKNOWN} ${newCustomer(phone)}`
     if (!smsOn()) return 'Text messages are off (Preferences → Text Messages).'
     if (canDo('messages', 'send')) return null
