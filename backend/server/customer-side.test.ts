@@ -306,6 +306,16 @@ it('only a paid booking is confirmed by text, as its switch says', async () => {
   expect(await desk.rows(`select kind from app.outbox where to_address = '+17325550188'`)).toEqual([{ kind: 'sms' }])
 })
 
+it('the text about a booking stands with the customer who will get its job', async () => {
+  const [nora] = await desk.rows<{ email: string }>('select email from customers where id = $1', [CUSTOMER.nora])
+  const asks = { businessId: 'demo', deposit: 20, receive_reminders: true, service_date: '2033-01-12' }
+  const own = { full_name: 'Jo', phone: '732 555 0187' }
+  await customer('booking', { ...asks, ...own, email: ` ${nora?.email.toUpperCase()}`, service_time: '9:00 AM' })
+  await customer('booking', { ...asks, ...own, email: 'nobody-yet@example.com', service_time: '1:00 PM' })
+  const sent = `select customer_id from sms_messages where phone = '+17325550187' order by created_at`
+  expect(await desk.rows(sent)).toEqual([{ customer_id: CUSTOMER.nora }, { customer_id: null }])
+})
+
 it('whoever paid is not told that it failed because a mail did not go out, and would pay again', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   const ann = { businessId: 'demo', full_name: 'Ann', service_id: SERVICE.ceramic, email: 'ann@example' }

@@ -14,6 +14,7 @@ import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../sha
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
+import { phoneDigits } from '../../shared/rules/values/phone.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { checkPending, readDeposit } from './booking-status.ts'
 import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
@@ -107,7 +108,9 @@ async function customerOf(request: BookingRequest): Promise<BookRow & { id: stri
     await insertOnce(db.from('customers').insert(customer))
     return customer
   }
-  const consent = marketingOptIn(request.receiveOffers, known)
+  // Who agrees does so for the phone they give, and offers go to that of the customer.
+  const isTheirs = !request.phone || phoneDigits(request.phone) === phoneDigits(known.phone)
+  const consent = isTheirs && marketingOptIn(request.receiveOffers, known)
   if (consent) {
     const { error } = await db.from('customers').update(consent).eq('id', known.id)
     if (error) console.error('[sms] marketing consent not saved:', error)

@@ -724,6 +724,7 @@ export type Database = {
           service_ids: string[]
           include_addons: boolean
           referral_id: string | null
+          agreed: boolean
         },
         'job_id' | 'source' | 'name',
         [
@@ -1243,6 +1244,7 @@ export type Database = {
       job_discount_add_manual: { Args: { p_job: string | null; p_name: string | null; p_kind: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
       job_discount_apply_code: { Args: { p_job: string | null; p_code: string | null; p_id?: string | null }; Returns: unknown }
       job_discount_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
+      job_fleet_discount_add: { Args: { p_job: string | null; p_id: string | null }; Returns: undefined }
       job_overpayment_to_credit: { Args: { p_job: string | null; p_id?: string | null }; Returns: number }
       job_referral_set: { Args: { p_job: string | null; p_referrer: string | null }; Returns: undefined }
       job_request_change: { Args: { p_job: string | null; p_wish: string | null; p_id: string | null }; Returns: undefined }

@@ -1,8 +1,8 @@
 import { phoneKey } from '../values/phone.ts'
 
 /**
- * Who a job is done with and who receives its messages. A person is written to directly; a company with contacts is
- * reached through them and never through its own phone and e-mail.
+ * Who a job is done with and who receives its messages. A person is written to directly, unless somebody else of their
+ * household booked the job; a company with contacts is reached through them and never through its own phone and e-mail.
  */
 
 type Text = string | null | undefined
@@ -38,7 +38,7 @@ export interface MessageRecipients {
   name: string
   emails: string[]
   phones: string[]
-  /** Null for a person and for a company without contacts. */
+  /** Null where the customer is reached directly. */
   contactId: string | null
 }
 
@@ -69,16 +69,19 @@ export function mainContact<C extends Contact>(contacts: List<C>): C | null {
   return all.find((contact) => contact.is_main) ?? all[0] ?? null
 }
 
-/** A job whose contact was removed since falls back to the main contact. */
+/** Whom the customer's jobs reach unless they name somebody; null for the customer itself. */
+export const usualContact = <C extends Contact>(customer: ContactCustomer | null | undefined, contacts: List<C>) =>
+  customer?.customer_type === 'business' ? mainContact(contacts) : null
+
+/** A job whose contact was removed since reaches whom the customer's other jobs reach. */
 export function jobContact<C extends Contact>(
   job: ContactJob | null | undefined,
   customer: ContactCustomer | null | undefined,
   contacts: List<C>,
 ): C | null {
-  if (customer?.customer_type !== 'business') return null
   const wanted = job?.contact_id || job?.contactId
   const named = wanted ? present(contacts).find((contact) => contact.id === wanted) : undefined
-  return named ?? mainContact(contacts)
+  return named ?? usualContact(customer, contacts)
 }
 
 export function recipients<C extends Contact>(

@@ -103,7 +103,7 @@ it('lists lines by vehicle, and old jobs by what they have', () => {
   ])
 })
 
-it('bills a company through its contact', () => {
+it('bills a company through its contact, and a person unless somebody else booked', () => {
   const contact = { name: 'Carla Diaz', email: 'carla@example.com' }
   const company = { ein: '12-345', billing_address: '1 Dock Rd', payment_terms: 'net_30' }
   const customer = { name: 'Bayline', phone: '555', email: 'office@example.com' }
@@ -118,5 +118,7 @@ it('bills a company through its contact', () => {
     ein: '12-345',
     terms: 'Net 30',
   })
-  expect(model({ ...job, customerType: 'person' }).billTo).toEqual(customer)
+  const person = { ...job, customerType: 'person' }
+  expect(model(person).billTo).toEqual({ name: 'Carla Diaz', phone: '', email: 'carla@example.com' })
+  expect(model({ ...person, around: { ...around, company } }).billTo).toEqual(customer)
 })

@@ -103,7 +103,7 @@ export interface JobToInvoice extends PricedJob, InvoicedJob {
     /** Where the job is done, on one line. */
     place: string
     people: readonly string[]
-    /** The company's contact for this job. */
+    /** Whom the job is done with, where that isn't the customer. */
     contact?: Contact | null
     /** The customer's own row. */
     company?: { ein?: Text; billing_address?: Text; payment_terms?: Text } | null
@@ -213,7 +213,11 @@ function businessOf(settings: Readonly<Record<string, unknown>> | null | undefin
 function billTo({ customer, customerType, around }: JobToInvoice): InvoiceModel['billTo'] {
   const { contact, company } = around
   const [name, phone, email] = [customer?.name ?? '', formatPhoneUS(customer?.phone), customer?.email ?? '']
-  if (customerType !== 'business') return { name, phone, email }
+  if (customerType !== 'business') {
+    return contact
+      ? { name: textOf(contact.name), phone: formatPhoneUS(contact.phone), email: contact.email ?? '' }
+      : { name, phone, email }
+  }
   return {
     name,
     company: name,
