@@ -54,7 +54,7 @@ function serviceList(
 ): TemplateResult {
   const services = CATALOG_SERVICES.filter((service) => service.is_active)
   if (!services.length) return html`<p class="fld-help">No services yet. They are made under Products & Services.</p>`
-  return html`<div class="dc-services" role="group" aria-label="Services">
+  return html`<div class="dc-services" id="dc-services" role="group" aria-label="Services">
     ${services.map(({ id, package: name, vehicle_type }) =>
       tickBox({
         label: [packageLabel(name ?? ''), vehicle_type].filter(Boolean).join(' · '),

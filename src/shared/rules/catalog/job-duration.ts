@@ -1,4 +1,5 @@
 import { labelOf, minutesOf } from '../time/clock.ts'
+import { rowOfType } from '../vehicles/priced-type.ts'
 
 /** How long a job takes by its schedule or the catalog, and when it ends. */
 
@@ -68,7 +69,7 @@ export function durationRule(
         (keys.package === null || row.package === keys.package) &&
         Number(row.duration_minutes) > 0,
     )
-    const own = pool.find((row) => row.vehicle_type === vehicleType)
+    const own = rowOfType(pool, vehicleType)
     return own ? Number(own.duration_minutes) : mostFrequent(pool.map((row) => Number(row.duration_minutes)))
   }
 

@@ -1,6 +1,7 @@
 import { inEffect, type PricedRow, type PriceInEffect } from '../catalog/price.ts'
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
+import { rowOfType } from '../vehicles/priced-type.ts'
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 
 /** The priced lines of a job: made from the catalog, from older jobs and from bookings, then totalled and grouped. */
@@ -300,10 +301,5 @@ function packageRows(catalog: Catalog | null | undefined, pick: CatalogPick): Se
 }
 
 /** The price for this vehicle type, else the package's single price. */
-function fittingRow(rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined {
-  const type = plain(vehicleType)
-  return (
-    (type ? rows.find((row) => plain(row.vehicle_type) === type) : undefined) ??
-    rows.find((row) => !plain(row.vehicle_type))
-  )
-}
+const fittingRow = (rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined =>
+  rowOfType(rows, vehicleType) ?? rowOfType(rows, null)
