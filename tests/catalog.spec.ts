@@ -360,7 +360,7 @@ test('vehicle types that two Owners rename keep their places and prices', async 
   // Customers' vehicles are still called as before.
   for (const owners of [page, other]) {
     const formerPrice = () =>
-      owners.evaluate(() => window.APP_CONFIG.getServicePrice('full', 'essential', 'Cars/Sedans'))
+      owners.evaluate(() => window.APP_CONFIG.getServicePrice('full', 'Essential Detail', 'Cars/Sedans'))
     await expect.poll(formerPrice).toBe(208.99)
   }
   // What was being edited there is still to be saved.
