@@ -387,6 +387,27 @@ describe('lines', () => {
   })
 })
 
+it('asks for the services of a discount for selected ones; one from before can still be edited', async () => {
+  const forNone = { applies_to: 'services', service_ids: '{}' }
+  const refused = 'Choose at least one service.'
+  const named = { business_id: 'demo', name: 'Rule', kind: 'percent', value: 10 }
+  const change = (id: string, to: string) => rows(`update discounts set ${to} where id = $1`, [id], manager)
+
+  await expect(add('discounts', { ...named, ...forNone }, manager)).rejects.toThrow(refused)
+  const waiting = await add('discounts', { ...named, ...forNone, is_active: false }, manager)
+  await expect(change(waiting, 'is_active = true')).rejects.toThrow(refused)
+  await change(waiting, `is_active = true, service_ids = '{${POLISH}}'`)
+  await expect(change(waiting, `service_ids = '{}'`)).rejects.toThrow(refused)
+
+  const former = await newRule(forNone)
+  await change(former, `name = 'Spring'`)
+  expect(await one('select name, is_active from discounts where id = $1', [former])).toEqual({
+    name: 'Spring',
+    is_active: true,
+  })
+  await rows('delete from discounts where id in ($1, $2)', [waiting, former])
+})
+
 it('counts the uses of a code and gives them back', async () => {
   await newCode('ONCE', { kind: 'fixed', value: 20 }, { max_uses: 1 })
   await newCode('PAST', { valid_until: '2020-01-01' })

@@ -208,6 +208,7 @@ export type Database = {
           stripe_enabled: boolean
           resend_enabled: boolean
           version: number
+          former_vehicle_types: unknown
         },
         'business_id',
         []
@@ -1216,6 +1217,7 @@ export type Database = {
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
       booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
+      catalog_save: { Args: { p_changes: unknown }; Returns: undefined }
       changed_lately: { Args: { p_seconds: number | null }; Returns: unknown }
       changed_since: { Args: { p_since?: string | null; p_seconds?: number | null }; Returns: unknown }
       clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
@@ -1278,7 +1280,7 @@ export type Database = {
       team_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; a: string | null; b: string | null; last_at: string | null; last_body: string | null; last_sender: string | null; unread: number | null; mine: boolean | null }[] }
       team_unread_count: { Args: never; Returns: number }
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
-      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null }; Returns: undefined }
+      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null; p_renamed?: unknown }; Returns: undefined }
       vehicle_vin_owner: { Args: { p_vin: string | null; p_exclude?: string | null }; Returns: { customer_name: string | null; vehicle_label: string | null }[] }
     }
   }
