@@ -2,14 +2,14 @@ import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer, records } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
-import { addressOf, serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
+import { addressOf } from '../../shared/rules/customers/address-book.ts'
 import { mainContact } from '../../shared/rules/customers/contacts.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
-import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
+import { type ChosenPlace, placeColumns } from '../../shared/rules/jobs/place.ts'
 import type { JobChange } from './card-editor.ts'
 
 /** Whom a job is for and where it happens, while somebody edits it. */
-export interface JobCustomerForm extends PlaceChoice {
+export interface JobCustomerForm extends ChosenPlace {
   customerId: string | null
   /** Null for the main one. */
   contactId: string | null
@@ -27,10 +27,7 @@ export function chooseCustomer(form: JobCustomerForm, customer: CustomerRecord):
 export const contactsOf = (customer: CustomerRecord | undefined) =>
   customer?.customer_type === 'business' ? customer.contacts : []
 
-type EditedJob = Pick<
-  JobRecord,
-  'customerId' | 'contactId' | 'serviceAddress' | 'locationType' | 'shopId' | 'items' | 'dropoffDate' | 'dropoffTime'
->
+type EditedJob = Pick<JobRecord, 'customerId' | 'contactId' | 'serviceAddress' | 'locationType' | 'shopId' | 'items'>
 
 /** Why the form can't be saved, or empty text. */
 export function customerProblem(job: EditedJob, form: JobCustomerForm): string {
@@ -46,13 +43,11 @@ export function customerChange(job: EditedJob, before: JobCustomerForm, after: J
   const wanted = columnsOf(after)
   const changed = changedColumns(columnsOf(before), wanted)
   if (!Object.keys(changed).length) return null
-  const leavesShop = after.locationType === 'field' && (job.dropoffDate || job.dropoffTime)
   const columns = {
     // The job may name an address that goes without saying at its customer, and would keep it at another one.
     ...changedColumns(storedColumns(job), wanted),
     // Whoever else got the messages belongs to the former customer.
     ...(changed.customer_id && { notify_contact_ids: [] }),
-    ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
   }
   return { columns, line: lineOf(changed, after) }
 }
@@ -70,16 +65,12 @@ const storedColumns = (job: EditedJob): Columns => ({
   shop_id: job.shopId,
 })
 
-function columnsOf({ customerId, contactId, locationType, shopId, address }: JobCustomerForm) {
+function columnsOf({ customerId, contactId, ...place }: JobCustomerForm) {
   const customer = findCustomer(customerId)
-  const atShop = locationType === 'shop'
   return {
     customer_id: customerId,
     contact_id: contactsOf(customer).some(({ id }) => id === contactId) ? contactId : null,
-    // Without one the job follows its customer's address.
-    service_address: atShop ? null : serviceAddressFor(customer ?? {}, address),
-    location_type: locationType,
-    shop_id: atShop ? shopId : null,
+    ...placeColumns(place, customer),
   }
 }
 
