@@ -170,20 +170,30 @@ describe('price of a job', () => {
     })
   })
 
-  it('keeps the amounts of discounts once money came in, and still prices new ones', async () => {
+  it('follows the lines by the terms of its discounts, also after a deposit', async () => {
     const job = await newJob({ customer_id: await newCustomer() })
-    await saveLines(job, [service(WASH, 100)])
-    await call('job_discount_add_manual', [job, 'Early', 'percent', 10])
-    await pay(job, 5, 'Tip', 'Tip')
-    await saveLines(job, [service(WASH, 150)])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
-    await pay(job, 20)
-    await saveLines(job, [service(WASH, 200)])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
-    await call('job_discount_add_manual', [job, 'Late', 'percent', 10])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 35 })
+    await saveLines(job, [service(POLISH, 200), service(WASH, 100)])
+    await newCode('POLISH50', { kind: 'fixed', value: 50, applies_to: 'services', service_ids: [POLISH] })
+    await call('job_discount_add_manual', [job, 'Regular', 'percent', 10])
+    await call('job_discount_apply_code', [job, 'POLISH50'])
+    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 80, total: 220 })
+    await pay(job, 55, 'Deposit')
+    await rows(`update discounts set value = 5, is_active = false where name = 'Rule'`)
+    const steps: [lines: Row[], discount_total: number, total: number][] = [
+      [[service(POLISH, 200)], 70, 130],
+      // A typing error: 2 of 20, and the 18 that are left of 50.
+      [[service(POLISH, 20)], 20, 0],
+      [[service(POLISH, 200)], 70, 130],
+      // 29.999 and 50
+      [[service(POLISH, 200), service(WASH, 99.99)], 80, 219.99],
+      [[service(WASH, 99.99)], 10, 89.99],
+    ]
+    for (const [lines, discount_total, total] of steps) {
+      await saveLines(job, lines)
+      expect(await money(job, 'discount_total, total')).toEqual({ discount_total, total })
+    }
     await rows('update jobs set price_override = 12 where id = $1', [job], manager)
-    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 12, total: 0 })
+    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 1.2, total: 10.8 })
   })
 
   it('taxes new jobs by the settings and ignores computed columns that a client sends', async () => {
@@ -649,14 +659,13 @@ it('moves money between a job and the store credit without making or losing any'
   expect(await balance()).toBe(30)
   expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
 
-  // A discount keeps its amount only while something is paid.
   await call('job_discount_add_manual', [next, 'Regular', 'percent', 10])
   const again = randomUUID()
   await call('job_credit_apply', [next, 5, again])
   await saveLines(next, [service(WASH, 300)])
-  expect(await money(next, 'total')).toEqual({ total: 298 })
+  expect(await money(next, 'total, balance_due')).toEqual({ total: 270, balance_due: 265 })
   await call('job_credit_unapply', [again])
-  expect(await money(next, 'total')).toEqual({ total: 270 })
+  expect(await money(next, 'total, balance_due')).toEqual({ total: 270, balance_due: 270 })
 })
 
 it('gives money back once: what became store credit stays there', async () => {

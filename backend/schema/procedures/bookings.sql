@@ -22,19 +22,27 @@ begin
   return booking;
 end $$;
 
-create function public.booking_link_job(p_booking uuid, p_job uuid) returns void
+-- Answers why the booking's code was not taken, as `job_discount_apply_code` does, or null. The customer gave it on the day
+-- of the booking, however long the request waited.
+create function public.booking_link_job(p_booking uuid, p_job uuid) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   booking bookings;
+  refused text;
 begin
   perform app.require(app.is_manager());
   booking := app.claim_booking(p_booking, p_job);
-  if booking.discount_code is not null then
-    perform app.apply_code(p_job, booking.discount_code);
+  if booking.discount_code is not null and not exists (
+    select from job_discounts line join discount_codes code on code.id = line.code_id
+    where line.job_id = p_job and code.code = upper(regexp_replace(booking.discount_code, '\s', '', 'g'))
+  ) then
+    select error into refused from app.apply_code(p_job, booking.discount_code,
+      p_day => (booking.created_at at time zone app.tz(booking.business_id))::date);
   end if;
   perform app.apply_auto_discounts(p_job);
   perform app.reward_referrer(p_job);
+  return refused;
 end $$;
 
 -- What was paid with the booking and is still there. Only the gift-card ledger tells what came off a card; the booking row

@@ -100,8 +100,6 @@ begin
   delete from payments where id = p_payment;
   if found then
     perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
-    -- Without any payment its discounts follow the price again.
-    perform app.reprice(job.id);
   end if;
 end $$;
 

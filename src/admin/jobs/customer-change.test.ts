@@ -26,7 +26,6 @@ records.shops.take([{ id: 's1', name: 'Main Street' } as Row<'shops'>])
 
 const job = {
   ...{ customerId: 'Ann', contactId: null, serviceAddress: null, locationType: 'shop' as const, shopId: 's0' },
-  ...{ dropoffDate: '2026-05-04', dropoffTime: null },
 }
 const before: JobCustomerForm = {
   ...{ customerId: 'Ann', contactId: null, address: 'Ann St', locationType: 'shop', shopId: 's0' },
@@ -36,7 +35,7 @@ const at = (change: Partial<JobCustomerForm>) => customerChange(job, before, { .
 it('writes what differs, and tells it', () => {
   expect(at({})).toBeNull()
   expect(at({ shopId: 's1' })).toEqual({ columns: { shop_id: 's1' }, line: 'Moved to the shop Main Street' })
-  const toField = { location_type: 'field', shop_id: null, dropoff_date: null, dropoff_time: null }
+  const toField = { location_type: 'field', shop_id: null }
   expect(at({ locationType: 'field', address: ' Ann St ' })).toEqual({
     columns: toField,
     line: "Moved to the customer's location",
@@ -50,7 +49,7 @@ it('writes what differs, and tells it', () => {
 it("takes another customer's address and main contact", () => {
   const atPark = { address: 'The park', locationType: 'field' as const, shopId: null }
   const state = { ...before, ...atPark }
-  const stored = { ...job, ...atPark, serviceAddress: 'The park', dropoffDate: null }
+  const stored = { ...job, ...atPark, serviceAddress: 'The park' }
   const after = { ...state }
   chooseCustomer(after, company)
   expect(customerChange(stored, state, after)).toEqual({
@@ -72,7 +71,7 @@ it("takes another customer's address and main contact", () => {
 
 it('leaves no address behind that was stored though it was that of the customer', () => {
   const atAnn = { address: 'Ann St', locationType: 'field' as const, shopId: null }
-  const stored = { ...job, ...atAnn, serviceAddress: 'Ann St', dropoffDate: null }
+  const stored = { ...job, ...atAnn, serviceAddress: 'Ann St' }
   const opened = { ...before, ...atAnn }
   const other = { ...opened }
   chooseCustomer(other, company)

@@ -2,15 +2,15 @@ import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer, PROPOSALS, records } from '../../shared/business/store.ts'
 import type { RowChange } from '../../shared/platform/database.ts'
-import { addressOf, serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
+import { addressOf } from '../../shared/rules/customers/address-book.ts'
 import { usualContact } from '../../shared/rules/customers/contacts.ts'
 import { isFinished } from '../../shared/rules/jobs/job-status.ts'
+import { type ChosenPlace, placeColumns } from '../../shared/rules/jobs/place.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
-import type { PlaceChoice } from '../../shared/schedule/place-form.ts'
 import type { JobChange } from './card-editor.ts'
 
 /** Whom a job is for and where it happens, while somebody edits it. */
-export interface JobCustomerForm extends PlaceChoice {
+export interface JobCustomerForm extends ChosenPlace {
   customerId: string | null
   /** Null for a company's main one, and for a person themselves. */
   contactId: string | null
@@ -24,10 +24,7 @@ export function chooseCustomer(form: JobCustomerForm, customer: CustomerRecord):
   form.contactId = usualContact(customer, customer.contacts)?.id ?? null
 }
 
-type EditedJob = Pick<
-  JobRecord,
-  'customerId' | 'contactId' | 'serviceAddress' | 'locationType' | 'shopId' | 'dropoffDate' | 'dropoffTime'
->
+type EditedJob = Pick<JobRecord, 'customerId' | 'contactId' | 'serviceAddress' | 'locationType' | 'shopId'>
 
 /** Why the form can't be saved, or empty text. */
 export const customerProblem = (form: JobCustomerForm) =>
@@ -69,13 +66,11 @@ export function customerChange(job: EditedJob, before: JobCustomerForm, after: J
   const wanted = columnsOf(after)
   const changed = changedColumns(columnsOf(before), wanted)
   if (!Object.keys(changed).length) return null
-  const leavesShop = after.locationType === 'field' && (job.dropoffDate || job.dropoffTime)
   const columns = {
     // The job may name an address that goes without saying at its customer, and would keep it at another one.
     ...changedColumns(storedColumns(job), wanted),
     // Whoever else got the messages belongs to the former customer.
     ...(changed.customer_id && { notify_contact_ids: [] }),
-    ...(leavesShop && { dropoff_date: null, dropoff_time: null }),
   }
   return { columns, line: lineOf(changed, after) }
 }
@@ -93,16 +88,12 @@ const storedColumns = (job: EditedJob): Columns => ({
   shop_id: job.shopId,
 })
 
-function columnsOf({ customerId, contactId, locationType, shopId, address }: JobCustomerForm) {
+function columnsOf({ customerId, contactId, ...place }: JobCustomerForm) {
   const customer = findCustomer(customerId)
-  const atShop = locationType === 'shop'
   return {
     customer_id: customerId,
     contact_id: customer?.contacts.some(({ id }) => id === contactId) ? contactId : null,
-    // Without one the job follows its customer's address.
-    service_address: atShop ? null : serviceAddressFor(customer ?? {}, address),
-    location_type: locationType,
-    shop_id: atShop ? shopId : null,
+    ...placeColumns(place, customer),
   }
 }
 

@@ -788,6 +788,7 @@ export type Database = {
           duration_minutes: number | null
           taxable: boolean
           vehicle: string | null
+          priced_by: string | null
         },
         'job_id' | 'kind' | 'name',
         [
@@ -1216,12 +1217,12 @@ export type Database = {
     }
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
-      booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
+      booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: string }
       catalog_save: { Args: { p_changes: unknown }; Returns: undefined }
       changed_lately: { Args: { p_seconds: number | null }; Returns: unknown }
       changed_since: { Args: { p_since?: string | null; p_seconds?: number | null }; Returns: unknown }
       clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
-      customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
+      customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null; include_addons: boolean | null }[] }
       customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown; p_version?: number | null }; Returns: undefined }
       customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null; p_id?: string | null }; Returns: undefined }
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }

@@ -69,6 +69,7 @@ const LINE_FIELDS = [
   'regular_price',
   'duration_minutes',
   'taxable',
+  'priced_by',
   'sort',
 ] as const
 
@@ -364,6 +365,7 @@ function lineFromRow(row: JobLineRow): JobLine {
     regular_price: optional(row.regular_price),
     duration_minutes: optional(row.duration_minutes),
     taxable: row.taxable !== false,
+    priced_by: row.priced_by,
   }
 }
 
