@@ -38,6 +38,8 @@ export async function chargeCard(token: string, outcome: string | undefined): Pr
 /** A customer pays online with a card that works, unless a test switch says otherwise. */
 export async function payByCard(call: Call, business: Business): Promise<string> {
   requireApproved(business)
+  // Nobody could refund it.
+  if (!business.square_enabled) throw new Refusal(400, `${business.name} takes no cards online right now.`)
   return chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
 }
 

@@ -18,16 +18,19 @@ interface Due {
   amount: number
   /** What the page says about it. */
   text: string
+  takesCards: boolean
 }
 
 /** What the page asks for, or why it asks for nothing. */
 export async function invoiceDue(db: Database, token: string): Promise<Due | undefined> {
   const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
   if (!invoice) return undefined
-  const { job } = await jobToTellOf(db, invoice.job_id)
-  if (job.status === 'Cancelled') return { amount: 0, text: CANCELLED }
+  const { job, business } = await jobToTellOf(db, invoice.job_id)
+  const takesCards = business.square_enabled
+  if (job.status === 'Cancelled') return { amount: 0, text: CANCELLED, takesCards }
   const amount = await askedBy(db, invoice, job)
-  return { amount, text: `Amount due: ${usd(amount)}` }
+  const how = takesCards || !amount ? '' : ` It can't be paid online right now: please ask ${business.name}.`
+  return { amount, text: `Amount due: ${usd(amount)}${how && `.${how}`}`, takesCards }
 }
 
 /** What a customer does on the page that an invoice's link opens. */

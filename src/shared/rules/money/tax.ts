@@ -36,6 +36,7 @@ export function taxableShare(items: readonly TaxableLine[] | null | undefined): 
 }
 
 export interface TaxedJob {
+  charges?: readonly { kind: string; amount: number }[]
   total?: number | null
   taxTotal?: number | null
   items?: readonly TaxableLine[] | null
@@ -43,7 +44,8 @@ export interface TaxedJob {
 
 /** The tax that a rate in percent would put on the job. */
 export function taxPreview(job: TaxedJob, rate: number): number {
-  const base = num(job.total) - num(job.taxTotal)
+  const onSite = job.charges?.filter(({ kind }) => kind === 'site') ?? []
+  const base = num(job.total) - num(job.taxTotal) - onSite.reduce((sum, { amount }) => sum + num(amount), 0)
   const { all, taxable } = taxableShare(job.items)
   const taxed = all > 0 && taxable < all ? (base * taxable) / all : base
   return roundDecimal((taxed * rate) / 100)
