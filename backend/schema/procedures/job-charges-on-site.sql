@@ -6,7 +6,7 @@ create function app.charged_on_site(p_job uuid) returns numeric
 language sql stable security definer set search_path = public, pg_temp
 as $$ select coalesce(sum(amount), 0) from job_charges where job_id = p_job and kind = 'site' $$;
 
--- A charge that is named again under its id has its newest amount.
+-- A charge that is named again under its id has its newest amount. Pages from before name none, and send the same again.
 create function app.take_site_charges() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -16,6 +16,9 @@ begin
     coalesce(nullif(trim(charge ->> 'description'), ''), 'Additional charge'), 'fixed',
     (charge ->> 'amount')::numeric, (charge ->> 'amount')::numeric, clock_timestamp()
   from jsonb_path_query(new.adjustments, '$[*] ? (@.amount.type() == "number" && @.amount > 0)') charge
+  where charge ? 'id' or new.status <> 'Sent' or not exists (
+    select from job_charges where job_id = new.job_id and kind = 'site' and name = trim(charge ->> 'description')
+      and amount = round((charge ->> 'amount')::numeric, 2))
   on conflict (id) do update set name = excluded.name, value = excluded.value, amount = excluded.amount
     where known.job_id = excluded.job_id and known.kind = 'site';
   perform app.settle(new.job_id);

@@ -130,7 +130,8 @@ as $$
     when (select coalesce(sum(amount), 0) from payments
       where job_id = p_job.id and payment_type is distinct from 'Tip') > 0 then 'Balance'
     when p_amount >= p_job.total + app.charged_on_site(p_job.id) then 'Full Payment'
-    when p_amount = round(p_job.total * coalesce(deposit_percentage, 25) / 100, 2) then 'Deposit'
+    when p_amount = round((p_job.total + app.charged_on_site(p_job.id)) * coalesce(deposit_percentage, 25) / 100, 2)
+      then 'Deposit'
     else 'Custom Payment'
   end
   from business_settings where business_id = p_job.business_id

@@ -1,6 +1,7 @@
 import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { isFinished, normalizeStatus } from '../../rules/jobs/job-status.ts'
+import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
@@ -327,7 +328,7 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
 }
 
 const totalOf = ({ total, job_charges }: Pick<JobRow, 'total' | 'job_charges'>) =>
-  round2(job_charges.reduce((sum, { kind, amount }) => sum + (kind === 'site' ? num(amount) : 0), num(total)))
+  round2(num(total) + addedOnSite(job_charges))
 
 function jobMoney(row: JobRow) {
   const subtotal = num(row.subtotal)

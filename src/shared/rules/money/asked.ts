@@ -1,7 +1,7 @@
 import { amountDue, type InvoiceAmounts } from '../invoices/invoice-state.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatMoney } from '../values/locale.ts'
-import { amountOwed, type PaidJob } from './job-balance.ts'
+import { addedOnSite, amountOwed, type PaidJob } from './job-balance.ts'
 
 /**
  * What a customer may be asked for: in both apps, on the invoice, in its mail and text message and on its pay page.
@@ -30,8 +30,7 @@ export function amountAsked(job: PaidJob, invoice: InvoiceAmounts): number {
 /** The job as it is once these charges from the site are on it, whether they are by now or not. */
 export function withCharges<Job extends ChargedJob>(job: Job, adjustments: readonly Adjustment[]): Job {
   const named = new Set(adjustments.flatMap(({ id }) => id ?? []))
-  const standing = job.charges?.filter(({ id, kind }) => kind === 'site' && id && named.has(id)) ?? []
-  const before = standing.reduce((sum, { amount }) => sum + num(amount), 0)
+  const before = addedOnSite(job.charges?.filter(({ id }) => id && named.has(id)))
   return { ...job, total: round2(num(job.total) - before + sumOf(adjustments)) }
 }
 

@@ -20,6 +20,11 @@ export interface PaidJob {
 
 export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full' | 'Refunded'
 
+/** Charges that the work on site added. They are owed like the price, and have no tax. */
+export function addedOnSite(charges: readonly { kind?: string | null; amount?: unknown }[] | null | undefined): number {
+  return round2((charges ?? []).reduce((sum, { kind, amount }) => sum + (kind === 'site' ? num(amount) : 0), 0))
+}
+
 /** Refunds are negative payments. Tips go to the staff and never count toward what the customer owes. */
 export function totalPaid(job: PaidJob): number {
   let sum = 0
