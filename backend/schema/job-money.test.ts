@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { messageOf } from '../../src/shared/platform/rows.ts'
 import { type Identity, SERVICE } from '../identity.ts'
@@ -535,11 +536,16 @@ describe('online bookings', () => {
     expect(await one('select balance from gift_cards where id = $1', [card.id])).toEqual({ balance: 30 })
   })
 
-  it('never count a gift card that the ledger does not confirm', async () => {
-    const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45 })
+  it('never count a gift card that the ledger does not confirm, and were paid on the day of the request', async () => {
+    // In the evening of the last day of the year, where the business is.
+    const created_at = '2030-01-01T03:00:00Z'
+    const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45, created_at })
     const job = await newJob({ subtotal: 100 })
     await call('booking_deposit_record', [request, job])
     expect(await money(job, 'deposit')).toEqual({ deposit: 5 })
+    expect(await one('select payment_date::text as day from payments where job_id = $1', [job])).toEqual({
+      day: '2029-12-31',
+    })
   })
 })
 
@@ -732,6 +738,117 @@ describe('a call repeated after a lost answer', () => {
   })
 })
 
+describe('what was added on site', () => {
+  const hair = { id: '', description: 'Pet hair', amount: 40, type: 'fee' }
+  const invoice = (job_id: string, more: Row = {}) =>
+    add(
+      'invoices',
+      { job_id, status: 'Sent', final_amount: 140, public_token: randomUUID(), adjustments: '[]', ...more },
+      manager,
+    )
+  const naming = (...charges: Row[]) => ({ adjustments: JSON.stringify(charges) })
+  const due = async (job: string) => (await money(job, 'balance_due')).balance_due
+
+  it('is owed like the price, once, whoever asks for it next', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const charge = { ...hair, id: randomUUID() }
+    await invoice(job, naming(charge))
+    expect(await money(job)).toEqual({ total: 100, balance_due: 140, payment_status: 'Unpaid' })
+    await invoice(job, naming({ ...charge, amount: 45 }))
+    await invoice(job)
+    expect(await due(job)).toBe(145)
+    await pay(job, 100)
+    expect(await money(job)).toMatchObject({ balance_due: 45, payment_status: 'Deposit Paid' })
+    await call('job_charge_remove', [charge.id, 'mistake'])
+    expect(await money(job)).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
+  })
+
+  it('is one charge for pages that name no id, too', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const { id: _, ...charge } = hair
+    for (let time = 0; time < 2; time++) await invoice(job, naming(charge))
+    expect(await due(job)).toBe(140)
+  })
+
+  it('counts as little as a discount that nobody gave', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await invoice(job, naming({ ...hair, id: randomUUID(), amount: -50 }))
+    expect(await due(job)).toBe(100)
+  })
+
+  it.each([
+    ['owed_again', 30, 30],
+    ['owed_again', 140, 140],
+    ['lower_price', 30, 0],
+    ['lower_price', 120, 0],
+    ['lower_price', 140, 0],
+  ])('goes back with the price: %s, %d', async (mode, amount, left) => {
+    const job = await newJob({ subtotal: 100 })
+    const id = `sqp_site_${mode}${amount}`
+    const receipt = JSON.stringify({ adjustments: [{ ...hair, id: randomUUID() }] })
+    await call('app.record_card_charge', [job, id, 140, null, receipt], SERVICE)
+    expect(await due(job)).toBe(0)
+    const payment = await one('select id from invoice_payments where square_payment_id = $1', [id])
+    const refund = await call('app.begin_card_refund', [payment.id, amount, 'Scratch'], SERVICE)
+    await call('app.record_card_refund', [refund, `${id}_back`, mode, null], SERVICE)
+    expect(await due(job)).toBe(left)
+    expect(Number(await call('job_overpayment_to_credit', [job]))).toBe(0)
+  })
+})
+
+describe('a payment stands on', () => {
+  const numbers = async (job: string) => {
+    const found = await rows(
+      `select i.final_amount as of from payments p left join invoices i on i.id = p.invoice_id
+        where p.job_id = $1 order by p.created_at, p.amount`,
+      [job],
+    )
+    return found.map(({ of }) => of)
+  }
+  /** Two alike in cash: the first for an invoice, the second with a signature; then a card, and its refund. */
+  async function paid(): Promise<string> {
+    const job = await newJob({ subtotal: 500 })
+    await pay(job, 1)
+    await add('invoices', { job_id: job, status: 'Sent', final_amount: 500, public_token: randomUUID() }, manager)
+    await pay(job, 100)
+    const signed = await pay(job, 100)
+    await add('invoices', { id: signed, job_id: job, status: 'Paid', final_amount: 100 }, manager)
+    await add('invoice_payments', { id: signed, invoice_id: signed, amount: 100, method: 'Cash' }, manager)
+    const card = `sqp_${job}`
+    await call('app.record_card_charge', [job, card, 70, null, '{}'], SERVICE)
+    const { id } = await one('select id from invoice_payments where square_payment_id = $1', [card])
+    const refund = await call('app.begin_card_refund', [id, 5, 'Late'], SERVICE)
+    await call('app.record_card_refund', [refund, `sqr_${job}`, 'owed_again', null], SERVICE)
+    return job
+  }
+  const expected = [null, 500, 100, 70, 70]
+
+  it('what asked for it, or the receipt of its own', async () => {
+    const job = await paid()
+    expect(await numbers(job)).toEqual(expected)
+    await expect(rows(`update payments set invoice_id = null where job_id = $1`, [job], manager)).resolves.toEqual([])
+    expect(await numbers(job)).toEqual(expected)
+  })
+
+  it('the same in a business that goes on from before, which then is owed what its invoices had added', async () => {
+    const job = await paid()
+    const added = '[{"description": "Pet hair", "amount": 40}]'
+    await rows('update invoices set adjustments = $2 where job_id = $1 and final_amount = 500', [job, added])
+    const { id: settled } = await one(`insert into jobs (business_id, subtotal) values ('demo', 100) returning id`)
+    await pay(String(settled), 120)
+    await rows(
+      `insert into invoices (business_id, job_id, status, adjustments, final_amount) values ('demo', $1, 'Paid', $2, 120)`,
+      [settled, added],
+    )
+    await staff.db.exec(`update payments set invoice_id = null; delete from job_charges where kind = 'site'`)
+    await staff.db.exec(readFileSync(new URL('changes/033-what-payments-stand-on.sql', import.meta.url), 'utf8'))
+    expect(await numbers(job)).toEqual(expected)
+    expect(await money(job)).toMatchObject({ balance_due: 274, payment_status: 'Deposit Paid' })
+    // $20 of its charge were never asked for again.
+    expect(await money(String(settled))).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
+  })
+})
+
 it('gives back only credit that was taken from the ledger', async () => {
   const job = await newJob({ customer_id: await newCustomer(), subtotal: 100 })
   const invented = await add('payments', { business_id: 'demo', job_id: job, amount: 90, payment_method: 'Credit' })
@@ -753,7 +870,10 @@ describe('cards', () => {
       { payment_type: 'Deposit', amount: 25 },
       { payment_type: 'Balance', amount: 75 },
     ])
-    expect(await rows('select amount_paid from invoices where job_id = $1', [job])).toEqual([{ amount_paid: 25 }])
+    expect(await rows('select amount_paid from invoices where job_id = $1 order by amount_paid', [job])).toEqual([
+      { amount_paid: 25 },
+      { amount_paid: 75 },
+    ])
   })
 
   it.each([

@@ -107,6 +107,25 @@ it('nobody pays for a cancelled job', async () => {
   await desk.rows('update jobs set status = $2 where id = $1', [job, before!.status])
 })
 
+it('takes no money that nobody could refund, and offers none to be paid', async () => {
+  const connected = (on: boolean) =>
+    desk.rows(`update business_settings set square_enabled = $1 where business_id = 'demo'`, [on])
+  const text = { action: 'invoice_link', businessId: 'demo', data: { invoiceId: INVOICE.pastDue } }
+  await connected(false)
+  expect(await customer('pay', { token: TOKEN.invoicePastDue, step: 'pay' })).toMatch(/^400 .* takes no cards online/)
+  expect(await invoiceDue(desk.staff.db, TOKEN.invoicePastDue)).toMatchObject({
+    takesCards: false,
+    text: expect.stringContaining("can't be paid online"),
+  })
+  await desk.ask(sendSms, 'owner', text)
+  await connected(true)
+  await desk.ask(sendSms, 'owner', text)
+  const sent = await desk.rows<{ body: string }>(
+    `select body from sms_messages where action = 'invoice_link' order by created_at`,
+  )
+  expect(sent.map(({ body }) => /ready\. ([\w ]+):/.exec(body)?.[1])).toEqual(['View', 'View and pay'])
+})
+
 it('the pay page tells what happened and closes the invoice once all is paid', async () => {
   const step = (name: string, more = {}) => customer('pay', { token: TOKEN.invoicePastDue, step: name, ...more })
   await step('open')

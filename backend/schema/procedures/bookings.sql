@@ -67,15 +67,18 @@ declare
   booking bookings;
   gift numeric;
   card numeric;
+  -- The money came in with the request, however long that waited.
+  paid_on date;
 begin
   perform app.require(app.is_manager());
   booking := app.claim_booking(p_booking, p_job);
+  paid_on := booking.created_at at time zone app.tz(booking.business_id);
   select * into gift, card from app.booking_deposit(booking, p_job);
 
   if card > 0 then
     insert into payments (business_id, job_id, booking_id, amount, payment_method, payment_type, payment_date,
       reference_number, notes)
-    values (booking.business_id, p_job, p_booking, card, 'Square', 'Deposit', app.today(booking.business_id),
+    values (booking.business_id, p_job, p_booking, card, 'Square', 'Deposit', paid_on,
       booking.square_payment_id, 'Online Booking')
     on conflict (booking_id, payment_method) do nothing;
     if found then
@@ -86,7 +89,7 @@ begin
     insert into payments (business_id, job_id, booking_id, redemption_id, amount, payment_method, payment_type,
       payment_date, notes)
     values (booking.business_id, p_job, p_booking, booking.gift_card_redemption_id, gift, 'Gift card', 'Deposit',
-      app.today(booking.business_id), 'Online Booking')
+      paid_on, 'Online Booking')
     on conflict (booking_id, payment_method) do nothing;
   end if;
 

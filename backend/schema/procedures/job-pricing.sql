@@ -176,21 +176,23 @@ language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   paid numeric;
+  agreed numeric;
   money_came_in boolean;
   money_went_back boolean;
 begin
   -- Of two payments at once, the second has to count the first.
   perform from jobs where id = p_job for no key update;
+  select total + app.charged_on_site(id) into agreed from jobs where id = p_job;
   select coalesce(sum(amount), 0), coalesce(bool_or(amount > 0), false), coalesce(bool_or(payment_type = 'Refund'), false)
     into paid, money_came_in, money_went_back
     from payments where job_id = p_job and payment_type is distinct from 'Tip';
   update jobs set
-    balance_due = greatest(total - paid, 0),
+    balance_due = greatest(agreed - paid, 0),
     payment_status = case
       -- What is owed again after it was given back is a debt like any other.
-      when paid <= 0 and money_came_in and money_went_back and (total <= 0.005 or status = 'Cancelled') then 'Refunded'
+      when paid <= 0 and money_came_in and money_went_back and (agreed <= 0.005 or status = 'Cancelled') then 'Refunded'
       when paid <= 0 then 'Unpaid'
-      when paid >= total - 0.005 then 'Paid in Full'
+      when paid >= agreed - 0.005 then 'Paid in Full'
       else 'Deposit Paid'
     end
   where id = p_job;

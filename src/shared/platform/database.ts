@@ -696,7 +696,7 @@ export type Database = {
           business_id: string
           created_at: string
           job_id: string
-          kind: 'fee' | 'tax'
+          kind: 'fee' | 'tax' | 'site'
           name: string
           mode: 'fixed' | 'percent'
           value: number
@@ -963,10 +963,12 @@ export type Database = {
           notes: string | null
           booking_id: string | null
           redemption_id: string | null
+          invoice_id: string | null
         },
         'job_id' | 'amount' | 'payment_method',
         [
           { foreignKeyName: 'payments_booking_id_fkey'; columns: ['booking_id']; isOneToOne: false; referencedRelation: 'bookings'; referencedColumns: ['id'] },
+          { foreignKeyName: 'payments_invoice_id_fkey'; columns: ['invoice_id']; isOneToOne: false; referencedRelation: 'invoices'; referencedColumns: ['id'] },
           { foreignKeyName: 'payments_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
           { foreignKeyName: 'payments_redemption_id_fkey'; columns: ['redemption_id']; isOneToOne: false; referencedRelation: 'gift_card_redemptions'; referencedColumns: ['id'] },
         ]

@@ -50,10 +50,10 @@ export const TERMS = {
 
 const DAYS: Readonly<Record<string, number>> = { due_on_receipt: 0, net_15: 15, net_30: 30 }
 
-/** How long an invoice leaves its customer: a company the days of its terms, everybody else a week or as many as `usual`. */
-export function daysToPay(customer?: { customer_type?: Text; payment_terms?: Text } | null, usual = 7): number {
+/** How long an invoice leaves its customer: a company the days of its terms, everybody else a week. */
+export function daysToPay(customer?: { customer_type?: Text; payment_terms?: Text } | null): number {
   const terms = customer?.customer_type === 'business' ? customer.payment_terms : null
-  return DAYS[terms ?? ''] ?? usual
+  return DAYS[terms ?? ''] ?? 7
 }
 
 export function termsLabel(code: unknown): string {

@@ -1,10 +1,16 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type InvoicePrefs, invoiceModel, type JobToInvoice } from './invoice-model.ts'
 import { moneyExample } from './money-example.ts'
 
 const day = (of: number) => new Date(new Date().getFullYear(), 5, of)
 const around = { vehicles: [], place: '', people: [] }
-const invoice = { id: 'i', number: 'INV-2026-0042', status: 'Sent', issueDate: day(12), dueDate: day(19) }
+const invoice = {
+  id: 'i',
+  number: 'INV-2026-0042',
+  status: 'Sent',
+  issueDate: day(12),
+  dueBy: `${new Date().getFullYear()}-06-19`,
+}
 const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
 const wentBack = { ...paid, label: 'Refund', amount: -74 }
 const refunded = { ...invoice, status: 'Refunded' }
@@ -42,14 +48,14 @@ it('adds up to the total of the job', () => {
 })
 
 it.each([
-  ['asked for', 'Sent', 0, 315.99, 315.99, 'unpaid'],
-  ['asked for once the rest was paid', 'Sent', 295.99, 315.99, 20, 'partial'],
-  ['part of what was paid', 'Paid', 315.99, 315.99, 0, 'paid'],
-  ['on the receipt of a part alone', 'Paid', 74, 295.99, 221.99, 'partial'],
-])('shows a charge from the site as %s', (_, status, amount, total, due, state) => {
-  const adjustments = [{ description: 'Pet hair', amount: 20 }]
-  const job = { invoice: { ...invoice, status, adjustments }, payments: [{ ...paid, amount }] }
-  expect(model(job)).toMatchObject({ total, due, state })
+  ['asked for', 0, 315.99, 'unpaid'],
+  ['asked for once the rest was paid', 295.99, 20, 'partial'],
+  ['part of what was paid', 315.99, 0, 'paid'],
+])('shows a charge from the site as %s', (_, amount, due, state) => {
+  const charges = [...moneyExample.priced.charges, { id: 'x', kind: 'site', name: 'Pet hair', amount: 20 }]
+  const shown = model({ total: 315.99, charges, payments: [{ ...paid, amount }] })
+  expect(shown).toMatchObject({ total: 315.99, due, state })
+  expect(shown.lines?.at(-1)).toEqual({ label: 'Pet hair', amount: 20 })
 })
 
 it('names payments as customers know them', () => {
@@ -74,13 +80,32 @@ it('was issued on a day of the business, wherever it is read', () => {
   expect(['Pacific/Honolulu', 'Asia/Tokyo'].map(issued)).toEqual(['Jun 12, 2020', 'Jun 13, 2020'])
 })
 
-it('tells no day that was not agreed', () => {
-  const none = { id: null, number: '', issueDate: day(1), dueDate: day(12) }
-  const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })
-  expect(dates({})).toMatchObject({ number: 'Job #048', meta: { due: 'Jun 12', serviceDate: 'Jun 12' } })
-  expect(dates({ undated: true })).toMatchObject({ meta: { due: 'On receipt', serviceDate: '' } })
-  const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_15' } } }
-  expect(dates(company)).toMatchObject({ meta: { due: 'Jun 27' } })
+describe('the days of an invoice', () => {
+  const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_30' } } }
+  const receipt = { ...invoice, status: 'Paid', dueBy: null }
+  beforeEach(() => void vi.useFakeTimers({ now: new Date(new Date().getFullYear(), 5, 20, 12) }))
+  afterEach(() => void vi.useRealTimers())
+
+  it.each<[string, Partial<JobToInvoice>, object]>([
+    [
+      'agreed with the customer',
+      { ...company, invoice: { ...invoice, sentAt: 'then' } },
+      { issued: 'Jun 12', due: 'Jun 19' },
+    ],
+    ['agreed to be none', { invoice: { ...invoice, dueBy: null, sentAt: 'then' } }, { due: 'On receipt' }],
+    [
+      'those of today before one is sent',
+      { invoice: null, date: day(1) },
+      { issued: 'Jun 20', due: 'Jun 27', serviceDate: 'Jun 1' },
+    ],
+    ['those of a company before one is sent', { ...company, invoice: null }, { issued: 'Jun 20', due: 'Jul 20' }],
+    [
+      'counted from its own where only a receipt is there',
+      { ...company, invoice: receipt },
+      { issued: 'Jun 12', due: 'Jul 12' },
+    ],
+    ['none that was not agreed for the work', { invoice: null, date: day(1), undated: true }, { serviceDate: '' }],
+  ])('are %s', (_, job, meta) => expect(model(job).meta).toMatchObject(meta))
 })
 
 it('lists lines by vehicle, and old jobs by what they have', () => {
