@@ -12,6 +12,9 @@ import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
+import { labelOf } from '../shared/rules/time/clock.ts'
+import { shortDayLabel } from '../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../shared/rules/time/tz.ts'
 import { newId } from '../shared/rules/values/new-id.ts'
 import { joinNotes } from '../shared/rules/values/notes.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
@@ -69,6 +72,8 @@ type Kept = Write & {
   about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'>
   /** Every open tab sends what waits, and each would write the line. */
   logId?: string
+  /** When it was done, in milliseconds. */
+  at?: number
 }
 
 type Paid = Tip['row']
@@ -118,6 +123,7 @@ export async function send(write: Write): Promise<Outcome> {
     ...(write.kind === 'notes' ? replaceNotes(write) : write),
     about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service },
     logId: newId(),
+    at: Date.now(),
   })
   if (job) takeOver(job, tick())
   changed()
@@ -240,7 +246,17 @@ async function carryOut(write: Kept): Promise<unknown> {
   return write.kind === 'report' ? sendReport(write) : insert(write)
 }
 
-const linesOf = ({ about, log, logId }: Kept): LogLine[] => (about && log ? [jobLine(about, log, logId)] : [])
+const linesOf = ({ about, log, logId, at }: Kept): LogLine[] =>
+  about && log ? [jobLine(about, log + whenDone(at), logId)] : []
+
+const LATE_MS = 5 * 60_000
+
+/** The log dates a line by its arrival. One that comes late says itself when it was. */
+function whenDone(at = Date.now()): string {
+  if (Date.now() - at < LATE_MS) return ''
+  const { day, minutes } = TovrenaTZ.now(null, at)
+  return ` (${day === TovrenaTZ.today() ? '' : `${shortDayLabel(day)}, `}${labelOf(minutes)})`
+}
 
 /** For what may change again: a request that hung must not arrive after a newer one. */
 const inTime = () => AbortSignal.timeout(LIMIT_MS)
