@@ -102,6 +102,21 @@ describe('a discount for some services', () => {
     expect([await total(jobs[0]!), await total(jobs[1]!), await total(amount)]).toEqual([478, 319, 298])
   })
 
+  it('is not switched on for services that are all gone, neither by itself nor by its code', async () => {
+    const rule = await newRule({ service_ids: [BOAT], is_active: false })
+    const code = await newCode({ service_ids: [BOAT] })
+    const turnCode = (on: boolean) => write('update discount_codes set is_active = $2 where code = $1', [code, on])
+    const turnRule = () => write('update discounts set is_active = true where id = $1', [rule])
+    for (const on of [false, true, false]) await turnCode(on)
+    await read('delete from business_services where id = $1', [BOAT])
+    const refused = 'Choose at least one service.'
+    await expect(turnCode(true)).rejects.toThrow(refused)
+    await expect(turnRule()).rejects.toThrow(refused)
+    await expect(newRule({ service_ids: [BOAT] })).rejects.toThrow(refused)
+    await write('update discounts set service_ids = $1 where $2 = any (service_ids)', [[BOAT, DETAIL_CAR], BOAT])
+    await Promise.all([turnCode(true), turnRule()])
+  })
+
   it.each([
     { name: 'its price', lines: [line(DETAIL_CAR, 160)], isCovered: true },
     { name: 'another price of the package', lines: [line(DETAIL_TRUCK, 210)], isCovered: false },

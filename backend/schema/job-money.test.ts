@@ -281,6 +281,22 @@ describe('lines', () => {
     expect(await money(job, 'total')).toEqual({ total: 0 })
   })
 
+  it('from before jobs had the category of their service bring it along, unless the job is called by the old one', async () => {
+    const lines = await newJob()
+    await saveLines(lines, [service(WASH, 100)])
+    const stored = { business_id: 'demo', service_id: WASH }
+    const jobs = [
+      lines,
+      await add('jobs', { ...stored, package: 'Wash' }),
+      await add('jobs', { ...stored, package: 'Wash', category: 'Interior Only' }),
+      await add('jobs', { ...stored, category: 'Full Detail' }),
+    ]
+    await rows(`update jobs set category = 'Service' where id = $1`, [lines])
+    await staff.db.exec(readFileSync(new URL('changes/037-categories-of-jobs.sql', import.meta.url), 'utf8'))
+    const categories = await Promise.all(jobs.map((job) => money(job, 'category')))
+    expect(categories.map(({ category }) => category)).toEqual(['exterior', 'exterior', 'Interior Only', 'Full Detail'])
+  })
+
   it.each([
     ['by their ids', true],
     ['as a list that does not name them', false],
