@@ -118,6 +118,24 @@ describe('a discount for some services', () => {
   })
 
   it.each([
+    { status: 'Completed', kept: 30, expected: 370 },
+    { status: 'Completed', kept: 20, expected: 380 },
+    { status: 'Confirmed', kept: 30, expected: 370 },
+    { status: 'Confirmed', kept: 20, expected: 360 },
+    { status: 'Confirmed', kept: 30, expected: 360, paid: 0 },
+  ])('of $kept for a tenth of $200, from before amounts followed the lines: %j', async (old) => {
+    const { status, kept, expected, paid = 50 } = old
+    const job = await newJob([line(null, 200)])
+    await write(`select job_discount_add_manual($1, 'Regular', 'percent', 10)`, [job])
+    if (paid) await add('payments', { job_id: job, amount: paid, payment_method: 'Cash' })
+    await read('update job_discounts set amount = $2 where job_id = $1', [job, kept])
+    await read('update jobs set status = $2 where id = $1', [job, status])
+    await staff.db.exec(readFileSync(new URL('changes/029-what-discounts-go-by.sql', import.meta.url), 'utf8'))
+    await change(job, [line(null, 200)])
+    expect(await total(job)).toBe(expected)
+  })
+
+  it.each([
     { name: 'its price', lines: [line(DETAIL_CAR, 160)], isCovered: true },
     { name: 'another price of the package', lines: [line(DETAIL_TRUCK, 210)], isCovered: false },
     { name: 'a package of that name elsewhere', lines: [line(BOAT, 400)], isCovered: false },
