@@ -18,6 +18,7 @@ import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 import { bookedLines, priceFarAbove } from './booked-lines.ts'
+import { hasPassed } from './new-day.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -41,7 +42,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
     ${icon(open ? 'chevu' : 'chev', 'sm')}
     <strong class="cut">${request.fullName}</strong>
     <span class="cut muted small">${priceToday(request) === null ? nothing : badge('Low price', 'warn')} ${service(request)}</span>
-    <span class="cut muted small">${day(request)}</span>
+    <span class="cut muted small">${hasPassed(request) ? badge('Day has passed', 'warn') : nothing} ${day(request)}</span>
     <span class="cut muted small">${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
 }

@@ -1,3 +1,4 @@
+import { dateOfDay } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 
 /** Local midnight of the device's day. Asked anew every time, because a console stays open for days. */
@@ -5,6 +6,9 @@ export function today(): Date {
   const now = new Date()
   return new Date(now.getFullYear(), now.getMonth(), now.getDate())
 }
+
+/** The same of the day on the business's clock, now or at another moment. */
+export const businessToday = (at?: Date): Date => dateOfDay(TovrenaTZ.today(null, at))!
 
 const LOOK_MS = 1000
 
