@@ -150,7 +150,9 @@ describe('texts', () => {
     await desk.ask(sendSms, 'manager', sms('estimate_link', { proposalId: ESTIMATE.sent }))
     const bodies = (await outbox()).map(({ body }) => body)
     expect(bodies.some((body) => body.includes(`https://shine.example/pay/?token=${TOKEN.invoicePastDue}`))).toBe(true)
-    expect(bodies.filter((body) => body.includes(own))).toHaveLength(bodies.filter((body) => /estimate/.test(body)).length)
+    expect(bodies.filter((body) => body.includes(own))).toHaveLength(
+      bodies.filter((body) => /estimate/.test(body)).length,
+    )
     await setSite(null)
   })
 })

@@ -82,7 +82,10 @@ describe('the job', () => {
       service_address: '4 Elm St',
     })
     // The office chooses among several shops.
-    expect(newJob(request(), customer, unpaid, [], true)).toMatchObject({ location_type: 'shop', service_address: null })
+    expect(newJob(request(), customer, unpaid, [], true)).toMatchObject({
+      location_type: 'shop',
+      service_address: null,
+    })
   })
 })
 

@@ -84,13 +84,7 @@ export function openEditor(estimate?: ProposalRecord): void {
           : saveButton('Save', 'show', 'btn-primary')
       }
     `,
-    validate: () => {
-      const { kind, shopId } = place()
-      return {
-        ...errorsOf(form, !mayNotSeePrices()),
-        'est-shop': kind === 'shop' && !shopId ? 'Choose a shop.' : '',
-      }
-    },
+    validate: () => errorsOf(form, !mayNotSeePrices()),
     isDirty: () => edit.isDirty,
     onClose: (reason) => {
       stop()
@@ -185,7 +179,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     })}`
   }
 
-  /** Items of one's own say nothing about the place. */
+  /** Items of one's own say nothing about the place. Which shop it is may wait for the job. */
   function place() {
     const items = form.lines.map(({ service_id }) => ({ kind: service_id ? 'service' : 'addon', service_id }))
     return placeOf({ ...form, items })
@@ -233,7 +227,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     const pick = async (id: string) => {
       const vehicle = id === NEW ? (await openVehicle?.({ customerId }))?.[0] : vehicles.find((each) => each.id === id)
       if (!vehicle) return
-      chooseVehicle(form, vehicle)
+      chooseVehicle(form, vehicle, vehicles)
       sheet.redraw()
       await askForPrices()
     }
@@ -242,7 +236,7 @@ export function openEditor(estimate?: ProposalRecord): void {
       value: form.vehicleId ?? '',
       onPick: pick,
       filters: [
-        ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle) })),
+        ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle, vehicles) })),
         ...(openVehicle && mayDo('saveVehicle') ? [{ value: NEW, label: '+ New vehicle' }] : []),
       ],
     })

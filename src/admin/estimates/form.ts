@@ -161,7 +161,7 @@ export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): vo
   form.address = form.ownAddress
   chooseContact(form, customer, null)
   for (const line of form.lines) {
-    if (!customer.vehicles.some(({ id }) => id === line.vehicle_id)) chooseVehicleOf(line, undefined)
+    if (!customer.vehicles.some(({ id }) => id === line.vehicle_id)) chooseVehicleOf(line)
   }
   if (!customer.vehicles.some(({ id }) => id === form.vehicleId)) leaveVehicle(form)
   const [only, ...others] = customer.vehicles
@@ -182,20 +182,29 @@ function leaveVehicle(form: EstimateForm): void {
 }
 
 /** A line may be for another of the customer's vehicles than the estimate. */
-export function chooseVehicleOf(line: FormLine, vehicle: Row<'vehicles'> | undefined): void {
+export function chooseVehicleOf(line: FormLine, vehicle?: Row<'vehicles'>, all?: Vehicles): void {
   line.vehicle_id = vehicle?.id
-  line.vehicle = vehicle && vehicleText(vehicle)
+  line.vehicle = vehicle && vehicleText(vehicle, all)
 }
 
-export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): void {
+export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>, all?: Vehicles): void {
   if (form.vehicleId !== vehicle.id) leaveVehicle(form)
   form.vehicleId = vehicle.id
-  form.vehicle = vehicleText(vehicle)
+  form.vehicle = vehicleText(vehicle, all)
   form.vehicleType = vehicle.vehicle_type || form.vehicleType
-  for (const line of form.lines) if (line.vehicle_id === vehicle.id) chooseVehicleOf(line, undefined)
+  for (const line of form.lines) if (line.vehicle_id === vehicle.id) chooseVehicleOf(line)
 }
 
-export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+type Vehicles = readonly Row<'vehicles'>[]
+
+const named = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+
+/** A fleet has several of one model and colour: among `all` of its customer, the plate or unit number tells them apart. */
+export function vehicleText(vehicle: Row<'vehicles'>, all: Vehicles = []): string {
+  const hasTwin = all.some((other) => other.id !== vehicle.id && named(other) === named(vehicle))
+  const mark = hasTwin && (vehicle.license_plate || vehicle.stock_numbers[0])
+  return mark ? `${named(vehicle)} · ${mark}` : named(vehicle)
+}
 
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {

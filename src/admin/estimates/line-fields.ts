@@ -166,7 +166,7 @@ function vehicleField(
   if (!others.length || (!form.vehicle && others.length < 2)) return nothing
   const choose = (id: string) => {
     const vehicle = others.find((each) => each.id === id)
-    chooseVehicleOf(line, vehicle)
+    chooseVehicleOf(line, vehicle, vehicles)
     redraw()
     void offerPrices(form, [line], vehicle ? vehicle.vehicle_type : form.vehicleType, redraw)
   }
@@ -176,8 +176,7 @@ function vehicleField(
     value: line.vehicle_id ?? '',
     options: [
       ['', form.vehicle || 'No vehicle'],
-      // A fleet has several of one model.
-      ...others.map((each) => [each.id, [vehicleText(each), each.license_plate].filter(Boolean).join(' · ')] as const),
+      ...others.map((each) => [each.id, vehicleText(each, vehicles)] as const),
     ],
     storedLabel: line.vehicle,
     onInput: choose,
