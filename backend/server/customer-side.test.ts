@@ -207,14 +207,22 @@ it('a page that is open twice charges once; nobody approves an estimate that the
   expect(await customer('estimate', answer)).toBe('400 This estimate has changed since you opened it. Reload the page.')
 })
 
-it('takes no booking while the Virtual Shop is closed', async () => {
-  const shop = (open: boolean) =>
-    desk.rows(`update business_settings set shop_prefs = $1 where business_id = 'demo'`, [JSON.stringify({ open })])
-  await shop(false)
+it.each([
+  ['the Virtual Shop is closed', `shop_prefs = '{"open": false}'`],
+  ['no day is offered', `available_days = '[]'`],
+])('takes no booking while %s', async (_, off) => {
+  const [before] = await desk.rows(
+    `select shop_prefs, available_days from business_settings where business_id = 'demo'`,
+  )
+  await desk.rows(`update business_settings set ${off} where business_id = 'demo'`)
   expect(await customer('booking', { businessId: 'demo', full_name: 'Ann' })).toBe(
     '409 Online booking is closed right now.',
   )
-  await shop(true)
+  await desk.rows(
+    `update business_settings s set (shop_prefs, available_days) = (select shop_prefs, available_days
+      from jsonb_populate_record(s, $1)) where business_id = 'demo'`,
+    [JSON.stringify(before)],
+  )
 })
 
 it('takes bookings only for what the business offers', async () => {

@@ -5,6 +5,7 @@ import { mailChoices, textChoices } from '../../../src/shared/rules/messages/aut
 import { depositPercent, expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
 import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
+import { offersTimes } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { round2 } from '../../../src/shared/rules/values/cents.ts'
@@ -115,7 +116,9 @@ async function split(call: Call, business: Business, deposit: number) {
 export async function booking(asked: Call) {
   const business = await businessOf(asked.db, asked.body.businessId)
   requireApproved(business)
-  if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
+  const { shop_prefs, available_days, available_time_slots } = business
+  if (!mergeShop(shop_prefs).open || !offersTimes(available_days, available_time_slots))
+    throw new Refusal(409, 'Online booking is closed right now.')
   if (!text(asked.body.full_name)) throw new Refusal(400, 'Enter your name.')
   // Before anything is charged.
   if (asked.body.email) mailAddress(asked.body.email)

@@ -60,7 +60,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     title: estimate ? `Edit ${estimate.proposalNumber}` : 'New Estimate',
     className: 'est-editor',
     body: () => html`
-      <section class="es-part">${customerFields()} ${companyFields()} ${placeFields()} ${vehicleFields()}</section>
+      <section class="es-part">${customerFields()} ${placeFields()} ${vehicleFields()}</section>
       <section class="es-part">
         ${text('title', { label: 'Estimate name', optional: true, placeholder: 'e.g. Ceramic coating package' })}
         ${lineFields(form, () => sheet.redraw())}
@@ -159,7 +159,7 @@ export function openEditor(estimate?: ProposalRecord): void {
             : nothing
         }
       </div>
-      ${text('name', { label: 'Name' })}
+      ${text('name', { label: 'Name' })} ${companyFields()}
       ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
       ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
     `
