@@ -261,7 +261,7 @@ const LATE_MS = 5 * 60_000
 function whenDone(at = Date.now()): string {
   if (Date.now() - at < LATE_MS) return ''
   const { day, minutes } = TovrenaTZ.now(null, at)
-  return ` (${day === TovrenaTZ.today() ? '' : `${shortDayLabel(day)}, `}${labelOf(minutes)})`
+  return ` (${day === TovrenaTZ.businessDay() ? '' : `${shortDayLabel(day)}, `}${labelOf(minutes)})`
 }
 
 /** For what may change again: a request that hung must not arrive after a newer one. */

@@ -13,7 +13,7 @@ const { field } = TovrenaEditSheet
 
 /** A request may wait until its day is over. Its job would be in the past, where nobody looks for it. */
 export const hasPassed = ({ jobId, serviceDate }: BookingRequest): boolean =>
-  !jobId && dayOfDate(serviceDate) < TovrenaTZ.today()
+  !jobId && dayOfDate(serviceDate) < TovrenaTZ.businessDay()
 
 export type NewDay = Pick<BookingRequest, 'serviceDate' | 'serviceTime'>
 
@@ -54,7 +54,7 @@ export function askForDay({ fullName, email, serviceDate, serviceTime }: Booking
         })}
       `,
       validate: () => ({
-        'bk-day': !day ? 'Pick a date.' : day < TovrenaTZ.today() ? 'This day has already passed.' : '',
+        'bk-day': !day ? 'Pick a date.' : day < TovrenaTZ.businessDay() ? 'This day has already passed.' : '',
       }),
       onSave: async () => {
         chosen = { serviceDate: dateOfDay(day)!, serviceTime: time }

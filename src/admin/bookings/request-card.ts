@@ -10,7 +10,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { customerOfRequest } from '../../shared/business/requests.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -55,7 +55,7 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
 /** Whoever converts the request takes its price over. */
-const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(today()))
+const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(deviceToday()))
 
 const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
 

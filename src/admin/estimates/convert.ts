@@ -49,7 +49,7 @@ const newJob = (estimate: ProposalRecord): NewRow<'jobs'> => ({
     findCustomer(estimate.row.customer_id) ?? newCustomer(estimate),
     estimate.row.service_address || undefined,
   ),
-  service_date: TovrenaTZ.today(),
+  service_date: TovrenaTZ.businessDay(),
   service_time: timeSlots(currentPrefs.cal.hours)[0],
   status: 'Quote',
   source: JOB_SOURCE.team,

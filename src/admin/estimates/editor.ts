@@ -46,7 +46,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     ...EDIT,
     find: () => estimate?.row,
     form: (row) =>
-      row ? formOf(row, findCustomer(row.customer_id)) : emptyForm(TovrenaTZ.today(), currentPrefs.proposal),
+      row ? formOf(row, findCustomer(row.customer_id)) : emptyForm(TovrenaTZ.businessDay(), currentPrefs.proposal),
     read: estimate && (() => readEstimate(estimate.id)),
     redraw: () => sheet.redraw(),
   })

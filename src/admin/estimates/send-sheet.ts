@@ -37,7 +37,7 @@ export function openSend(id: string): void {
   let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone && !whyNoText ? 'sms' : 'copy'
   let link = ''
   const isExpired = state(estimate.row, new Date()) === 'expired'
-  let validUntil = usualUntil(TovrenaTZ.today(), currentPrefs.proposal)
+  let validUntil = usualUntil(TovrenaTZ.businessDay(), currentPrefs.proposal)
 
   const sheet = TovrenaEditSheet.open({
     title: `Send ${proposalNumber}`,
@@ -57,7 +57,8 @@ export function openSend(id: string): void {
       }
     `,
     validate: () => ({
-      'est-until': isExpired && validUntil && validUntil < TovrenaTZ.today() ? 'This day has already passed.' : '',
+      'est-until':
+        isExpired && validUntil && validUntil < TovrenaTZ.businessDay() ? 'This day has already passed.' : '',
     }),
     onSave: async () => {
       const renew = async () => {

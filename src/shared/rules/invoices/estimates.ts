@@ -171,14 +171,14 @@ export function state(row: EstimateRow | null | undefined, at: Date): EstimateSt
   if (row?.status === 'Accepted') return 'accepted'
   if (row?.status === 'Declined') return 'declined'
   if (!row?.sent_at || !row.public_token) return 'draft'
-  return row.valid_until && row.valid_until.slice(0, 10) < TovrenaTZ.today(null, at) ? 'expired' : 'open'
+  return row.valid_until && row.valid_until.slice(0, 10) < TovrenaTZ.businessDay(null, at) ? 'expired' : 'open'
 }
 
 /** "Mar 10, 2027" for a day, or a moment on the business's clock; what cannot be read is shown as it is. */
 export function dateText(value: Text): string {
   if (!value) return '—'
   const moment = Date.parse(value)
-  const date = dateOfDay(value.length <= 10 || Number.isNaN(moment) ? value : TovrenaTZ.today(null, moment))
+  const date = dateOfDay(value.length <= 10 || Number.isNaN(moment) ? value : TovrenaTZ.businessDay(null, moment))
   if (!date) return value
   return `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getDate()}, ${date.getFullYear()}`
 }
