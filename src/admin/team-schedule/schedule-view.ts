@@ -2,7 +2,7 @@ import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { formatShortDate } from '../../shared/business/formats.ts'
-import { employeeColor, employeeFace, jobTime, peopleOn } from '../../shared/business/job-view.ts'
+import { employeeColor, employeeFace, isOn, jobTime, peopleOn } from '../../shared/business/job-view.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../shared/business/records/employee.ts'
@@ -92,11 +92,11 @@ function scrollToToday(): void {
 function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
   const [first, last] = [dayNumber(days[0]!), dayNumber(days.at(-1)!)]
   const week = JOBS.filter(({ date }) => dayNumber(date) >= first && dayNumber(date) <= last)
-  const nobodys = week.filter((job) => job.status !== 'Cancelled' && !peopleOn(job).length)
+  const nobodys = week.filter((job) => !job.undated && job.status !== 'Cancelled' && !peopleOn(job).length)
   return [
     ...(nobodys.length && !chosen ? [line('Unassigned', 'var(--field-line)', nobodys, days)] : []),
     ...people.map((person) => {
-      const own = week.filter((job) => peopleOn(job).includes(person.id))
+      const own = week.filter((job) => isOn(job, person.id))
       const name = html`${avatar(employeeFace(person))}${employeeFullName(person)}`
       return line(name, employeeColor(person), own, days, (day) => emptyCell(person, day))
     }),

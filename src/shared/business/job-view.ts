@@ -86,10 +86,13 @@ export function peopleOn(job: JobRecord, without?: string): string[] {
   return job.assignedEmployeeIds.filter((id) => wasInTeam(leftOn(id), { status: job.status, day }))
 }
 
+/** The same of one person, for many jobs: most are not theirs at all. */
+export const isOn = (job: JobRecord, person: string): boolean =>
+  job.assignedEmployeeIds.includes(person) && peopleOn(job).includes(person)
+
 /** How many jobs are still to be done, and would be nobody's without this person. */
 export const jobsLeftBy = (person: string, jobs: readonly JobRecord[]): number =>
-  jobs.filter((job) => !isFinished(job.status) && peopleOn(job).includes(person) && !peopleOn(job, person).length)
-    .length
+  jobs.filter((job) => !isFinished(job.status) && isOn(job, person) && !peopleOn(job, person).length).length
 
 export const jobPeople = (job: JobRecord) => peopleOn(job).flatMap((id) => findEmployee(id) ?? [])
 export const jobPeopleNames = (job: JobRecord) => jobPeople(job).map(employeeFullName)

@@ -125,10 +125,10 @@ export function editPerson(person?: EmployeeRecord): void {
   async function askToDeactivate(known: EmployeeRecord): Promise<void> {
     const name = employeeFullName(known)
     const left = jobsLeftBy(known.id, JOBS)
-    const jobs = left && `${counted(left, 'job')} will have nobody assigned${isPartMissing() ? ', or more' : ''}. `
+    const jobs = `${isPartMissing() ? 'At least ' : ''}${counted(left, 'job')} will have nobody assigned. `
     const sure = await TovrenaEditSheet.confirm({
       title: `Deactivate ${name}?`,
-      message: `${jobs || ''}You can activate them again any time.`,
+      message: `${left ? jobs : ''}You can activate them again any time.`,
       confirmLabel: 'Deactivate',
       danger: true,
     })

@@ -278,7 +278,10 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
 
     ...jobMoney(row),
     payments: row.payments.length
-      ? row.payments.filter((payment) => !isTakenBack(payment)).sort(byCreation).map(paymentEntryFromRow)
+      ? row.payments
+          .filter((payment) => !isTakenBack(payment))
+          .sort(byCreation)
+          .map(paymentEntryFromRow)
       : unseenPayments(row),
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
