@@ -32,6 +32,8 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const estimate = subject && 'estimate' in subject ? subject.estimate : undefined
   const approves = Boolean(estimate || (shift && awaitsApproval(shift)))
   const id = shift?.id ?? newId()
+  /** What a new shift may be stored as. */
+  let sent = ''
   const stored = () => state.loaded?.entries.find((entry) => entry.id === id)
   const opened = estimate ? { clock_in: estimate.start, clock_out: estimate.end } : shift
   const edit = new RecordForm({
@@ -137,9 +139,12 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
       const add = async (id: string) => {
         const insert = () =>
           insertOnce(db.from('time_entries').insert({ id, ...row, ...(hourly_rate !== null && { hourly_rate }) }))
-        if (await insert()) return
-        // Only the answer was lost the first time; since then the form may have changed. A new row gets the rate of its day.
+        const wanted = JSON.stringify([row, hourly_rate])
+        sent ||= wanted
+        if ((await insert()) || sent === wanted) return
+        // Only the answer was lost the first time, and the form has changed since. A new row gets the rate of its day.
         await deleteOnce('time_entries', id)
+        sent = wanted
         await insert()
       }
       await once(['shift', row, hourly_rate], (id) => onceMore(() => add(id)), id)
