@@ -2,6 +2,7 @@ import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { isFinished, normalizeStatus } from '../../rules/jobs/job-status.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
+import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
@@ -276,7 +277,12 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
         : [],
 
     ...jobMoney(row),
-    payments: row.payments.length ? [...row.payments].sort(byCreation).map(paymentEntryFromRow) : unseenPayments(row),
+    payments: row.payments.length
+      ? row.payments
+          .filter((payment) => !isTakenBack(payment))
+          .sort(byCreation)
+          .map(paymentEntryFromRow)
+      : unseenPayments(row),
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }
