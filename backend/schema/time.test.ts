@@ -113,19 +113,19 @@ describe('the clock', () => {
 
   it('refuses a second open shift in words, also when a corrected one becomes open', async () => {
     const manager = staff.who('manager')
-    const add = (id: string, out: string | null) =>
+    const add = (id: string, out: string | null, day = '2026-01-07') =>
       staff.rows(
         manager,
         `insert into time_entries (id, business_id, employee_id, clock_in, clock_out)
-          values ($1, 'demo', $2, '2026-01-07 13:00Z', $3) on conflict (id) do update set clock_out = excluded.clock_out`,
-        [id, EMPLOYEE.owner, out],
+          values ($1, 'demo', $2, $4, $3) on conflict (id) do update set clock_out = excluded.clock_out`,
+        [id, EMPLOYEE.owner, out, `${day} 13:00Z`],
       )
     const [first, second] = [seedId(99, 21), seedId(99, 22)]
     await add(first, null)
     await add(first, null)
     await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
-    await add(second, '2026-01-07 14:00Z')
-    await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
+    await add(second, '2026-01-06 14:00Z', '2026-01-06')
+    await expect(add(second, null, '2026-01-06')).rejects.toThrow('another shift without a clock-out')
   })
 
   it('saves a day estimate once and a pay sheet in versions', async () => {

@@ -845,6 +845,7 @@ export type Database = {
           commission_pct: number | null
           source: string | null
           edited: boolean
+          estimated: boolean | null
         },
         'job_id' | 'employee_id' | 'started_at',
         [

@@ -42,6 +42,12 @@ export function today(tz?: string | null, at?: Date | number): Day {
   return now(tz, at).day
 }
 
+/** The business day of an instant; the empty text, which is in no week, when it cannot be read. */
+export function dayOf(instant: string | null | undefined): Day {
+  const at = Date.parse(instant ?? '')
+  return Number.isNaN(at) ? '' : today(null, at)
+}
+
 export interface ZoneGroup {
   label: string
   zones: { id: string; label: string }[]
