@@ -334,6 +334,33 @@ it('the latest drive back from a job of the day counts', async () => {
   expect(await staff.rows(null, 'select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
 })
 
+it('a text from the person’s own phone is one drive, measured afterwards, for people who see the job', async () => {
+  const job = await staff.value(null, `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`, [
+    EMPLOYEE.tech,
+  ])
+  const tell = (id: string, minutesAgo: number, minutes: number | null, who: 'tech' | 'tech2' = 'tech') =>
+    staff.value(staff.who(who), `select drive_out_add($1, $2, now() - $3 * interval '1 minute', $4, 3.2)`, [
+      id,
+      job,
+      minutesAgo,
+      minutes,
+    ])
+  const [first, again, later] = [seedId(99, 51), seedId(99, 52), seedId(99, 53)]
+  await tell(first, 60, null)
+  await tell(again, 55, 12)
+  // These answers got lost on the way, or were late.
+  await tell(again, 55, null)
+  await tell(first, 60, 14)
+  await tell(later, 5, 9)
+  await expect(tell(first, 1, 1, 'tech2')).rejects.toThrow('You may not do this.')
+  expect(
+    await staff.rows(null, 'select id, minutes, kind from drive_legs where job_id = $1 order by sent_at', [job]),
+  ).toEqual([
+    { id: again, minutes: 12, kind: 'omw' },
+    { id: later, minutes: 9, kind: 'omw' },
+  ])
+})
+
 it('records when a vehicle came to the shop, and lets managers correct it', async () => {
   const job = await staff.value(
     null,

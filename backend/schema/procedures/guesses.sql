@@ -2,12 +2,10 @@
 -- waits for somebody's look. What it is worth until then: src/shared/rules/pay/unconfirmed.ts.
 
 -- A night's work belongs to the day before it.
-create function app.night_over(p_day date, p_business text) returns timestamptz
-language sql stable as $$ select (p_day + interval '1 day 5 hours') at time zone app.tz(p_business) $$;
-
-create function app.shift_night_over(p_shift time_entries) returns timestamptz
+create function app.night_over(p_shift time_entries) returns timestamptz
 language sql stable as $$
-  select app.night_over((p_shift.clock_in at time zone app.tz(p_shift.business_id))::date, p_shift.business_id)
+  select ((p_shift.clock_in at time zone zone)::date + interval '1 day 5 hours') at time zone zone
+  from app.tz(p_shift.business_id) zone
 $$;
 
 -- The last sign of work after a clock-in, until the night is over: a drive, work on a job, the recorded end of a job.
@@ -23,7 +21,7 @@ as $$
     where business_id = p_shift.business_id and status = 'Completed'
       and (assigned_to = p_shift.employee_id or p_shift.employee_id = any (assigned_employee_ids))
   ) activity
-  where moment > p_shift.clock_in and moment <= now() and moment < app.shift_night_over(p_shift)
+  where moment > p_shift.clock_in and moment <= now() and moment < app.night_over(p_shift)
 $$;
 
 -- Nobody would still tap for this one: it ends where the person was last seen working, and their tap begins the next.
@@ -55,21 +53,53 @@ begin
   end if;
 end $$;
 
--- The last day on which a job should be worked on, by its plan. One that began later than planned takes as many days.
-create function app.last_day_of_work(p_job jobs, p_began timestamptz) returns date
-language sql stable security definer set search_path = public, pg_temp
+-- A lunch that nobody ended lasts as long as its shift, also when that is corrected.
+create function app.end_lunch_with_shift() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
 as $$
-  with plan as (
-    select (p_began at time zone app.tz(p_job.business_id))::date as first_day,
-      coalesce(nullif(p_job.planned_minutes, 0), (
-        select sum(duration_minutes * qty) from job_items where job_id = p_job.id), 0) as minutes,
-      case when p_job.service_time ~* '^\s*(0?[1-9]|1[0-2]):[0-5]\d\s*[ap]m\s*$' then p_job.service_time::time
-        else '0:00' end as starts
-  )
-  select greatest(first_day, coalesce(p_job.service_date, first_day))
-    -- What ends at midnight has its last minute on the day before.
-    + floor(greatest(extract(epoch from starts) / 60 + minutes - 1, 0) / 1440)::int
-  from plan
-$$;
+begin
+  update time_breaks
+  set end_at = case when new.clock_out is not null then greatest(start_at, new.clock_out) end
+  where time_entry_id = new.id and (end_at is null or end_at = old.clock_out);
+  return null;
+end $$;
+create trigger z_lunch after update on public.time_entries for each row
+when (new.clock_out is distinct from old.clock_out) execute function app.end_lunch_with_shift();
 
-revoke execute on function app.last_activity, app.end_shift, app.last_day_of_work from public;
+-- Whoever loses their access can't clock out any more, nor can anybody once hours are no longer tracked.
+create function app.end_shift_with_access() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.end_shift(shift, false) from time_entries shift where employee_id = new.id and clock_out is null;
+  return null;
+end $$;
+create trigger z_shift after update on public.employees for each row
+when (old.is_active and not new.is_active) execute function app.end_shift_with_access();
+
+create function app.end_shifts_with_tracking() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.end_shift(shift, false) from time_entries shift
+  where business_id = new.business_id and clock_out is null;
+  return null;
+end $$;
+create trigger z_shifts after update on public.business_settings for each row
+when (new.team_prefs -> 'track_hours' = 'false' and old.team_prefs -> 'track_hours' is distinct from 'false')
+execute function app.end_shifts_with_tracking();
+
+-- Whether work went on, by what was tapped, until a day for which the job wasn't planned: "Complete" was forgotten, and
+-- nobody knows when they stopped. A night's work belongs to the day before it.
+create function app.outran_plan(p_job jobs, p_started timestamptz, p_ended timestamptz) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp
+as $$
+declare
+  zone constant text := app.tz(p_job.business_id);
+  last_day constant date := p_ended at time zone zone - interval '5 hours';
+begin
+  return last_day > (p_started at time zone zone)::date and app.is_planned_for(p_job, last_day) is not true;
+end $$;
+
+revoke execute on function app.end_shift, app.end_lunch_with_shift, app.end_shift_with_access,
+  app.end_shifts_with_tracking, app.outran_plan from public;

@@ -74,7 +74,7 @@ end $$;
 create function app.time_of_shift(p_shift time_entries) returns tstzrange
 language sql stable as $$
   select tstzrange(p_shift.clock_in, greatest(p_shift.clock_in,
-    coalesce(p_shift.clock_out, least(now(), app.shift_night_over(p_shift)))))
+    coalesce(p_shift.clock_out, least(now(), app.night_over(p_shift)))))
 $$;
 
 create function app.refuse_overlap_by_hand() returns trigger
@@ -114,42 +114,6 @@ end $$;
 -- Clock-ins, estimates and imports are written by the server and need no line of their own.
 create trigger z_log after insert or update or delete on public.time_entries for each row
 when (app.by_client()) execute function app.log_shift_by_hand();
-
--- A lunch that nobody ended lasts as long as its shift, also when that is corrected.
-create function app.end_lunch_with_shift() returns trigger
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  update time_breaks
-  set end_at = case when new.clock_out is not null then greatest(start_at, new.clock_out) end
-  where time_entry_id = new.id and (end_at is null or end_at = old.clock_out);
-  return null;
-end $$;
-create trigger z_lunch after update on public.time_entries for each row
-when (new.clock_out is distinct from old.clock_out) execute function app.end_lunch_with_shift();
-
--- Whoever loses their access can't clock out any more, nor can anybody once hours are no longer tracked.
-create function app.end_shift_with_access() returns trigger
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  perform app.end_shift(shift, false) from time_entries shift where employee_id = new.id and clock_out is null;
-  return null;
-end $$;
-create trigger z_shift after update on public.employees for each row
-when (old.is_active and not new.is_active) execute function app.end_shift_with_access();
-
-create function app.end_shifts_with_tracking() returns trigger
-language plpgsql security definer set search_path = public, pg_temp
-as $$
-begin
-  perform app.end_shift(shift, false) from time_entries shift
-  where business_id = new.business_id and clock_out is null;
-  return null;
-end $$;
-create trigger z_shifts after update on public.business_settings for each row
-when (new.team_prefs -> 'track_hours' = 'false' and old.team_prefs -> 'track_hours' is distinct from 'false')
-execute function app.end_shifts_with_tracking();
 
 -- `p_shift` is the open shift that the person sees, `p_new` the id that a shift begun now gets. A request that a browser
 -- repeats by itself finds another shift open than the one it means, and changes nothing.
@@ -309,8 +273,7 @@ begin
 end $$;
 
 revoke execute on function app.rate_of, app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,
-  app.end_lunch_with_shift, app.end_shift_with_access, app.end_shifts_with_tracking, public.clock_toggle,
-  public.lunch_toggle, public.time_entry_rates, public.shift_approve, public.shift_estimate_save, public.pay_report_save
-  from public;
+  app.last_activity, public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
+  public.shift_estimate_save, public.pay_report_save from public;
 grant execute on function public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
   public.shift_estimate_save, public.pay_report_save to authenticated;

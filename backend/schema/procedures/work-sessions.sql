@@ -35,8 +35,8 @@ begin
   update job_work_sessions set ended_at = ended,
     started_at = case when ended < started_at then least(started_at, coalesce(old.in_progress_since, started_at), ended)
       else started_at end,
-    -- "Complete" was forgotten: nobody knows when they stopped.
-    estimated = ended > app.night_over(app.last_day_of_work(new, started_at), new.business_id)
+    -- Until it was completed, the job's end was the planned one.
+    estimated = app.outran_plan(old, started_at, ended)
   where job_id = new.id and ended_at is null and array_position(working, employee_id) is null;
 
   -- Rate and percent are copied, so that a later raise doesn't change what this work earned.

@@ -162,6 +162,16 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   }
 }
 
+/** What a new shift gets when its own rate is left blank. */
+const normalRate = ({ id }: TeamMember) => known(empRow(state.loaded?.empPay ?? [], id)?.hourly_rate)
+
+function rateHelp(shift: WeekShift | undefined): string {
+  if (!shift) return 'Blank takes the rate from Employees → Pay.'
+  return known(shift.hourly_rate) === null ? 'Not set. Blank keeps it out of the total.' : "This shift's normal rate."
+}
+
+const spanOf = ({ clock_in, clock_out }: WeekShift) => clock(clock_in) + (clock_out ? ` – ${clock(clock_out)}` : '')
+
 /** Today, and in another week the last day that stands above the button. */
 function dayOnScreen({ id }: TeamMember): Day {
   const week = shownWeek()
@@ -176,13 +186,3 @@ function dayOnScreen({ id }: TeamMember): Day {
 /** Somebody who has looked at it says so, and "Check shift" goes. */
 const isLong = (shift: WeekShift) =>
   hours([shift], weekOf(dayOf(shift.clock_in)), new Date().toISOString()).long.length > 0 && Boolean(shift.clock_out)
-
-/** What a new shift gets when its own rate is left blank. */
-const normalRate = ({ id }: TeamMember) => known(empRow(state.loaded?.empPay ?? [], id)?.hourly_rate)
-
-function rateHelp(shift: WeekShift | undefined): string {
-  if (!shift) return 'Blank takes the rate from Employees → Pay.'
-  return known(shift.hourly_rate) === null ? 'Not set. Blank keeps it out of the total.' : "This shift's normal rate."
-}
-
-const spanOf = ({ clock_in, clock_out }: WeekShift) => clock(clock_in) + (clock_out ? ` – ${clock(clock_out)}` : '')
