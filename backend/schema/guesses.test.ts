@@ -41,8 +41,15 @@ it.each([
 it('a shift ends with the person’s access, and with the tracking of hours; somebody looks at both', async () => {
   await clockIn(7)
   await clockIn(-40, 'tech2')
+  await staff.rows(
+    null,
+    `insert into jobs (business_id, status, assigned_to, assigned_employee_ids)
+      values ('demo', 'In Progress', $1, array[$1::uuid])`,
+    [EMPLOYEE.tech],
+  )
   const setActive = 'update employees set is_active = $2 where id = $1'
   for (const who of [EMPLOYEE.tech, EMPLOYEE.tech2]) await staff.rows(staff.who('owner'), setActive, [who, false])
+  expect(await staff.value(null, 'select count(*)::int from job_work_sessions where ended_at is null')).toBe(0)
   const [leftBehind, now] = await shifts()
   expect([leftBehind, now]).toMatchObject([{ hours: 0 }, { hours: 3, estimated: true }])
   for (const who of [EMPLOYEE.tech, EMPLOYEE.tech2]) await staff.rows(null, setActive, [who, true])

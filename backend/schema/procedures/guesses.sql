@@ -72,6 +72,9 @@ language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
   perform app.end_shift(shift, false) from time_entries shift where employee_id = new.id and clock_out is null;
+  update job_work_sessions
+  set ended_at = greatest(now(), started_at), estimated = app.outran_plan(jobs, started_at, now())
+  from jobs where jobs.id = job_id and employee_id = new.id and ended_at is null;
   return null;
 end $$;
 create trigger z_shift after update on public.employees for each row

@@ -244,6 +244,16 @@ describe('work over several days', () => {
     })
   })
 
+  it('makes no shift of the day on which somebody completed a forgotten job', () => {
+    const forgotten = job('301', '10-30', 100, ['ana'], { end_time: at('10-31', '11:00') })
+    const days = (estimated: boolean) => {
+      const work = { ...long, started_at: at('10-30', '10:00'), ended_at: at('10-31', '11:00'), estimated }
+      const { ana } = pay({ ...rows, entries: [], jobs: [forgotten], legs: [], sessions: [work] })
+      return ana.estimates.map(({ day }) => day)
+    }
+    expect([days(true), days(false)]).toEqual([['2026-10-30'], ['2026-10-30', '2026-10-31']])
+  })
+
   it('stays as it was paid where it ended before anybody asked', () => {
     expect(week('2026-10-26', null).jobMin).toBe(53 * 60)
   })

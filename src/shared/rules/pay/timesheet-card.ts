@@ -390,12 +390,15 @@ function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: 
   const isAtNight = (at: string | null | undefined) =>
     nights.some(([start, end]) => Date.parse(at ?? '') >= start && Date.parse(at ?? '') <= end)
   const worked = index.sessions.of(employeeId).filter(({ source }) => source !== 'import')
+  // Their times can be corrected, those of the job can't.
+  const timed = new Set(worked.filter(({ estimated }) => estimated != null).map(({ job_id }) => job_id))
   const activity: Activity[] = [
     ...index.legs.of(employeeId).map((leg) => leg.sent_at),
-    ...worked.flatMap((session) => [session.started_at, session.ended_at]),
+    // Somebody who completes a forgotten job on their day off doesn't work that day.
+    ...worked.flatMap((session) => [session.started_at, awaitsApproval(session) ? null : session.ended_at]),
     ...index.jobsDone
       .of(employeeId)
-      .filter((job) => !isImported(job))
+      .filter((job) => !isImported(job) && !timed.has(job.id))
       .map((job) => job.end_time),
   ]
     .filter((at) => !isAtNight(at))
