@@ -44,7 +44,8 @@ it('counts a week of shifts and sets the doubtful ones apart', () => {
     shift('exactly 16 hours', '23T00:00', '23T16:00'),
     shift('third of an hour', '23T16:00', '23T16:20'),
     shift('open for days', '23T20:00', null),
-    shift('open since yesterday', '24T22:00', null),
+    shift('open since yesterday evening', '24T22:00', null),
+    shift('open since yesterday morning', '24T08:00', null),
     shift('auto', '24T08:00', '24T18:00', { auto_closed: true }),
     shift('guess', '25T08:00', null, { estimated: true }),
     shift('guess, open for days', '23T08:00', null, { estimated: true }),
@@ -57,7 +58,7 @@ it('counts a week of shifts and sets the doubtful ones apart', () => {
   expect(result).toMatchObject({
     total: 62.35,
     open: true,
-    missing: ['open for days', 'auto'],
+    missing: ['open for days', 'open since yesterday morning', 'auto'],
     estimated: ['guess', 'guess, open for days'],
     long: ['long'],
   })

@@ -1,19 +1,14 @@
 import { addDays, type Day, isWithin, weekStartOf } from '../time/days.ts'
 import { dayOf } from '../time/tz.ts'
 import { round2 } from '../values/cents.ts'
-import { type ClockedTime, doubtAbout } from './unconfirmed.ts'
+import { type ClockedTime, doubtAbout, LONG_SHIFT_HOURS } from './unconfirmed.ts'
 
 export { addDays } from '../time/days.ts'
 /** The business's zone at the moment of the call. */
 export { current as TZ, dayOf } from '../time/tz.ts'
+export { LONG_SHIFT_HOURS } from './unconfirmed.ts'
 
 /** The calendar of timesheets and pay: business days, Monday-to-Sunday weeks, and the hours of a week's shifts. */
-
-/**
- * A longer shift still counts, but somebody should check it.
- * The database ends a shift left open for longer: `app.is_left_behind` in backend/schema/procedures/guesses.sql.
- */
-export const LONG_SHIFT_HOURS = 16
 
 export interface BusinessWeek {
   /** The Monday. */

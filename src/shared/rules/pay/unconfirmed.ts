@@ -1,10 +1,12 @@
-import { addDays } from '../time/days.ts'
 import { dayOf } from '../time/tz.ts'
 
 /**
  * What nobody confirmed isn't paid: an end that the system had to guess waits for somebody's look, and what nobody ended
  * counts until now only as long as it may still go on. The database guesses: backend/schema/procedures/guesses.sql.
  */
+
+/** A longer shift still counts, but somebody should check it. One left open for longer, over midnight, was left behind. */
+export const LONG_SHIFT_HOURS = 16
 
 /** A shift, or work on a job, whose end is a guess that nobody has looked at yet. */
 export const awaitsApproval = (time: { estimated?: boolean | null; approved_at?: string | null }) =>
@@ -23,5 +25,9 @@ export interface ClockedTime {
 export function doubtAbout(shift: ClockedTime, now: string): 'missing' | 'estimated' | null {
   if (shift.auto_closed) return 'missing'
   if (awaitsApproval(shift)) return 'estimated'
-  return !shift.clock_out && dayOf(shift.clock_in) < addDays(dayOf(now), -1) ? 'missing' : null
+  return !shift.clock_out && isLeftBehind(shift.clock_in, now) ? 'missing' : null
 }
+
+/** The same as `app.is_left_behind`. */
+const isLeftBehind = (start: string | null | undefined, now: string) =>
+  Date.parse(now) - Date.parse(start ?? '') > LONG_SHIFT_HOURS * 3_600_000 && dayOf(start) < dayOf(now)
