@@ -45,7 +45,6 @@ export function formOf({ clock_in = null, clock_out = null, hourly_rate }: Store
 export const newForm = (date: Day): ShiftForm => ({ date, in: '08:00', out: '', rate: null, start: null, end: null })
 
 interface ShiftTimes {
-  id?: string
   clock_in?: string | null
   clock_out?: string | null
 }
