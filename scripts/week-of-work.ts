@@ -150,7 +150,7 @@ export async function workAWeek(system: RunningSystem, week = 0): Promise<void> 
   await rpc('lunch_toggle', {}, tech)
   await rpc('clock_toggle', {}, tech)
   const [clock_in, clock_out] = ['T13:00:00Z', 'T21:00:00Z'].map((time) => addDays(today, -1) + time)
-  const shift = { id: randomUUID(), business_id: 'demo', employee_id: EMPLOYEE.tech2, clock_in, clock_out }
+  const shift = { id: randomUUID(), business_id: 'demo', employee_id: EMPLOYEE.both, clock_in, clock_out }
   await insert('time_entries', shift)
   await rpc('shift_approve', { p_entry: shift.id })
   const meeting = { new_id: randomUUID(), title: 'Meeting', event_type: 'Meeting', event_date: today, end_date: today }

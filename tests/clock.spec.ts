@@ -35,6 +35,7 @@ test('a shift left behind is closed for review and a new one begins, also when t
   page,
   owner,
 }) => {
+  await owner.from('time_entries').delete().eq('employee_id', EMPLOYEE.manager).throwOnError()
   const shift = { business_id: 'demo', employee_id: EMPLOYEE.manager, clock_in: hoursAgo(30) }
   const { error } = await owner.from('time_entries').insert(shift)
   expect(error).toBeNull()

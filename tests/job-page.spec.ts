@@ -508,7 +508,7 @@ test('whoever restores a job hears of the code that another one used meanwhile',
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText('Discount removed — LAUNCH5')
 })
 
-test('without texting, ready texts name the job for the device; its address can be copied', async ({
+test('without texting, ready texts name the job for the device, and a drive is recorded; its address can be copied', async ({
   page,
   context,
   owner,
@@ -526,6 +526,14 @@ test('without texting, ready texts name the job for the device; its address can 
   await page.getByRole('button', { name: 'Copy address' }).click()
   await expect(page.getByText('Address copied')).toBeVisible()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('48 Juniper Court')
+
+  // The same step as with texting.
+  const { count: before } = await owner.from('drive_legs').select('id', { count: 'exact' }).eq('kind', 'omw')
+  await page.getByRole('link', { name: 'On my way' }).click()
+  await expect(page.getByRole('region', { name: 'Activity' })).toContainText('On my way sent — to')
+  const drives = () => owner.from('drive_legs').select('job_id').eq('kind', 'omw').order('sent_at')
+  await expect.poll(async () => (await drives()).data?.length).toBe(before! + 1)
+  expect((await drives()).data?.at(-1)).toEqual({ job_id: JOB.todayConfirmed })
 })
 
 const MARK = { x: 0.2, y: 0.2, type: 'dent' }

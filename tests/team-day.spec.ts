@@ -161,7 +161,8 @@ test('hours are clocked from Today, and the drive back from the last job is note
   await expect.poll(trips).toEqual([{ job_id: JOB.todayCompany }])
 
   const forgotten = new Date(Date.now() - 30 * 3_600_000).toISOString()
-  await owner.from('time_entries').insert({ business_id: 'demo', employee_id: EMPLOYEE.tech, clock_in: forgotten })
+  await owner.from('time_entries').delete().eq('employee_id', EMPLOYEE.tech).throwOnError()
+  await owner.from('time_entries').insert({ employee_id: EMPLOYEE.tech, clock_in: forgotten }).throwOnError()
   await page.reload()
   await expect(chip).toHaveText(/Shift still open since (yesterday|\w{3}, \w{3} \d+), \d+:\d\d [AP]M/)
   await chip.click()

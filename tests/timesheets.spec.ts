@@ -296,6 +296,38 @@ test('what is set on the job counts as soon as the job is left', async ({ page, 
   await expect(figure(page, 'Theo Grant', 'Commission').first()).toContainText('$18.00')
 })
 
+test('work that nobody ended on its day waits to be confirmed, and then counts at the job’s rate in both weeks', async ({
+  page,
+  owner,
+}) => {
+  const { clock_in } = (await owner.from('time_entries').select('clock_in').eq('id', SHIFT.corrected).single()).data!
+  // From last Saturday to this Monday.
+  const after = (days: number) => new Date(Date.parse(clock_in) + days * 86_400_000).toISOString()
+  const id = crypto.randomUUID()
+  const plan = { service_date: after(4).slice(0, 10), service_time: '8:00 AM', planned_minutes: 120 }
+  const job = { id, business_id: 'demo', status: 'Confirmed', assigned_employee_ids: [EMPLOYEE.tech], ...plan }
+  await owner.from('jobs').insert(job).throwOnError()
+  for (const step of [
+    { status: 'In Progress', start_time: after(4) },
+    { status: 'Completed', end_time: after(6.25) },
+  ])
+    await owner.from('jobs').update(step).eq('id', id).throwOnError()
+  await owner.from('job_pay').insert({ job_id: id, employee_id: EMPLOYEE.tech, hourly_rate: 90 }).throwOnError()
+
+  await openTimesheets(page)
+  const hourly = figure(page, 'Tessa Ruiz', 'Hourly pay')
+  await expect(hourly).toContainText('+ not set')
+  await expect(hourly).not.toContainText('$90.00')
+  const open = page.locator('#ts-notset').getByRole('group', { name: /Work time not confirmed/ })
+  await open.getByRole('button', { name: 'Check the times' }).click()
+  await page.getByRole('button', { name: 'Confirm times' }).click()
+  await expect(page.getByRole('region', { name: 'Pay', exact: true })).toContainText('Saved')
+  await page.getByRole('button', { name: 'Close job' }).click()
+  await expect(hourly).toContainText('× $90.00')
+  await page.getByRole('button', { name: 'Previous week' }).click()
+  await expect(open).toHaveCount(0)
+})
+
 test('an open week is read again, and shown in the new time zone, after that was changed', async ({ page }) => {
   await openLastWeek(page)
   await page.getByRole('button', { name: 'Shifts and jobs: Tessa Ruiz' }).click()

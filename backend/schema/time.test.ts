@@ -137,19 +137,19 @@ describe('the clock', () => {
 
   it('refuses a second open shift in words, also when a corrected one becomes open', async () => {
     const manager = staff.who('manager')
-    const add = (id: string, out: string | null) =>
+    const add = (id: string, out: string | null, day = '2026-01-07') =>
       staff.rows(
         manager,
         `insert into time_entries (id, business_id, employee_id, clock_in, clock_out)
-          values ($1, 'demo', $2, '2026-01-07 13:00Z', $3) on conflict (id) do update set clock_out = excluded.clock_out`,
-        [id, EMPLOYEE.owner, out],
+          values ($1, 'demo', $2, $4, $3) on conflict (id) do update set clock_out = excluded.clock_out`,
+        [id, EMPLOYEE.owner, out, `${day} 13:00Z`],
       )
     const [first, second] = [seedId(99, 21), seedId(99, 22)]
     await add(first, null)
     await add(first, null)
     await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
-    await add(second, '2026-01-07 14:00Z')
-    await expect(add(second, null)).rejects.toThrow('another shift without a clock-out')
+    await add(second, '2026-01-06 14:00Z', '2026-01-06')
+    await expect(add(second, null, '2026-01-06')).rejects.toThrow('another shift without a clock-out')
   })
 
   it('saves a day estimate once and a pay sheet in versions', async () => {
@@ -405,6 +405,33 @@ it('the latest drive back from a job of the day counts', async () => {
   await staff.rows(null, `update jobs set service_date = app.today('demo') - 35 where id = $1`, [job])
   expect(await drive(6, 12)).toBeNull()
   expect(await staff.rows(null, 'select minutes from drive_legs where job_id = $1', [job])).toEqual([{ minutes: 15 }])
+})
+
+it('a text from the person’s own phone is one drive, measured afterwards, for people who see the job', async () => {
+  const job = await staff.value(null, `insert into jobs (business_id, assigned_to) values ('demo', $1) returning id`, [
+    EMPLOYEE.tech,
+  ])
+  const tell = (id: string, minutesAgo: number, minutes: number | null, who: 'tech' | 'tech2' = 'tech') =>
+    staff.value(staff.who(who), `select drive_out_add($1, $2, now() - $3 * interval '1 minute', $4, 3.2)`, [
+      id,
+      job,
+      minutesAgo,
+      minutes,
+    ])
+  const [first, again, later] = [seedId(99, 51), seedId(99, 52), seedId(99, 53)]
+  await tell(first, 60, null)
+  await tell(again, 55, 12)
+  // These answers got lost on the way, or were late.
+  await tell(again, 55, null)
+  await tell(first, 60, 14)
+  await tell(later, 5, 9)
+  await expect(tell(first, 1, 1, 'tech2')).rejects.toThrow('You may not do this.')
+  expect(
+    await staff.rows(null, 'select id, minutes, kind from drive_legs where job_id = $1 order by sent_at', [job]),
+  ).toEqual([
+    { id: again, minutes: 12, kind: 'omw' },
+    { id: later, minutes: 9, kind: 'omw' },
+  ])
 })
 
 it('records when a vehicle came to the shop, and lets managers correct it', async () => {

@@ -1,4 +1,4 @@
--- The drive back to the shop after a job. The latest one of a day counts.
+-- The drives of people: to a job, and back to the shop after it, of which the latest one of a day counts.
 
 create function public.drive_return_add(
   p_job uuid, p_miles numeric, p_minutes int,
@@ -32,5 +32,42 @@ begin
   return to_jsonb(leg);
 end $$;
 
-revoke execute on function drive_return_add from public;
-grant execute on function drive_return_add to authenticated;
+-- The drive of somebody who texted "On my way" from their own phone. It is told once more when it was measured; who texts again
+-- within some minutes still drives once. Texts from the business's number record theirs in backend/functions/send-sms.ts.
+create function public.drive_out_add(
+  p_id uuid, p_job uuid, p_at timestamptz, p_minutes int default null, p_miles numeric default null,
+  p_from_lat double precision default null, p_from_lng double precision default null
+) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  me constant uuid := app.me();
+  -- A phone without a signal tells later when it was.
+  told_at constant timestamptz := least(p_at, now());
+  job jobs;
+begin
+  select * into job from jobs
+  where id = p_job and business_id = app.business() and (app.all_jobs() or app.is_on_job(jobs, me));
+  perform app.require(me is not null and job.id is not null);
+  perform from employees where id = me for no key update;
+  if exists (
+    select from drive_legs where employee_id = me and job_id = p_job and kind = 'omw' and id <> p_id
+      and sent_at > told_at and sent_at < told_at + interval '10 minutes'
+  ) then
+    return;
+  end if;
+  delete from drive_legs
+  where employee_id = me and job_id = p_job and kind = 'omw' and id <> p_id
+    and sent_at <= told_at and sent_at > told_at - interval '10 minutes';
+  insert into drive_legs as known
+    (id, business_id, employee_id, job_id, kind, day, sent_at, minutes, miles, from_lat, from_lng, to_text)
+  values (p_id, job.business_id, me, p_job, 'omw', (told_at at time zone app.tz(job.business_id))::date, told_at,
+    case when p_minutes between 0 and 600 then p_minutes end, case when p_miles >= 0 then p_miles end,
+    p_from_lat, p_from_lng, nullif(job.service_address, ''))
+  on conflict (id) do update
+  set minutes = excluded.minutes, miles = excluded.miles, from_lat = excluded.from_lat, from_lng = excluded.from_lng
+  where known.employee_id = me and excluded.minutes is not null;
+end $$;
+
+revoke execute on function drive_return_add, drive_out_add from public;
+grant execute on function drive_return_add, drive_out_add to authenticated;

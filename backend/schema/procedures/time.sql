@@ -44,6 +44,47 @@ end $$;
 create trigger d_forward before insert or update on public.time_entries for each row
 when (new.clock_out < new.clock_in) execute function app.refuse_backward_shift();
 
+-- Nobody is paid twice for the same hour. The refusal names the other shift, as the form does: shift-change.ts. Until when an
+-- open shift lasts is not known, but not beyond that night.
+create function app.refuse_second_shift(p_shift time_entries, p_before time_entries) returns void
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  zone constant text := app.tz(p_shift.business_id);
+  other time_entries;
+begin
+  select shift.* into other from time_entries shift
+  where employee_id = p_shift.employee_id and id <> p_shift.id
+    -- Others learn nothing of it: the row rules refuse them.
+    and business_id = app.business() and app.is_manager()
+    and app.time_of_shift(shift) && app.time_of_shift(p_shift)
+    -- Whoever mends one of two that overlapped before may go on.
+    and (p_before.id is null or not app.time_of_shift(shift) && app.time_of_shift(p_before))
+  order by clock_in limit 1;
+  if other.id is not null then
+    perform app.refuse(format('This person has a shift at that time: %s – %s.',
+      to_char(other.clock_in at time zone zone, 'Dy, Mon FMDD, FMHH12:MI AM'),
+      coalesce(to_char(other.clock_out at time zone zone, 'FMHH12:MI AM'), 'now')));
+  end if;
+end $$;
+
+create function app.time_of_shift(p_shift time_entries) returns tstzrange
+language sql stable as $$
+  select tstzrange(p_shift.clock_in, greatest(p_shift.clock_in,
+    coalesce(p_shift.clock_out, least(now(), app.night_over(p_shift)))))
+$$;
+
+create function app.refuse_overlap_by_hand() returns trigger
+language plpgsql as $$
+begin
+  perform app.refuse_second_shift(new, old);
+  return new;
+end $$;
+create trigger d_overlap before insert on public.time_entries for each row
+when (app.by_client()) execute function app.refuse_overlap_by_hand();
+create trigger d_overlap_later before update on public.time_entries for each row
+when (app.by_client() and (new.clock_in, new.clock_out) is distinct from (old.clock_in, old.clock_out))
+execute function app.refuse_overlap_by_hand();
+
 create function app.log_shift(p_kind text, p_action text, p_before time_entries, p_after time_entries) returns void
 language sql security definer set search_path = public, pg_temp
 as $$
@@ -70,25 +111,6 @@ end $$;
 create trigger z_log after insert or update or delete on public.time_entries for each row
 when (app.by_client()) execute function app.log_shift_by_hand();
 
--- The last sign of work after a clock-in, on its business day or until 5 AM after it: a drive, work on a job, the recorded
--- end of a job.
-create function app.last_activity(p_shift time_entries) returns timestamptz
-language sql stable security definer set search_path = public, pg_temp
-as $$
-  select max(moment) from (
-    select sent_at as moment from drive_legs where employee_id = p_shift.employee_id
-    union all
-    select unnest(array[started_at, ended_at]) from job_work_sessions where employee_id = p_shift.employee_id
-    union all
-    select end_time from jobs
-    where business_id = p_shift.business_id and status = 'Completed'
-      and (assigned_to = p_shift.employee_id or p_shift.employee_id = any (assigned_employee_ids))
-  ) activity
-  where moment > p_shift.clock_in and moment <= now()
-    and moment at time zone app.tz(p_shift.business_id)
-      < (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date + interval '1 day 5 hours'
-$$;
-
 -- `p_shift` is the open shift that the person sees, `p_new` the id that a shift begun now gets. A request that a browser
 -- repeats by itself finds another shift open than the one it means, and changes nothing.
 create function public.clock_toggle(p_shift uuid default null, p_new uuid default null) returns json
@@ -99,7 +121,6 @@ declare
   business constant text := app.business();
   shift time_entries;
   left_behind boolean := false;
-  last_seen timestamptz;
 begin
   perform app.require(person is not null);
   -- Two taps, or two devices, wait for each other.
@@ -111,16 +132,8 @@ begin
   end if;
 
   if shift.id is not null then
-    left_behind := shift.clock_in < now() - interval '16 hours'
-      and (shift.clock_in at time zone app.tz(business))::date < app.today(business);
-    last_seen := case when left_behind then app.last_activity(shift) else greatest(now(), shift.clock_in) end;
-    update time_entries
-    set clock_out = coalesce(last_seen, clock_in), estimated = left_behind and last_seen is not null,
-      auto_closed = last_seen is null
-    where id = shift.id
-    returning * into shift;
-    update time_breaks set end_at = greatest(start_at, shift.clock_out)
-    where time_entry_id = shift.id and end_at is null;
+    left_behind := app.is_left_behind(shift);
+    perform app.end_shift(shift, true);
     if not left_behind then
       return json_build_object('on', false, 'stale_closed', false);
     end if;
@@ -180,6 +193,9 @@ begin
   elsif p_in is not null and (p_in, p_out) is distinct from (before.clock_in, before.clock_out) then
     perform app.refuse('Somebody changed its times meanwhile. Look at them again before you approve it.');
   elsif before.approved_at is null then
+    if before.clock_out <= before.clock_in or before.clock_out is null then
+      perform app.refuse('The clock-out has to be after the clock-in.');
+    end if;
     update time_entries set approved_at = now() where id = p_entry returning * into after;
     perform app.log_shift('approval', 'update', before, after);
   end if;
@@ -201,6 +217,8 @@ begin
     perform app.refuse('Not found.');
   elsif p_start is null or p_end is null then
     perform app.refuse('The shift needs both times.');
+  elsif p_end <= p_start then
+    perform app.refuse('The clock-out has to be after the clock-in.');
   end if;
   update time_entries set clock_in = p_start, clock_out = p_end
   where id = p_id and employee_id = p_employee and source = 'estimate';
@@ -208,15 +226,11 @@ begin
     select from time_entries where employee_id = p_employee and clock_in = p_start and clock_out = p_end
   ) then
     return;
-  elsif exists (
-    select from time_entries
-    where employee_id = p_employee and clock_in < p_end and coalesce(clock_out, now()) > p_start
-  ) then
-    perform app.refuse('This person has a shift at that time by now. Open the week again to see it.');
   end if;
   insert into time_entries (id, business_id, employee_id, clock_in, clock_out, source, approved_at)
   values (coalesce(p_id, gen_random_uuid()), app.business(), p_employee, p_start, p_end, 'estimate', now())
   returning * into shift;
+  perform app.refuse_second_shift(shift, null);
   perform app.log_shift('estimate', 'insert', null, shift);
 end $$;
 

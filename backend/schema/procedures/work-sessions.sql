@@ -34,7 +34,9 @@ begin
   -- A night's work that is told only in the next shift lies before that one: then the job's own times count.
   update job_work_sessions set ended_at = ended,
     started_at = case when ended < started_at then least(started_at, coalesce(old.in_progress_since, started_at), ended)
-      else started_at end
+      else started_at end,
+    -- Until it was completed, the job's end was the planned one.
+    estimated = app.outran_plan(old, started_at, ended)
   where job_id = new.id and ended_at is null and array_position(working, employee_id) is null;
 
   -- Rate and percent are copied, so that a later raise doesn't change what this work earned.
@@ -63,6 +65,7 @@ begin
     perform app.refuse('The end has to be after the start.');
   end if;
   new.edited := true;
+  new.estimated := false;
   return new;
 end $$;
 create trigger c_edited before update on public.job_work_sessions for each row

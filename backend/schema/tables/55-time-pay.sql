@@ -65,7 +65,7 @@ create index on public.job_work_sessions (business_id, started_at);
 call app.allow('select', 'job_work_sessions', '(select app.is_manager())');
 call app.allow('update', 'job_work_sessions', '(select app.is_manager())');
 create trigger b_client_columns before update on public.job_work_sessions for each row
-execute function app.client_columns('started_at', 'ended_at');
+execute function app.client_columns('started_at', 'ended_at', 'estimated');
 
 create table public.job_pay (
   id uuid primary key default gen_random_uuid(),

@@ -24,8 +24,14 @@ export function onMyWayButton(job: JobRecord): TemplateResult | typeof nothing {
   if (smsOn()) {
     return html`<button type="button" class="btn btn-block" @click=${() => open(job)}>${CONTENT}</button>`
   }
-  const log = () => logJobActivity(job, `On my way sent — to ${phone}`)
-  return html`<a class="btn btn-block" href=${text} @click=${log}>${CONTENT}</a>`
+  return html`<a class="btn btn-block" href=${text} @click=${() => toldByPhone(job)}>${CONTENT}</a>`
+}
+
+/** The text goes out from the person's own phone: the same step, with its drive. */
+export function toldByPhone(job: JobRecord): void {
+  logJobActivity(job, `On my way sent — to ${jobTextPhone(job)}`)
+  const at = new Date()
+  void onMyWay().then((TovrenaOmw) => TovrenaOmw?.recordForJob(job, at))
 }
 
 async function open(job: JobRecord): Promise<void> {

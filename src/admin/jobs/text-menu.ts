@@ -10,6 +10,7 @@ import { ON_MY_WAY } from '../../shared/rules/messages/text-templates.ts'
 import { type MenuItem, toggleMenu } from '../../shared/ui/layers/menu.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobTemplateText } from './job-text.ts'
+import { toldByPhone } from './on-my-way.ts'
 
 /** Leads to the customer's conversation; where the business has none, the device's own texting app takes over. */
 export function textButton(job: JobRecord, leave: () => void): TemplateResult {
@@ -39,9 +40,9 @@ function textMenuItems(job: JobRecord): MenuItem[] {
   const templates = currentPrefs.job.templates.filter(({ key }) => key !== ON_MY_WAY.key || job.locationType !== 'shop')
   return [
     { label: 'New message', icon: 'message', href: smsHref(phone) ?? '' },
-    ...templates.map(({ name, body }): MenuItem => {
+    ...templates.map(({ key, name, body }): MenuItem => {
       const href = smsHref(phone, jobTemplateText(body, job)) ?? ''
-      return { label: name, icon: 'send', href }
+      return { label: name, icon: 'send', href, ...(key === ON_MY_WAY.key && { onPick: () => toldByPhone(job) }) }
     }),
   ]
 }

@@ -20,6 +20,7 @@ export type Session = Pick<Row<'job_work_sessions'>, 'id' | 'employee_id' | 'sta
   job_id: string
   commission_pct: number | null
   source: string | null
+  estimated: boolean | null
 }
 
 export type PayColumn = 'hourly_rate' | 'commission_pct' | 'tip_amount' | 'sale_commission_pct'
@@ -39,7 +40,7 @@ export interface JobPayRows {
 }
 
 const COLUMNS =
-  'id,status,source,sold_by_ids,tip_mode,price_override,discount_total,tax_total,fees_total,total,job_items(id,job_id,kind,service_id,name,qty,unit_price,job_item_commissions(commission_pct)),job_work_sessions(id,job_id,employee_id,started_at,ended_at,commission_pct,source),job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct),job_commissions(employee_id,commission_pct),payments(job_id,amount,payment_type)'
+  'id,status,source,sold_by_ids,tip_mode,price_override,discount_total,tax_total,fees_total,total,job_items(id,job_id,kind,service_id,name,qty,unit_price,job_item_commissions(commission_pct)),job_work_sessions(id,job_id,employee_id,started_at,ended_at,commission_pct,source,estimated),job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct),job_commissions(employee_id,commission_pct),payments(job_id,amount,payment_type)'
 
 export async function readJobPay(jobId: string): Promise<JobPayRows> {
   const [answer, usual] = await Promise.all([
@@ -86,6 +87,20 @@ export type Times = Partial<Pick<Session, 'started_at' | 'ended_at'>>
 export const timesChange = ({ id }: Session, times: Times): PayChange => ({
   store: () => changedRows(db.from('job_work_sessions').update(times).eq('id', id).select('id')),
   isStored: ({ sessions }) => sessions.some((session) => session.id === id && holds(session, times)),
+})
+
+/** The end that the system had to guess is right. Nobody confirms another one than they saw. */
+export const rightTimes = ({ id, ended_at }: Session): PayChange => ({
+  store: () =>
+    changedRows(
+      db
+        .from('job_work_sessions')
+        .update({ estimated: false })
+        .eq('id', id)
+        .eq('ended_at', ended_at ?? '')
+        .select('id'),
+    ),
+  isStored: ({ sessions }) => sessions.some((session) => session.id === id && !session.estimated),
 })
 
 export const tipModeChange = (jobId: string, tip_mode: string): PayChange => ({

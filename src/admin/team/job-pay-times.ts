@@ -3,7 +3,7 @@ import { fromLocalInput, toLocalInput } from '../../shared/rules/time/clock-inpu
 import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { hideExample, hidesExample } from '../../shared/ui/fields/date-time-fields.ts'
 import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
-import { type JobPayRows, type PayChange, type Session, type Times, timesChange } from './job-pay-rows.ts'
+import { type JobPayRows, type PayChange, rightTimes, type Session, type Times, timesChange } from './job-pay-rows.ts'
 
 /** Answers with what stands at the field when it may not be stored. */
 export type Save = (change: PayChange, take: (rows: JobPayRows) => void, failed?: string) => Promise<string>
@@ -35,7 +35,19 @@ export function sessionFields(session: Session, save: Save): TemplateResult {
   >
     ${field('started_at', 'Started')}${field('ended_at', 'Ended')}
     ${session.ended_at ? nothing : html`<p class="jpay-running">Still working</p>`}
+    ${session.estimated && session.ended_at ? unconfirmed(session, save) : nothing}
   </div>`
+}
+
+function unconfirmed(session: Session, save: Save): TemplateResult {
+  const confirm = () =>
+    save(rightTimes(session), (rows) => {
+      rows.sessions = rows.sessions.map((other) => (other.id === session.id ? { ...other, estimated: false } : other))
+    })
+  return html`<p class="jpay-running">
+    Work went on past the last day planned. This time doesn't count until you correct or confirm it.
+    <button type="button" class="btn btn-text" @click=${confirm}>Confirm times</button>
+  </p>`
 }
 
 async function change(row: HTMLElement, session: Session, save: Save): Promise<void> {
@@ -64,7 +76,9 @@ async function change(row: HTMLElement, session: Session, save: Save): Promise<v
   const problem = await save(
     timesChange(session, times),
     (rows) => {
-      rows.sessions = rows.sessions.map((other) => (other.id === session.id ? { ...other, ...times } : other))
+      rows.sessions = rows.sessions.map((other) =>
+        other.id === session.id ? { ...other, ...times, estimated: false } : other,
+      )
     },
     'Time not saved',
   )

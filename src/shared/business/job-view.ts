@@ -82,7 +82,7 @@ export const whyNoJobTexts = (job: JobRecord) => (smsOn() && jobTextPhone(job) ?
 /** Who is on the job, of those who were assigned to it. `without` is somebody who is about to leave the team. */
 export function peopleOn(job: JobRecord, without?: string): string[] {
   const day = job.undated ? null : dayOfDate(job.date)
-  const leftOn = (id: string) => (id === without ? TovrenaTZ.today() : dayOf(findEmployee(id)?.leftAt) || null)
+  const leftOn = (id: string) => (id === without ? TovrenaTZ.businessDay() : dayOf(findEmployee(id)?.leftAt) || null)
   return job.assignedEmployeeIds.filter((id) => wasInTeam(leftOn(id), { status: job.status, day }))
 }
 

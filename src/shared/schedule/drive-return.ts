@@ -46,7 +46,7 @@ export async function record({ db, mainShop, lastJob }: DriveReturnOptions): Pro
 }
 
 /** The same drive twice counts once, so it goes out until somebody answers. */
-async function send(add: () => PromiseLike<{ error: unknown }>): Promise<void> {
+export async function send(add: () => PromiseLike<{ error: unknown }>): Promise<void> {
   const { error } = await add()
   if (!error) return
   console.warn('[drive-return] not recorded:', messageOf(error))

@@ -6,6 +6,8 @@ import type { Db } from '../platform/client.ts'
 import { drive, mapsAvailable } from '../platform/maps.ts'
 import { within } from '../platform/within.ts'
 import { type Point, pointOf } from '../rules/jobs/place.ts'
+import { newId } from '../rules/values/new-id.ts'
+import { send as sendDrive } from './drive-return.ts'
 import { openTextSheet } from './text-sheet.ts'
 
 export interface OnMyWayOptions {
@@ -53,6 +55,20 @@ export function openForJob(job: JobRecord, onSent?: OnMyWayOptions['onSent']): v
     to: pointOf(job, SHOPS) ?? jobPlace(job).address,
     onSent,
   })
+}
+
+/**
+ * For who texts from their own phone. That shows its messages by now and may let the page rest, so the drive is told at
+ * once, and again when it is measured.
+ */
+export async function recordForJob(job: JobRecord, at = new Date()): Promise<void> {
+  const leg = { p_id: newId(), p_job: job.id, p_at: at.toISOString() }
+  const measured = trip(pointOf(job, SHOPS) ?? jobPlace(job).address)
+  await sendDrive(() => db.rpc('drive_out_add', leg))
+  const way = await measured
+  if (!way) return
+  const drive = { p_minutes: way.minutes, p_miles: way.miles, p_from_lat: way.from.lat, p_from_lng: way.from.lng }
+  await sendDrive(() => db.rpc('drive_out_add', { ...leg, ...drive }))
 }
 
 export interface MeasuredTrip {

@@ -98,5 +98,11 @@ function onMyWay(job: JobRecord): TemplateResult {
     </button>`
   }
   const text = onMyWayText(job, APP_CONFIG.settings?.name)
-  return html`<a class="btn dj-whole" id="dj-omw-btn" href=${smsHref(jobTextPhone(job), text) ?? ''}>${content}</a>`
+  return html`<a
+    class="btn dj-whole"
+    id="dj-omw-btn"
+    href=${smsHref(jobTextPhone(job), text) ?? ''}
+    @click=${() => void TovrenaOmw.recordForJob(job)}
+    >${content}</a
+  >`
 }

@@ -24,6 +24,16 @@ it('counts a shift whole where it began, and an open one until now', () => {
   expect(hours('mon').week).toBe(345)
 })
 
+it('counts no shift that somebody still has to look at, nor one that was never ended', () => {
+  const now = at('2026-10-01T09:15')
+  const shifts = [
+    shift('2026-09-28T08:00'),
+    { ...shift('2026-09-30T08:00', '2026-10-01T07:00'), estimated: true },
+    { ...shift('2026-09-29T08:00', '2026-09-29T10:00'), estimated: true, approved_at: now.toISOString() },
+  ]
+  expect(hoursRule(shifts, periodsOf(now, 'sun'), now.getTime())('ana')).toEqual({ week: 120, month: 0, since: null })
+})
+
 it('lists the usual roles first, then others, each by name', () => {
   const person = (role: string, firstName: string) => ({ role, firstName, lastName: '' }) as EmployeeRecord
   const people = [

@@ -1,13 +1,14 @@
 import type { EmployeeRecord } from '../../../shared/business/records/employee.ts'
 import { employeeFullName } from '../../../shared/business/records/employee.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
+import { type ClockedTime, doubtAbout } from '../../../shared/rules/pay/unconfirmed.ts'
 import { datePlusDays, dayNumber } from '../../../shared/rules/time/days.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
 import { compareText } from '../../../shared/rules/values/text.ts'
 
 /** What the team's cards and profiles say about people, worked out from rows. */
 
-export interface Shift {
+export interface Shift extends ClockedTime {
   id: string
   employee_id: string
   clock_in: string
@@ -30,10 +31,13 @@ export function periodsOf(today: Date, weekStart: string) {
 
 const MINUTE_MS = 60_000
 
-/** Clocked hours, lunches included. A shift counts whole where it began, an open one until now. */
+/** Clocked hours, lunches included. A shift counts whole where it began, an open one until now; none that is in doubt. */
 export function hoursRule(shifts: readonly Shift[], from: ReturnType<typeof periodsOf>, now: number) {
   const sums = new Map<string, Hours>()
-  for (const { employee_id, clock_in, clock_out } of shifts) {
+  const moment = new Date(now).toISOString()
+  for (const shift of shifts) {
+    if (doubtAbout(shift, moment)) continue
+    const { employee_id, clock_in, clock_out } = shift
     const sum = sums.get(employee_id) ?? { ...NO_HOURS }
     const start = Date.parse(clock_in)
     const minutes = Math.max(0, (clock_out ? Date.parse(clock_out) : now) - start) / MINUTE_MS

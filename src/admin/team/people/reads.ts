@@ -88,7 +88,7 @@ function readShifts(): Promise<Shift[]> {
   return readAll((from, to) =>
     db
       .from('time_entries')
-      .select('id,employee_id,clock_in,clock_out')
+      .select('id,employee_id,clock_in,clock_out,auto_closed,estimated,approved_at')
       .gte('clock_in', first.toISOString())
       .order('clock_in')
       .order('id')

@@ -5,10 +5,9 @@ import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee } from '../../../shared/business/store.ts'
 import { dayOf } from '../../../shared/rules/pay/hours.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
-import { known } from '../../../shared/rules/pay/pay-rows.ts'
+import { known, type Lunch } from '../../../shared/rules/pay/pay-rows.ts'
 import { shiftMinutes } from '../../../shared/rules/pay/pay-shifts.ts'
 import {
-  awaitsApproval,
   type CountedJob,
   type DayEstimate,
   memberName,
@@ -16,6 +15,7 @@ import {
   type TimesheetCard,
   type WeekShift,
 } from '../../../shared/rules/pay/timesheet-card.ts'
+import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
 import { hoursOf } from '../../../shared/rules/time/clock.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
 import { avatar } from '../../../shared/ui/lists/avatar.ts'
@@ -142,10 +142,12 @@ function dayOfWork(card: TimesheetCard, day: Day, shifts: readonly WeekShift[], 
 
 const estimatedTag = (hint: string) => html`<span title=${hint}>${badge('Estimated', 'accent')}</span>`
 
+const closedBy = ({ clock_in, clock_out }: WeekShift) =>
+  dayOf(clock_in) === dayOf(clock_out) ? 'Closed from the last activity of that day.' : 'The clock ran overnight.'
+
 function shiftRow(card: TimesheetCard, shift: WeekShift): TemplateResult {
   const waits = awaitsApproval(shift)
   const breaks = (state.loaded?.breaks ?? []).filter(({ time_entry_id }) => time_entry_id === shift.id)
-  const { lunch } = card.perEntry[shift.id] ?? shiftMinutes(shift, breaks, new Date().toISOString())
   const correction = state.loaded?.edited.get(shift.id)
   const isMissing = card.h.missing.includes(shift.id)
   const end = shift.clock_out
@@ -157,14 +159,24 @@ function shiftRow(card: TimesheetCard, shift: WeekShift): TemplateResult {
     id: `ts-s-${shift.id}`,
     title: html`<span class="sr-only">${waits ? 'Review estimated shift: ' : 'Edit shift: '}</span>${clock(shift.clock_in)}
       – ${end}`,
-    sub: lunch ? `Lunch ${hm(lunch)}` : undefined,
+    sub: lunchText(card, shift, breaks),
     end: html`<span class="ts-badges"
-      >${waits ? estimatedTag('Closed from the last activity of that day. Not paid until approved.') : nothing}
+      >${waits ? estimatedTag(`${closedBy(shift)} Not paid until approved.`) : nothing}
       ${correction ? html`<span title="Changed by ${correction.by_email || 'a manager'}">${badge('Edited')}</span>` : nothing}
       ${waits ? 'Review' : nothing}</span
     >`,
     onOpen: () => openShiftSheet(card.e, { shift }),
   })
+}
+
+/** A shift without an end has no length that a lunch could be part of. */
+function lunchText({ perEntry, h }: TimesheetCard, shift: WeekShift, breaks: readonly Lunch[]): string | undefined {
+  if (!shift.clock_out && h.missing.includes(shift.id)) return undefined
+  const { lunch } = perEntry[shift.id] ?? shiftMinutes(shift, breaks, new Date().toISOString())
+  if (!lunch) return undefined
+  const end = Date.parse(shift.clock_out ?? '')
+  const isUnended = breaks.some(({ end_at }) => !end_at || Date.parse(end_at) >= end)
+  return `Lunch ${hm(lunch)}${shift.clock_out && isUnended ? ' · never ended, so it lasted until the clock-out' : ''}`
 }
 
 function estimateRow(card: TimesheetCard, estimate: DayEstimate): TemplateResult {
@@ -180,7 +192,7 @@ function estimateRow(card: TimesheetCard, estimate: DayEstimate): TemplateResult
   })
 }
 
-function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: boolean): TemplateResult {
+function jobLine({ job, commission, tip, imported, isTimeOpen }: CountedJob, showsRevenue: boolean): TemplateResult {
   const { openJob } = screens
   const earned = [
     showsRevenue && html`Revenue ${fmtPay(revenueOf(job))}`,
@@ -188,6 +200,7 @@ function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: b
     commission?.reason === 'not set' && !imported && 'Commission not set',
     tip !== null && html`Tip ${fmtPay(tip)}`,
     tip === null && !imported && 'Tip not set',
+    isTimeOpen && 'Work time not confirmed',
   ].filter(Boolean)
   return row({
     group: `Job #${job.job_number}`,

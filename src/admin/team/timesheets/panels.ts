@@ -9,7 +9,8 @@ import { moneyJob } from '../../../shared/rules/pay/pay-jobs.ts'
 import type { NotSetItem } from '../../../shared/rules/pay/pay-not-set.ts'
 import { known } from '../../../shared/rules/pay/pay-rows.ts'
 import { serviceDurations } from '../../../shared/rules/pay/service-time.ts'
-import { awaitsApproval, memberName, notSetName, type TimesheetCard } from '../../../shared/rules/pay/timesheet-card.ts'
+import { memberName, notSetName, type TimesheetCard } from '../../../shared/rules/pay/timesheet-card.ts'
+import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
 import { roundDecimal } from '../../../shared/rules/values/cents.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -97,7 +98,7 @@ export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[],
               : name,
           group: name,
           actions: item.job_id
-            ? jobButton('Set on the job', item.job_id)
+            ? jobButton(item.type === 'work' ? 'Check the times' : 'Set on the job', item.job_id)
             : item.type === 'estimate' && person
               ? html`<button type="button" class="btn btn-text" @click=${() => showShift(loaded, cards, item)}>Review shift</button>`
               : undefined,

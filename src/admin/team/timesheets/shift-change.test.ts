@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { Changes } from '../../../shared/rules/values/changes-since.ts'
-import { columnsOf, formOf, type ShiftForm, TOGETHER } from './shift-change.ts'
+import { columnsOf, formOf, type ShiftForm, TOGETHER, timesFault } from './shift-change.ts'
 
 const stored = { clock_in: '2026-10-26T12:00:41Z', clock_out: '2026-10-26T20:30:07Z', hourly_rate: '18.00' }
 const long = { ...stored, clock_out: '2026-10-27T21:00:07Z' }
@@ -58,4 +58,24 @@ it('a new start leaves the clock-out that came meanwhile, and one that is put ba
   edit.take(formOf({ ...stored, clock_in: early }))
   edit.form.in = '08:00'
   expect(edit.columns()).toEqual({ clock_in: stored.clock_in })
+})
+
+it.each([
+  ['beside another', ['16:30', '18:00'], ''],
+  [
+    'over the end of another',
+    ['16:00', '18:00'],
+    'This person has a shift at that time: Mon, Oct 26, 8:00 AM – 4:30 PM.',
+  ],
+  ['of one that overlapped before', ['16:00', '18:00'], '', ['15:00', '18:00']],
+  ['without a length', ['18:00', '18:00'], ''],
+  ['without a length, to approve', ['18:00', '18:00'], 'The clock-out has to be after the clock-in.', undefined, true],
+  ['without an end, to approve', ['18:00', null], 'The clock-out has to be after the clock-in.', undefined, true],
+])('a shift %s', (_, times, fault, former?: string[], approves = false) => {
+  const on = ([clock_in, clock_out]: (string | null)[]) => ({
+    clock_in: `2026-10-26T${clock_in}-04:00`,
+    clock_out: clock_out && `2026-10-26T${clock_out}-04:00`,
+  })
+  const others = [on(['08:00', '16:30'])]
+  expect(timesFault(on(times), { others, before: former && on(former), approves })).toBe(fault)
 })

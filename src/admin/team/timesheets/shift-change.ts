@@ -1,7 +1,7 @@
 import { dayOf } from '../../../shared/rules/pay/hours.ts'
 import { known, type Numeric } from '../../../shared/rules/pay/pay-rows.ts'
-import { addDays, type Day } from '../../../shared/rules/time/days.ts'
-import { timeField, toIso } from './format.ts'
+import { addDays, type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
+import { clock, timeField, toIso } from './format.ts'
 
 /** What the form of a shift means for its row. Times are the business's. */
 
@@ -43,6 +43,31 @@ export function formOf({ clock_in = null, clock_out = null, hourly_rate }: Store
 }
 
 export const newForm = (date: Day): ShiftForm => ({ date, in: '08:00', out: '', rate: null, start: null, end: null })
+
+interface ShiftTimes {
+  clock_in?: string | null
+  clock_out?: string | null
+}
+
+const meet = (a: ShiftTimes, b: ShiftTimes) =>
+  Date.parse(a.clock_in ?? '') < Date.parse(b.clock_out ?? '') &&
+  Date.parse(b.clock_in ?? '') < Date.parse(a.clock_out ?? '')
+
+/** Why these can't be the times of a shift. The database refuses it, too, open shifts included: `app.refuse_second_shift`. */
+export function timesFault(
+  times: ShiftTimes,
+  { others, before, approves }: { others: readonly ShiftTimes[]; before?: ShiftTimes | undefined; approves: boolean },
+): string {
+  const { clock_in, clock_out } = times
+  if (approves && !(Date.parse(clock_out ?? '') > Date.parse(clock_in ?? ''))) {
+    return 'The clock-out has to be after the clock-in.'
+  }
+  // Whoever mends one of two that overlapped before may go on.
+  const other = others.find((other) => meet(other, times) && !(before && meet(other, before)))
+  if (!other) return ''
+  const day = shortDayLabel(dayOf(other.clock_in))
+  return `This person has a shift at that time: ${day}, ${clock(other.clock_in)} – ${clock(other.clock_out)}.`
+}
 
 const HOUR_MS = 3_600_000
 const DAY_MS = 24 * HOUR_MS

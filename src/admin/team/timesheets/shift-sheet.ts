@@ -4,24 +4,25 @@ import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { once } from '../../../shared/business/once.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { failureText, onceMore, writeChanges } from '../../../shared/platform/rows.ts'
+import { dayOf, hours, weekOf } from '../../../shared/rules/pay/hours.ts'
 import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { known } from '../../../shared/rules/pay/pay-rows.ts'
 import {
-  awaitsApproval,
   type DayEstimate,
   memberName,
   type TeamMember,
   type WeekShift,
 } from '../../../shared/rules/pay/timesheet-card.ts'
-import { shortDayLabel } from '../../../shared/rules/time/days.ts'
+import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
+import { type Day, isWithin, shortDayLabel } from '../../../shared/rules/time/days.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import { rateField } from '../../../shared/ui/fields/amount-fields.ts'
 import { rememberOpener } from '../../../shared/ui/layers/opener.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { clock } from './format.ts'
-import { columnsOf, formOf, newForm, TOGETHER } from './shift-change.ts'
-import { refresh, shownWeek, state } from './week.ts'
+import { columnsOf, formOf, newForm, TOGETHER, timesFault } from './shift-change.ts'
+import { refresh, shownWeek, state, thisWeek } from './week.ts'
 
 /** Adds, corrects, approves and deletes shifts. The back end notes who did it. */
 
@@ -30,7 +31,8 @@ type Subject = { shift: WeekShift } | { estimate: DayEstimate } | null
 export function openShiftSheet(person: TeamMember, subject: Subject = null): void {
   const shift = subject && 'shift' in subject ? subject.shift : undefined
   const estimate = subject && 'estimate' in subject ? subject.estimate : undefined
-  const approves = Boolean(estimate || (shift && awaitsApproval(shift)))
+  const isEstimate = Boolean(estimate || (shift && awaitsApproval(shift)))
+  const approves = isEstimate || Boolean(shift && isLong(shift))
   const id = shift?.id ?? newId()
   /** What a new shift may be stored as. */
   let sent = ''
@@ -38,7 +40,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const opened = estimate ? { clock_in: estimate.start, clock_out: estimate.end } : shift
   const edit = new RecordForm({
     find: stored,
-    form: (row = opened) => (row ? formOf(row) : newForm(shownWeek().start)),
+    form: (row = opened) => (row ? formOf(row) : newForm(dayOnScreen(person))),
     columns: columnsOf,
     together: TOGETHER,
     read: shift && refresh,
@@ -49,7 +51,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const returnFocus = rememberOpener()
 
   const sheet = TovrenaEditSheet.open({
-    title: approves ? 'Estimated shift' : shift ? 'Edit shift' : 'Add shift',
+    title: isEstimate ? 'Estimated shift' : shift ? 'Edit shift' : 'Add shift',
     saveLabel: approves ? 'Approve shift' : 'Save shift',
     body: () => html`
       <p class="ts-whose">${memberName(person)}</p>
@@ -74,14 +76,14 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
             })
       }
       <p class="fld-help">
-        ${approves ? 'Approving counts this shift for pay. ' : nothing}Changes are recorded with your name. A clock-out
+        ${isEstimate ? 'Approving counts this shift for pay. ' : nothing}Changes are recorded with your name. A clock-out
         after midnight goes on the next day.
       </p>
     `,
     validate: () => ({
       'ts-date': form.date ? '' : 'Choose the date.',
       'ts-in': form.in ? '' : 'Choose the clock-in time.',
-      'ts-out': form.out || shift ? '' : 'Add the clock-out time too.',
+      'ts-out': form.out || (shift && !approves) ? faultOfTimes() : 'Add the clock-out time too.',
       'ts-rate': Number.isNaN(form.rate)
         ? 'Enter the hourly rate as a number, or leave it blank.'
         : payFault('rate', form.rate === null ? null : form.rate / 100),
@@ -115,6 +117,12 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
     }),
   })
   sheet.saveBtn.id = 'ts-entry-save'
+
+  function faultOfTimes(): string {
+    if (!form.date || !form.in) return ''
+    const others = (state.loaded?.entries ?? []).filter((entry) => entry.employee_id === person.id && entry.id !== id)
+    return timesFault(columnsOf(form), { others, before: shift && (stored() ?? shift), approves })
+  }
 
   /**
    * Also after a refusal or a lost answer: the shift may be gone, or another one. The row of one that was approved or
@@ -164,3 +172,18 @@ function rateHelp(shift: WeekShift | undefined): string {
 }
 
 const spanOf = ({ clock_in, clock_out }: WeekShift) => clock(clock_in) + (clock_out ? ` – ${clock(clock_out)}` : '')
+
+/** Today, and in another week the last day that stands above the button. */
+function dayOnScreen({ id }: TeamMember): Day {
+  const week = shownWeek()
+  const today = dayOf(new Date().toISOString())
+  if (week.start === thisWeek().start) return today
+  const days = (state.loaded?.entries ?? []).flatMap(({ employee_id, clock_in }) =>
+    employee_id === id && isWithin(dayOf(clock_in), week.start, week.end) ? [dayOf(clock_in)] : [],
+  )
+  return days.sort().at(-1) ?? week.start
+}
+
+/** Somebody who has looked at it says so, and "Check shift" goes. */
+const isLong = (shift: WeekShift) =>
+  hours([shift], weekOf(dayOf(shift.clock_in)), new Date().toISOString()).long.length > 0 && Boolean(shift.clock_out)

@@ -22,6 +22,7 @@ import {
   type WeekRows,
   type WeekShift,
 } from '../../../shared/rules/pay/timesheet-card.ts'
+import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
 import { addDays } from '../../../shared/rules/time/days.ts'
 
 /** Everything that a week of timesheets is worked out from. */
@@ -70,7 +71,7 @@ const all = <T>(question: () => Question) =>
   readAll((from, to) => question().range(from, to) as PromiseLike<{ data: T[] | null; error: PostgrestError | null }>)
 
 const JOB_PAY = 'job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct)'
-const SESSION = 'id,job_id,employee_id,started_at,ended_at,commission_pct,source'
+const SESSION = 'id,job_id,employee_id,started_at,ended_at,commission_pct,source,estimated'
 const JOB = [
   'id,job_number,service_date,status,total,assigned_employee_ids,sold_by_ids,tip_mode,price_override,discount_total',
   'tax_total,fees_total,source,location_type,end_time',
@@ -115,12 +116,13 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
         .order('id'),
     ),
     readAlerts(),
-    all<WorkSession & { id: string; jobs: { job_pay: JobPay[] } | null }>(() =>
+    all<WorkSession & { id: string; jobs: Pick<WeekJobRow, 'job_number' | 'job_pay'> | null }>(() =>
       db
         .from('job_work_sessions')
-        .select(`${SESSION},jobs(${JOB_PAY})`)
-        .gte('started_at', from)
+        .select(`${SESSION},jobs(job_number,${JOB_PAY})`)
         .lt('started_at', to)
+        // Work that goes on for days reaches into the week, except what was paid before anybody asked for that.
+        .or(`started_at.gte.${from},and(estimated.not.is.null,or(ended_at.is.null,ended_at.gte.${from}))`)
         .order('started_at')
         .order('id'),
     ),
@@ -141,7 +143,14 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     ),
     sold_by_ids: uniq(job.sold_by_ids),
   }))
-  const sessions = byId([...worked, ...jobs.flatMap((job) => job.job_work_sessions)])
+  // What should have ended by now, and runs on, is worth what a guessed end is.
+  const leftBehind = new Set(alerts.map(({ job_id }) => job_id))
+  const sessions = byId([
+    ...worked.map(({ jobs, ...session }) => ({ ...session, job_number: jobs?.job_number })),
+    ...jobs.flatMap((job) => job.job_work_sessions),
+  ]).map((session) =>
+    !session.ended_at && leftBehind.has(session.job_id ?? '') ? { ...session, estimated: true } : session,
+  )
   const ofThisWeek = new Set(jobs.map(({ id }) => id))
   const elsewhere = new Map(worked.flatMap(({ job_id, jobs }) => (jobs && job_id ? [[job_id, jobs.job_pay]] : [])))
   return {
@@ -224,7 +233,7 @@ function peopleOf(
 ): TeamMember[] {
   const active = jobs.filter(({ status }) => status !== 'Cancelled')
   const busy = new Set([
-    ...[...entries, ...sessions].map(({ employee_id }) => employee_id),
+    ...[...entries, ...sessions.filter((session) => !awaitsApproval(session))].map(({ employee_id }) => employee_id),
     ...active.flatMap((job) => [...job.assigned_employee_ids, ...job.sold_by_ids]),
   ])
   return employees

@@ -44,22 +44,24 @@ it('counts a week of shifts and sets the doubtful ones apart', () => {
     shift('exactly 16 hours', '23T00:00', '23T16:00'),
     shift('third of an hour', '23T16:00', '23T16:20'),
     shift('open for days', '23T20:00', null),
-    shift('open since yesterday', '24T22:00', null),
+    shift('open since yesterday evening', '24T22:00', null),
+    shift('open since yesterday morning', '24T08:00', null),
     shift('auto', '24T08:00', '24T18:00', { auto_closed: true }),
     shift('guess', '25T08:00', null, { estimated: true }),
     shift('guess, open for days', '23T08:00', null, { estimated: true }),
     shift('approved', '25T08:00', '25T09:00', { estimated: true, approved_at: now }),
     shift('backwards', '25T09:00', '25T08:00'),
     shift('long', '26T00:00', '26T16:01'),
+    shift('long, and looked at', '27T00:00', '27T17:00', { approved_at: now }),
   ]
   const result = TovrenaTime.hours(shifts, TovrenaTime.weekOf('2026-11-25'), now)
   expect(result).toMatchObject({
-    total: 45.35,
+    total: 62.35,
     open: true,
-    missing: ['open for days', 'auto'],
+    missing: ['open for days', 'open since yesterday morning', 'auto'],
     estimated: ['guess', 'guess, open for days'],
     long: ['long'],
   })
-  expect(Object.values(result.byDay)).toEqual([16.33, 12, 1, 16.02, 0, 0, 0])
+  expect(Object.values(result.byDay)).toEqual([16.33, 12, 1, 16.02, 17, 0, 0])
   expect(TovrenaTime.hours(shifts, TovrenaTime.weekOf('2026-11-22'), now).byDay['2026-11-22']).toBe(8)
 })

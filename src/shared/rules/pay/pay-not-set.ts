@@ -17,13 +17,17 @@ import {
   type Shift,
   type Tip,
   uniq,
+  type WorkSession,
 } from './pay-rows.ts'
+import { awaitsApproval } from './unconfirmed.ts'
 
 /** What somebody must decide before a week can be paid in full. */
 
 export interface NotSetItem {
-  type: 'commission' | 'sale' | 'tip' | 'estimate' | 'rate'
+  type: 'commission' | 'sale' | 'tip' | 'estimate' | 'work' | 'rate'
   job_id?: string
+  /** Of work, whose job may be another week's. */
+  job_number?: number | string | null
   employee_id: string
   /** The business day of an estimated shift. */
   entry_day?: string
@@ -38,6 +42,7 @@ export interface PayWeekRows {
   tips?: Rows<Tip>
   entries?: Rows<Shift>
   estimates?: Rows<{ day: string; employee_id: string }>
+  sessions?: Rows<WorkSession>
 }
 
 export function payNotSet(week: BusinessWeek, rows: PayWeekRows): NotSetItem[] {
@@ -47,7 +52,21 @@ export function payNotSet(week: BusinessWeek, rows: PayWeekRows): NotSetItem[] {
       .filter((job) => counts(job, week))
       .flatMap((job) => openOnJob(job, { items: items(job), jobPay: jobPay(job), tips: tips(job) })),
     ...openOnShifts(week, rows),
+    ...openWork(week, rows),
   ]
+}
+
+/** Work that ended nobody knows when keeps pay open where the job has a rate of its own: until then the normal one counts. */
+export function openWork(week: BusinessWeek, { sessions, jobPay }: PayWeekRows): NotSetItem[] {
+  const open = new Map<string, NotSetItem>()
+  for (const session of rowsOf(sessions)) {
+    const { job_id, employee_id, started_at, ended_at, job_number } = session
+    if (!awaitsApproval(session) || !job_id || !employee_id) continue
+    const isThisWeek = dayOf(started_at) <= week.end && (!ended_at || dayOf(ended_at) >= week.start)
+    if (!isThisWeek || known(payRow(jobPay, job_id, employee_id)?.hourly_rate) === null) continue
+    open.set(`${job_id} ${employee_id}`, { type: 'work', job_id, employee_id, job_number })
+  }
+  return [...open.values()]
 }
 
 function openOnJob(job: PaidJob, { items, jobPay, tips }: PayWeekRows): NotSetItem[] {
@@ -85,7 +104,7 @@ function openOnShifts(
     const day = dayOf(entry.clock_in)
     const employee_id = entry.employee_id
     if (!employee_id || entry.source === 'import' || !isWithin(day, week.start, week.end)) continue
-    if (entry.estimated && !entry.approved_at) {
+    if (awaitsApproval(entry)) {
       estimated.push({ type: 'estimate', entry_day: day, employee_id })
       continue
     }

@@ -54,6 +54,12 @@ export interface WorkSession {
   /** The person's percent as it stood when the session started. */
   commission_pct?: Numeric
   source?: string | null
+  /**
+   * It went on past the last day planned for the job, so nobody knows when it really ended. Blank for work from before
+   * anybody checked, which stays as it was paid.
+   */
+  estimated?: boolean | null
+  job_number?: number | string | null
 }
 
 export interface DriveLeg {

@@ -1,6 +1,7 @@
 import { type Interval, merge, span, subtract } from '../time/intervals.ts'
 import { dayOf } from './hours.ts'
 import { known, type Lunch, type Rows, rowsOf, type Shift, wholeMinutes } from './pay-rows.ts'
+import { awaitsApproval } from './unconfirmed.ts'
 
 /** The time of a shift: minutes worked, lunches, the spans that are paid, and proposals for forgotten clock-ins. */
 
@@ -47,7 +48,7 @@ export interface PaidSpan {
 }
 
 export function paidSpans(entry: Shift | null | undefined, breaks: Rows<Lunch>, now: string): PaidSpan[] {
-  if (!entry || (entry.estimated && !entry.approved_at)) return []
+  if (!entry || awaitsApproval(entry)) return []
   const { shift, lunch } = shiftParts(entry, breaks, now)
   if (!shift) return []
   const rate = Object.hasOwn(entry, 'hourly_rate') ? { rate: known(entry.hourly_rate) } : {}

@@ -8,6 +8,7 @@ import {
   rowsOf,
   type WorkSession,
 } from './pay-rows.ts'
+import { awaitsApproval } from './unconfirmed.ts'
 
 /** How long each service really takes, measured on finished jobs. */
 
@@ -20,9 +21,9 @@ export interface ServiceDuration {
   configuredMinutes: number | null
 }
 
-/** Minutes from the first start to the last end over everybody on the job; 0 while somebody is still at it. */
+/** Minutes from the first start to the last end over everybody on the job; 0 while an end is not known. */
 function wallMinutes(sessions: readonly WorkSession[]): number {
-  if (sessions.some((session) => !session.ended_at)) return 0
+  if (sessions.some((session) => !session.ended_at || awaitsApproval(session))) return 0
   const start = Math.min(...sessions.map((session) => Date.parse(session.started_at ?? '')))
   const end = Math.max(...sessions.map((session) => Date.parse(session.ended_at ?? '')))
   return end > start ? (end - start) / 60_000 : 0

@@ -220,3 +220,56 @@ it('counts an open shift until now, and none that began before yesterday', () =>
   expect(on(at('10-28', '01:00'))).toMatchObject({ shiftMin: 180, hourly: { amount: 60 }, h: { open: true } })
   expect(on(at('10-29', '01:00'))).toMatchObject({ shiftMin: 0, h: { open: false, missing: ['open'] } })
 })
+
+describe('work over several days', () => {
+  const long = {
+    job_id: '301',
+    employee_id: 'ana',
+    job_number: 301,
+    started_at: at('10-31', '10:00'),
+    ended_at: at('11-02', '14:00', '-05:00'),
+  }
+  const entries = [
+    shift('sat', 'ana', 20, at('10-31', '09:00'), at('10-31', '17:00')),
+    shift('mon', 'ana', 20, at('11-02', '08:00', '-05:00'), at('11-02', '15:00', '-05:00')),
+  ]
+  const jobPay = [{ job_id: '301', employee_id: 'ana', hourly_rate: 45 }]
+  const week = (monday: string, estimated: boolean | null) => {
+    const more = { week: weekOf(monday), entries, jobPay, jobs: [], legs: [], sessions: [{ ...long, estimated }] }
+    return pay({ ...rows, ...more }, ON, at('11-03', '09:00', '-05:00')).ana
+  }
+
+  it.each([
+    ['2026-10-26', 420, 7 * 45 + 20],
+    ['2026-11-02', 360, 6 * 45 + 20],
+  ])('counts at the rate of its job while the person is on the clock, in the week of %s', (monday, jobMin, amount) => {
+    expect(week(monday, false)).toMatchObject({ jobMin, hourly: { amount, notSet: false }, notSetNames: [] })
+  })
+
+  it('is paid at the normal rate, and says so, as long as nobody knows when it ended', () => {
+    expect(week('2026-11-02', true)).toMatchObject({
+      jobMin: 0,
+      hourly: { amount: 140, notSet: true },
+      notSetNames: ['Job #301 · Work time not confirmed'],
+    })
+  })
+
+  it('makes no shift of the day on which somebody completed a forgotten job', () => {
+    const forgotten = job('301', '10-30', 100, ['ana'], { end_time: at('10-31', '11:00') })
+    const days = (estimated: boolean) => {
+      const work = { ...long, started_at: at('10-30', '10:00'), ended_at: at('10-31', '11:00'), estimated }
+      const { ana } = pay({ ...rows, entries: [], jobs: [forgotten], legs: [], sessions: [work] })
+      return ana.estimates.map(({ day }) => day)
+    }
+    expect([days(true), days(false)]).toEqual([['2026-10-30'], ['2026-10-30', '2026-10-31']])
+  })
+
+  it('stays as it was paid where it ended before anybody asked', () => {
+    expect(week('2026-10-26', null).jobMin).toBe(53 * 60)
+  })
+})
+
+it('asks for drives that nobody announced only as long as the week lasts', () => {
+  const missing = (moment: string) => pay({ ...rows, legs: [] }, ON, moment).ana.miles.missingOmw
+  expect([missing(at('11-01', '20:00', '-05:00')), missing(now)]).toEqual([['101', '102'], []])
+})

@@ -1,7 +1,8 @@
 import { addedOnSite } from '../money/job-balance.ts'
 import { type Day, isWithin, shortDayLabel } from '../time/days.ts'
+import { type Interval, merge, span, subtract } from '../time/intervals.ts'
 import { roundDecimal } from '../values/cents.ts'
-import { type BusinessWeek, type ClockedShift, dayOf, hours, type WeekHours } from './hours.ts'
+import { type BusinessWeek, type ClockedShift, dayOf, hours, LONG_SHIFT_HOURS, type WeekHours } from './hours.ts'
 import { type Drive, type DrivenJob, type DrivingWeek, week as drivingWeek } from './miles.ts'
 import { type HourlyPart, hourlyPay } from './pay-hourly.ts'
 import {
@@ -13,7 +14,7 @@ import {
   sharedDriving,
   tipShares,
 } from './pay-jobs.ts'
-import { type NotSetItem, payNotSet } from './pay-not-set.ts'
+import { type NotSetItem, openWork, payNotSet } from './pay-not-set.ts'
 import {
   type EmployeePay,
   empRow,
@@ -29,7 +30,15 @@ import {
   wholeMinutes,
 } from './pay-rows.ts'
 import type { TimesheetRow } from './pay-sheet.ts'
-import { type Activity, estimateShifts, paidSpans, type ShiftEstimate, shiftMinutes } from './pay-shifts.ts'
+import {
+  type Activity,
+  estimateShifts,
+  type PaidSpan,
+  paidSpans,
+  type ShiftEstimate,
+  shiftMinutes,
+} from './pay-shifts.ts'
+import { awaitsApproval } from './unconfirmed.ts'
 
 /** What each person did and is owed in a week. A rate, percent or split that nobody set is never counted as 0. */
 
@@ -94,6 +103,8 @@ export interface CountedJob {
   commission: Commission | null
   tip: number | null
   imported: boolean
+  /** Nobody knows when the person really stopped working on it. */
+  isTimeOpen: boolean
 }
 
 export interface TimesheetCard {
@@ -175,6 +186,7 @@ const NOT_SET_LABEL = {
   commission: 'Commission not set',
   sale: 'Sale commission not set',
   tip: 'Tip split not set',
+  work: 'Work time not confirmed',
   rate: 'Normal hourly rate not set',
 } as const
 
@@ -182,11 +194,8 @@ const NOT_SET_LABEL = {
 export function notSetName(item: NotSetItem, jobNumber?: number | string | null): string {
   if (item.type === 'estimate') return `Estimated shift · ${shortDayLabel(item.entry_day ?? '')}`
   const label = item.reason === "custom tips don't match" ? "Custom tips don't add up" : NOT_SET_LABEL[item.type]
-  return item.job_id ? `Job #${jobNumber ?? ''} · ${label}` : label
+  return item.job_id ? `Job #${jobNumber ?? item.job_number ?? ''} · ${label}` : label
 }
-
-/** Estimated from a day's activity and not yet approved: counts nothing until then. */
-export const awaitsApproval = (shift: Shift) => Boolean(shift.estimated && !shift.approved_at)
 
 interface Group<T> {
   of(key: string | null | undefined): T[]
@@ -242,20 +251,25 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
   const { week } = rows
   const ep = empRow(rows.empPay, e.id)
   const normal = known(ep?.hourly_rate)
-  const sessions = index.sessions.of(e.id)
+  const sessions = index.sessions.of(e.id).filter((session) => !awaitsApproval(session))
   const shifts = shiftsOf(e.id, week, index, now)
   const estimates = prefs.track_hours ? estimatesOf(e.id, week, index, now) : []
 
   const pay = hourlyPay(shifts.paid, sessions, index.payOfPerson.of(e.id), normal, e.id)
   const hourly = figure()
-  if (normal !== null || pay.parts.some(({ rate }) => rate !== null)) {
+  const isWorkOpen =
+    openWork(week, { sessions: index.sessions.of(e.id), jobPay: index.payOfPerson.of(e.id) }).length > 0
+  if (normal !== null || isWorkOpen || pay.parts.some(({ rate }) => rate !== null)) {
     add(hourly, pay.amount)
     // Time that waits for approval is not paid yet.
-    if (pay.notSet || shifts.h.estimated.length > 0 || estimates.length > 0) hourly.notSet = true
+    if (pay.notSet || isWorkOpen || shifts.h.estimated.length > 0 || estimates.length > 0) hourly.notSet = true
   }
   const jobs = index.jobsDone.of(e.id)
   const earned = earnedOnJobs(e.id, rows, index, prefs)
   const drives = drivesOf(e.id, index)
+  const miles = drivingWeek(drives.legs, drives.jobs, e.id, week)
+  // Nobody can announce a drive afterwards: it is a reminder for as long as the week lasts.
+  if (dayOf(now) > week.end) miles.missingOmw = []
   return {
     e,
     week,
@@ -266,8 +280,8 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     shiftMin: shifts.shiftMin,
     lunchMin: shifts.lunchMin,
     driving: sharedDriving(drives.legs, drives.jobs, e.id, week).minutes,
-    miles: drivingWeek(drives.legs, drives.jobs, e.id, week),
-    jobMin: jobMinutes(sessions, week, now),
+    miles,
+    jobMin: jobMinutes(sessions, shifts.paid, week, now),
     jobs: jobs.length,
     revenue: roundDecimal(jobs.reduce((sum, job) => sum + revenueOf(job), 0)),
     hourly,
@@ -319,11 +333,21 @@ function shiftsOf(employeeId: string, week: BusinessWeek, index: Index, now: str
   }
 }
 
-function jobMinutes(sessions: readonly WorkSession[], week: BusinessWeek, now: string): number {
-  return sessions
-    .filter(({ started_at }) => isWithin(dayOf(started_at), week.start, week.end))
-    .map(({ started_at, ended_at }) => Date.parse(ended_at || now) - Date.parse(started_at ?? ''))
-    .reduce((sum, length) => sum + Math.max(0, wholeMinutes(length)), 0)
+/** Work counts whole where it began. What goes on for days counts in each of its weeks, while the person is on the clock. */
+function jobMinutes(
+  sessions: readonly WorkSession[],
+  paid: readonly PaidSpan[],
+  week: BusinessWeek,
+  now: string,
+): number {
+  const onClock = merge(paid.map(({ start, end }): Interval => [Date.parse(start), Date.parse(end)]))
+  const minutes = sessions.map(({ started_at, ended_at, estimated }) => {
+    const time: Interval = [Date.parse(started_at ?? ''), Date.parse(ended_at || now)]
+    const isForDays = estimated != null && span([time]) > LONG_SHIFT_HOURS * 3_600_000
+    if (isForDays && onClock.length) return wholeMinutes(span(onClock) - span(subtract(onClock, [time])))
+    return isWithin(dayOf(started_at), week.start, week.end) ? Math.max(0, wholeMinutes(span([time]))) : 0
+  })
+  return minutes.reduce((sum, length) => sum + length, 0)
 }
 
 function earnedOnJobs(employeeId: string, rows: WeekRows, index: Index, prefs: TeamPrefs) {
@@ -347,7 +371,10 @@ function earnedOnJobs(employeeId: string, rows: WeekRows, index: Index, prefs: T
     const shares = tipShares(job, index.tipsOfJob.of(job.id), job.assigned_employee_ids, index.payOfJob.of(job.id))
     const tip = shares[employeeId] ?? null
     addOf(job, tips, tip)
-    return { job, commission: earned, tip, imported: isImported(job) }
+    const isTimeOpen = index.sessionsOfJob
+      .of(job.id)
+      .some((session) => session.employee_id === employeeId && awaitsApproval(session))
+    return { job, commission: earned, tip, imported: isImported(job), isTimeOpen }
   })
   if (prefs.calculate_commissions) {
     for (const job of index.jobsSold.of(employeeId)) {
@@ -369,12 +396,15 @@ function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: 
   const isAtNight = (at: string | null | undefined) =>
     nights.some(([start, end]) => Date.parse(at ?? '') >= start && Date.parse(at ?? '') <= end)
   const worked = index.sessions.of(employeeId).filter(({ source }) => source !== 'import')
+  // Their times can be corrected, those of the job can't.
+  const timed = new Set(worked.filter(({ estimated }) => estimated != null).map(({ job_id }) => job_id))
   const activity: Activity[] = [
     ...index.legs.of(employeeId).map((leg) => leg.sent_at),
-    ...worked.flatMap((session) => [session.started_at, session.ended_at]),
+    // Somebody who completes a forgotten job on their day off doesn't work that day.
+    ...worked.flatMap((session) => [session.started_at, awaitsApproval(session) ? null : session.ended_at]),
     ...index.jobsDone
       .of(employeeId)
-      .filter((job) => !isImported(job))
+      .filter((job) => !isImported(job) && !timed.has(job.id))
       .map((job) => job.end_time),
   ]
     .filter((at) => !isAtNight(at))

@@ -46,6 +46,12 @@ export function businessDay(tz?: string | null, at?: Date | number): Day {
 /** The name under which the page publishes it. */
 export { businessDay as today }
 
+/** The business day of an instant; the empty text, which is in no week, when it cannot be read. */
+export function dayOf(instant: string | null | undefined): Day {
+  const at = Date.parse(instant ?? '')
+  return Number.isNaN(at) ? '' : businessDay(null, at)
+}
+
 export interface ZoneGroup {
   label: string
   zones: { id: string; label: string }[]
