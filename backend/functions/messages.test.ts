@@ -92,14 +92,24 @@ describe('texts', () => {
   })
 
   it("name the job, its service and its day as the business's screens do", async () => {
-    const body = '{job_number}, {service}, {date}'
+    const body = '{job_number}, {service}, {date} at {time}'
     const prefs = { templates: [{ key: 'omw', name: 'On my way', body }] }
     await desk.rows(`update business_settings set job_prefs = $1 where business_id = 'demo'`, [JSON.stringify(prefs)])
-    await desk.rows(`update jobs set service_date = '2031-05-04' where id = $1`, [JOB.todayConfirmed])
+    const plan = (time: string | null) =>
+      desk.rows(`update jobs set service_date = '2031-05-04', service_time = $2 where id = $1`, [
+        JOB.todayConfirmed,
+        time,
+      ])
     const preview = sms('on_my_way', { jobId: JOB.todayConfirmed, preview: true })
-    expect(await desk.ask(sendSms, 'tech', preview)).toEqual({
-      body: expect.stringMatching(/^#0\d\d, Premium Detail, May 4$/),
-    })
+    for (const [time, told] of [
+      [null, 'all day'],
+      ['8:00 AM', 'at 8:00 AM'],
+    ] as const) {
+      await plan(time)
+      expect(await desk.ask(sendSms, 'tech', preview)).toEqual({
+        body: expect.stringMatching(new RegExp(`^#0\\d\\d, Premium Detail \\+2 more, May 4 ${told}$`)),
+      })
+    }
     await desk.rows(`update business_settings set job_prefs = null where business_id = 'demo'`)
   })
 

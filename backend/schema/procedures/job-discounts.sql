@@ -147,6 +147,8 @@ begin
   if code.id is null or not code.is_active or not rule.is_active
     or (code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id) then
     return 'invalid';
+  elsif rule.valid_from > app.today(p_job.business_id) then
+    return 'not_yet';
   elsif not app.today_within(p_job.business_id, rule.valid_from, rule.valid_until) then
     return 'expired';
   elsif code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
@@ -209,7 +211,11 @@ begin
         'Code ' || upper(regexp_replace(p_code, '\s', '', 'g')) || ' applied — −' || app.dollars(applied.amount));
     end if;
   end if;
-  return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount);
+  return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount)
+    || case when applied.error = 'not_yet' then jsonb_build_object('from', (
+      select valid_from from discounts join discount_codes code on code.discount_id = discounts.id
+      where code.business_id = app.business() and code.code = upper(regexp_replace(p_code, '\s', '', 'g'))))
+      else '{}' end;
 end $$;
 
 create function public.job_discount_remove(p_line uuid, p_reason text) returns void

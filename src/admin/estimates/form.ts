@@ -1,4 +1,5 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
+import { findCustomer } from '../../shared/business/store.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { packageLabel } from '../../shared/rules/catalog/catalog.ts'
 import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/invoices/estimates.ts'
@@ -8,8 +9,8 @@ import { num, toCents } from '../../shared/rules/values/cents.ts'
 import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
-import { cut, isMailAddress } from '../../shared/rules/values/text.ts'
-import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
+import { cut, isMailAddress, joined } from '../../shared/rules/values/text.ts'
+import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
 /** What an estimate is written from, and the row that it becomes. */
@@ -133,7 +134,8 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): voi
   form.vehicleType = vehicle.vehicle_type || form.vehicleType
 }
 
-export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+export const vehicleText = (vehicle: Row<'vehicles'>) =>
+  joined([vehicleNamer(findCustomer(vehicle.customer_id)?.vehicles)(vehicle), vehicle.color])
 
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {

@@ -2,10 +2,10 @@ import type { Row } from '../platform/database.ts'
 import { durationRule } from '../rules/catalog/job-duration.ts'
 import { jobContact, recipients } from '../rules/customers/contacts.ts'
 import { itemsDuration } from '../rules/jobs/job-items.ts'
+import { startText, vehiclesInShort } from '../rules/jobs/job-words.ts'
 import { placeOf } from '../rules/jobs/place.ts'
 import { type TotalRow, totalRows } from '../rules/money/job-totals.ts'
 import { whyNotTexted } from '../rules/values/phone.ts'
-import { label } from '../rules/vehicles/vehicle-info.ts'
 import { smsOn } from './backend.ts'
 import { fmtTime } from './formats.ts'
 import { currentPrefs } from './preferences.ts'
@@ -15,7 +15,7 @@ import { activeEmployees, CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, fi
 
 /** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
 
-export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
+export const jobTitle = ({ name }: Pick<JobRecord, 'name'>) => name || 'Job'
 
 type PlacedJob = Pick<JobRecord, 'locationType' | 'shopId' | 'address'>
 
@@ -26,14 +26,12 @@ export function jobPlaceText(job: PlacedJob): string {
   return [name, address].filter(Boolean).join(' · ')
 }
 
-/** What the job's vehicles are called, with those that were deleted since; a dash without any. */
-export function jobVehicles(
-  { vehicleRows, items, vehicle }: JobRecord,
-  nameOf: (vehicle: Row<'vehicles'>) => string = label,
-): string[] {
-  const names = [...vehicleRows.map(nameOf), ...items.flatMap((line) => line.vehicle || [])]
-  return names.length ? [...new Set(names)] : [vehicle]
-}
+/** For a card: empty without a vehicle. */
+export const jobVehiclesInShort = ({ vehicleNames }: JobRecord) => vehiclesInShort(vehicleNames)
+
+/** Those that a job's lines may be for. */
+export const vehiclesOnFile = ({ customerId }: JobRecord): readonly Row<'vehicles'>[] =>
+  findCustomer(customerId)?.vehicles ?? []
 
 /** A job's money, line by line, as everybody in the business sees it. */
 export function staffTotals(job: JobRecord): TotalRow[] {
@@ -110,10 +108,7 @@ export const teamChoices = () => ({
 /** Other jobs carry the calendar's first slot, only to have a place there. */
 export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
 
-export function jobTime(job: JobRecord): string {
-  if (job.undated) return 'Not scheduled yet'
-  return job.allDay ? 'All day' : fmtTime(job.time)
-}
+export const jobTime = (job: JobRecord) => startText(job, fmtTime)
 
 /** By the schedule, else by the job's lines, else by the catalog; null when none of them tells. */
 export const jobMinutes = (job: JobRecord): number | null => minutesRule()(job)

@@ -1,4 +1,6 @@
+import { formatListDate } from '../business/formats.ts'
 import { type DiscountValue, isValidCode } from '../rules/money/discount.ts'
+import { dateOfDay } from '../rules/time/days.ts'
 
 /** What is typed to give a discount on a job, and what is said when it can't be given. */
 
@@ -11,7 +13,10 @@ export const CODE_ERRORS = {
   not_applicable: "This code doesn't apply to this service",
 }
 
-export function codeError(key: unknown): string {
+/** `from` is the first day of a code that doesn't hold yet. */
+export function codeError(key: unknown, from?: unknown): string {
+  const begin = key === 'not_yet' && dateOfDay(from)
+  if (begin) return `This code begins on ${formatListDate(begin)}`
   return Object.hasOwn(CODE_ERRORS, String(key)) ? CODE_ERRORS[key as keyof typeof CODE_ERRORS] : INVALID
 }
 

@@ -2,7 +2,8 @@ import { describe, expect, it } from 'vitest'
 import { type InvoicePrefs, invoiceModel, type JobToInvoice } from './invoice-model.ts'
 import { moneyExample } from './money-example.ts'
 
-const day = (of: number) => new Date(new Date().getFullYear(), 5, of)
+const YEAR = new Date().getFullYear()
+const day = (of: number) => new Date(YEAR, 5, of)
 const around = { vehicles: [], place: '', people: [] }
 const invoice = { id: 'i', number: 'INV-2026-0042', status: 'Sent', issueDate: day(12), dueDate: day(19) }
 const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
@@ -38,7 +39,7 @@ it('adds up to the total of the job', () => {
     { label: 'Tax 8%', amount: 18.99 },
   ])
   expect([subtotal, total, due]).toEqual([280, 295.99, 221.99])
-  expect(payments).toEqual([{ date: 'Jun 12', label: 'Deposit · Square · 12345678', amount: 74 }])
+  expect(payments).toEqual([{ date: `Jun 12, ${YEAR}`, label: 'Deposit · Square · 12345678', amount: 74 }])
 })
 
 it.each([
@@ -77,10 +78,13 @@ it('was issued on a day of the business, wherever it is read', () => {
 it('tells no day that was not agreed', () => {
   const none = { id: null, number: '', issueDate: day(1), dueDate: day(12) }
   const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })
-  expect(dates({})).toMatchObject({ number: 'Job #048', meta: { due: 'Jun 12', serviceDate: 'Jun 12' } })
+  expect(dates({})).toMatchObject({
+    number: 'Job #048',
+    meta: { due: `Jun 12, ${YEAR}`, serviceDate: `Jun 12, ${YEAR}` },
+  })
   expect(dates({ undated: true })).toMatchObject({ meta: { due: 'On receipt', serviceDate: '' } })
   const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_15' } } }
-  expect(dates(company)).toMatchObject({ meta: { due: 'Jun 27' } })
+  expect(dates(company)).toMatchObject({ meta: { due: `Jun 27, ${YEAR}` } })
 })
 
 it('lists lines by vehicle, and old jobs by what they have', () => {

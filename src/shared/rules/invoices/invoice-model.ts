@@ -169,7 +169,8 @@ export function invoiceModel(
   }
 }
 
-const dateText = (date: Date | null | undefined) => formatListDate(date, new Date().getFullYear())
+/** Papers are kept, so their days have years. */
+const dateText = (date: Date | null | undefined) => formatListDate(date, 0)
 
 /** Without an invoice the day of the job stands for the due day, and a company's terms begin with it. */
 const dueAfter = (day: Date, { customerType, around }: JobToInvoice) =>
