@@ -80,6 +80,34 @@ test('a request arrives live and becomes a job with all that was booked, while a
   await expect(card(second, name)).toHaveCount(0)
 })
 
+test('who books with the mail address of the family is known, and reached about the job', async ({ page, local }) => {
+  await signIn(page, 'owner')
+  const [name, phone] = ['Ray Delgado', '(732) 555-0179']
+  const booked = request(name, { phone, email: 'Delgado.Family@example.com', service_date: '2031-05-14' })
+  const { bookingId } = (await local('booking', booked)) as { bookingId: string }
+  await expect(card(page, name)).toBeVisible()
+  await local('sms/inbound', { businessId: 'demo', from: phone, body: 'Can you do the boat, too?' })
+  await page.getByRole('button', { name: 'Message Center' }).filter({ visible: true }).first().click()
+  const center = page.getByRole('dialog', { name: 'Message Center' })
+  const conversation = center.getByRole('button', { name: /Can you do the boat/ })
+  await expect(conversation).toContainText('Grace Delgado')
+  await expect(conversation).not.toContainText('Unknown')
+  await conversation.click()
+  await expect(center).toContainText('Convert the request to reply from here.')
+  await page.keyboard.press('Escape')
+
+  await convert(page, name)
+  await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  const customer = (await openJob(page, bookingId)).getByRole('region', { name: 'Customer', exact: true })
+  for (const text of ['Grace Delgado', name, phone]) await expect(customer).toContainText(text)
+  await customer.getByRole('button', { name: 'Grace Delgado' }).click()
+  const profile = page.getByRole('dialog', { name: 'Grace Delgado' })
+  await expect(profile.getByRole('region', { name: 'Contacts' })).toContainText(name)
+  await profile.getByRole('button', { name: 'Edit customer' }).click()
+  const form = page.getByRole('dialog', { name: 'Edit customer' })
+  await expect(form.getByRole('group', { name }).getByLabel('Phone')).toHaveValue(phone)
+})
+
 test('a second Enter after a conversion makes no job of the next request', async ({ page, local, owner }) => {
   await signIn(page, 'owner')
   const [first, next] = ['Ada Quist', 'Bert Olsen']

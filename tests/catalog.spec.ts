@@ -8,6 +8,7 @@ async function openCatalog(page: Page, person = 'owner'): Promise<void> {
   await expect(page.locator('.cat-editor:not([inert])')).toBeVisible()
 }
 
+const WRITES = '**/rpc/catalog_save'
 const card = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
 const save = (page: Page) => page.getByRole('button', { name: 'Save catalog' }).click()
 const saved = (page: Page) => expect(page.getByText('Products & Services saved')).toBeVisible()
@@ -47,7 +48,7 @@ test('the bar with Save does not lie on the price that is being typed', async ({
   await expect.poll(async () => edges().then(([field, bar]) => field!.y + field!.height <= bar!.y)).toBe(true)
 })
 
-test('a save that stops half-way goes on where it stopped, and keeps what another Owner changed', async ({
+test('a save without a connection stores nothing, and the next one keeps what another Owner changed', async ({
   page,
   owner,
 }) => {
@@ -80,16 +81,11 @@ test('a save that stops half-way goes on where it stopped, and keeps what anothe
   await page.keyboard.type('Topper')
   await card(page, 'Topper').getByRole('checkbox', { name: 'Ceramic' }).check()
 
-  // Stored, but the answer never arrives.
-  const inserts = (url: URL) => url.pathname.endsWith('/business_services') && url.searchParams.has('columns')
-  await page.route(inserts, async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route(WRITES, (route) => route.abort())
   await save(page)
   await expect(bar(page)).toContainText('Could not save everything: No connection.')
-  await page.unroute(inserts)
-  expect(await rows('Gold')).toEqual([300])
+  await page.unroute(WRITES)
+  expect([await rows('Gold'), await rows('Member Wash')]).toEqual([[], [49]])
   await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
   await page.getByRole('button', { name: 'Products & Services', exact: true }).click()
 
@@ -278,15 +274,14 @@ test('two Owners change one package at the same time, and both changes stay', as
 test('after a lost answer, Discard shows what is stored, and it can be corrected', async ({ page, owner, local }) => {
   await openCatalog(page)
   const loseAnswer = async () => {
-    const writes = (url: URL) => url.pathname.endsWith('/business_services')
-    await page.route(writes, async (route) => {
+    await page.route(WRITES, async (route) => {
       // What is read before the save still arrives.
-      if (route.request().method() !== 'GET') await local('switches', { 'rest:business_services': 'lost!' })
+      await local('switches', { 'rpc:catalog_save': 'lost!', 'rest:business_services': 'lost!' })
       await route.continue()
     })
     await save(page)
     await expect(bar(page)).toContainText('No answer. It may have been saved.')
-    await page.unroute(writes)
+    await page.unroute(WRITES)
     await local('switches', undefined, 'DELETE')
     await bar(page).getByRole('button', { name: 'Discard' }).click()
   }
@@ -362,6 +357,12 @@ test('vehicle types that two Owners rename keep their places and prices', async 
   expect(data?.vehicle_types.slice(0, 2)).toEqual(['Sedans', 'SUVs'])
   const { data: added } = await owner.from('business_services').select('vehicle_type').eq('package', 'Added meanwhile')
   expect(added).toEqual([{ vehicle_type: 'Sedans' }])
+  // Customers' vehicles are still called as before.
+  for (const owners of [page, other]) {
+    const formerPrice = () =>
+      owners.evaluate(() => window.APP_CONFIG.getServicePrice('full', 'Essential Detail', 'Cars/Sedans'))
+    await expect.poll(formerPrice).toBe(208.99)
+  }
   // What was being edited there is still to be saved.
   await other.getByRole('button', { name: 'Products & Services', exact: true }).click()
   await expect(card(other, 'Member Wash').getByLabel('Price', { exact: true })).toHaveValue('57.00')

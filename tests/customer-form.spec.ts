@@ -156,18 +156,23 @@ test('a job that goes to another customer goes to their place', async ({ page, o
   const { data: nora } = await owner.from('customers').select('address').eq('id', CUSTOMER.nora).single().throwOnError()
   const job = { id, status: 'Confirmed', customer_id: CUSTOMER.nora, service_address: nora.address }
   await owner.from('jobs').insert(job).throwOnError()
+  const { data: vehicles } = await owner.from('vehicles').select('id').eq('customer_id', CUSTOMER.nora).throwOnError()
+  const line = { kind: 'service', name: 'Hand wash', unit_price: 40, vehicle_id: vehicles[0]!.id }
+  await owner.rpc('job_save_items', { p_job: id, p_items: [line] }).throwOnError()
   await signIn(page, 'owner')
   await openJob(page, id)
   const customer = page.getByRole('region', { name: 'Customer', exact: true })
   await customer.getByRole('button', { name: 'Edit customer for this job' }).click()
   await customer.getByRole('button', { name: 'Change customer' }).click()
   await pickCustomer(page, 'owen', /Owen Fairchild/)
+  await expect(customer).toContainText('The services move along')
   const address = await customer.getByLabel('Service address').inputValue()
   await customer.getByRole('button', { name: 'Save' }).click()
   await expect(customer.getByRole('button', { name: 'Edit customer for this job' })).toBeFocused()
   await expect(customer).toContainText(address)
-  const { data } = await owner.from('jobs').select('customer_id,service_address').eq('id', id).single()
-  expect(data).toEqual({ customer_id: CUSTOMER.owen, service_address: null })
+  await expect(page.getByRole('region', { name: 'Line items' })).toContainText('Hand wash')
+  const { data } = await owner.from('jobs').select('customer_id,service_address,subtotal').eq('id', id).single()
+  expect(data).toEqual({ customer_id: CUSTOMER.owen, service_address: null, subtotal: 40 })
 })
 
 test('at twice the text size nothing overlaps in the form', async ({ page }) => {

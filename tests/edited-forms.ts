@@ -441,6 +441,8 @@ export const EDITED_FORMS: EditedForm[] = [
     name: 'the lines of a job and its agreed price',
     open: async (page) => {
       await openLines(page, JOB.overridden)
+      const question = page.getByRole('alertdialog', { name: 'Keep the total that was set by hand?' })
+      await page.addLocatorHandler(question, () => question.getByRole('button', { name: 'Keep it' }).click())
       return page.getByRole('dialog', { name: 'Line items' })
     },
     save: 'Save line items',

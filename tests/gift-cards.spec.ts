@@ -126,6 +126,9 @@ test('a card bought online is told at once, refunded and voided', async ({ page,
 
   await choose(page, 'Ida’s present', 'Refund & void')
   const refund = sheet(page, 'Refund & void')
+  await refund.getByLabel('Refund amount').fill('60')
+  await expect(refund.getByRole('status')).toHaveText('The other $40.00 on the card is cancelled (no refund).')
+  await refund.getByLabel('Refund amount').fill('100')
   await local('switches', { refund: 'fail' })
   await refund.getByRole('button', { name: 'Refund & void' }).click()
   await expect(refund.getByRole('alert').filter({ hasText: 'refused the refund' })).toBeVisible()

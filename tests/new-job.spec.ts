@@ -216,10 +216,17 @@ test('two people work on the lines of one job: what each of them did stands', as
   await sheetOf(colleague, 'Add service')
     .getByRole('button', { name: /^Fleet Wash/ })
     .click()
+  // The job's total was set by hand, so each of them is asked whether it stays.
+  const agreedPrice = async () =>
+    (await owner.from('jobs').select('price_override').eq('id', JOB.overridden).single()).data?.price_override
   await late.getByRole('button', { name: 'Save line items' }).click()
+  await colleague.getByRole('alertdialog').getByRole('button', { name: 'Keep it' }).click()
   await expect(late).toBeHidden()
+  expect(await agreedPrice()).toBe(249)
   await early.getByRole('button', { name: 'Save line items' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Use the new one' }).click()
   await expect(early).toBeHidden()
+  expect(await agreedPrice()).toBeNull()
   const { data } = await owner.from('job_items').select('name,qty').eq('job_id', JOB.overridden).order('sort')
   expect(data).toEqual([
     { name: 'premium', qty: 2 },

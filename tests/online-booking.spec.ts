@@ -57,6 +57,7 @@ test('cards are taken for as long as the Square account is connected', async ({ 
   const square = page.locator('#settab-payments')
   const disconnect = async () => {
     await square.getByRole('button', { name: 'Disconnect Square' }).click()
+    await expect(page.getByRole('alertdialog')).toContainText(/can't pay \d+ open invoices online then: INV-/)
     await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
     await expect(square).toContainText('Not connected. Customers can still book')
   }

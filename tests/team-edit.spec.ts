@@ -173,7 +173,9 @@ test('a job from before lines existed gets its price, then a service from the fi
     await route.abort()
   }
   await page.route('**/rpc/job_save_items', loseAnswer, { times: 2 })
+  await expect(service).toContainText('Total set by hand')
   await service.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Use the new one' }).click()
   await expect(service.getByText('No answer. It may have been saved.')).toBeVisible()
   await page.unroute(jobs)
   await service.getByRole('switch', { name: 'Machine Wax' }).click()

@@ -86,6 +86,8 @@ test.describe('at a business that lets them', () => {
     await customer.goto(/\/pay\/\?token=[\w-]+/.exec(mail!.body)![0])
     await expect(customer.getByText('$355.58')).toBeVisible()
 
+    // From here on the job owes it, whoever asks next.
+    await expect(jobPage(page).locator('.totals-due')).toContainText('$355.58')
     await jobPage(page).getByRole('button', { name: 'Collect Payment' }).click()
     await sheet.getByText('Adjust Service & Total').click()
     await sheet.getByLabel('Override Total').fill('400')

@@ -30,6 +30,7 @@ interface Payment {
   payment_date: string | null
   created_at: string
   notes: string | null
+  invoice_id: string | null
 }
 
 /** Whoever holds an invoice's link may have its receipt; a payment's needs the right to see payments. */
@@ -49,7 +50,8 @@ const receipt: ServerFunction = async (call) => {
   const { jobId, invoice, payment } = await asked(call)
   const payments = await find<Payment>(call.db, 'payments', 'job_id = $1', [jobId])
   const only = payment && [payment, ...tipsAfter(payment, payments)].map(({ id }) => id)
-  const { business, job, model } = await invoiceOfJob(call.db, jobId, { invoiceId: invoice?.id, payments: only })
+  const invoiceId = payment ? payment.invoice_id : invoice?.id
+  const { business, job, model } = await invoiceOfJob(call.db, jobId, { invoiceId, payments: only })
   const { biz, billTo, service, hide } = model
   const jobNumber = `Job #${job.jobNumber}`
   const date = datedText(business, payment ? payment.payment_date || payment.created_at : todayOf(business))

@@ -101,7 +101,7 @@ async function refundSale(call: Call) {
     const { rows } = await tx.query(
       `update gift_card_orders set refunded_amount = refunded_amount + $2,
           status = case when refunded_amount + $2 >= amount then 'refunded' else 'paid' end
-        where gift_card_id = $1 and refunded_amount + $2 <= amount returning id`,
+        where gift_card_id = $1 and refunded_amount + $2 + app.gift_money_in_credit($1) <= amount returning id`,
       [card.id, amount],
     )
     if (!rows.length) throw new Refusal(400, 'This is more than is left of the sale.')

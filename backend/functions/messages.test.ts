@@ -375,12 +375,44 @@ describe('mails', () => {
     await desk.ask(sendEmail, 'manager', await receiptOf(-20, 'Credit'))
     const [paid, refunded, moved] = await outbox()
     expect(paid?.body).toContain('We received $74.00 for Premium Detail')
-    expect(paid?.body).toMatch(/^Invoice: INV-/m)
+    // Its only invoice is the receipt of another payment.
+    expect(paid?.body).toMatch(/^Job #/m)
     expect(refunded?.body).toContain('We refunded $30.00')
     expect(moved).toMatchObject({
       subject: expect.stringMatching(/^Store credit/),
       body: expect.not.stringMatching(/refund/i),
     })
+  })
+
+  it('are of this payment, also where another is like it and later ones came in', async () => {
+    const pay = async (final_amount: number) => {
+      const id = randomUUID()
+      await desk.rows(
+        `with paid as (insert into payments (id, business_id, job_id, amount, payment_method)
+            values ($1, 'demo', $2, 100, 'Cash'))
+          select`,
+        [id, JOB.dayOne],
+      )
+      const [made] = await desk.rows<{ invoice_number: number }>(
+        `insert into invoices (id, business_id, job_id, status, final_amount) values ($1, 'demo', $2, 'Paid', $3)
+          returning invoice_number`,
+        [id, JOB.dayOne, final_amount],
+      )
+      return { id, number: String(made?.invoice_number) }
+    }
+    const payments = [await pay(1), await pay(2), await pay(3)]
+    const [customer] = await desk.rows(
+      'select email from customers c join jobs j on customer_id = c.id where j.id = $1',
+      [JOB.dayOne],
+    )
+    for (const { id: paymentId } of payments.slice(0, 2)) {
+      const data = { paymentId, amountPaid: 100, customerEmail: customer?.email }
+      expect(await desk.ask(sendEmail, 'manager', letter('payment_receipt', data))).toEqual({ sent: true })
+    }
+    const bodies = (await outbox()).map(({ body }) => body)
+    expect(bodies.map((body) => /^Invoice: INV-\d+-0*(\d+)$/m.exec(body)?.[1])).toEqual(
+      payments.slice(0, 2).map(({ number }) => number),
+    )
   })
 
   it('about money say what the row says, to people of its customer, in the eyes of whoever sees the job', async () => {

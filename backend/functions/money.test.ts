@@ -425,6 +425,50 @@ describe('gift cards', () => {
     expect(credits).toEqual([{ customer_id: CUSTOMER.victor, amount: 20 }])
   })
 
+  it('give no money to a card that has expired, and none to its buyer that the customer has as credit', async () => {
+    const sold = async (more: string) => {
+      const [card] = await desk.rows<{ id: string; code: string }>(
+        `insert into gift_cards (business_id, name, initial_amount, source) values ('demo', $1, 100, 'online')
+          returning id, code`,
+        [more],
+      )
+      await desk.rows(`insert into gift_card_orders (business_id, amount, gift_card_id) values ('demo', 100, $1)`, [
+        card?.id,
+      ])
+      return card!
+    }
+    const payWith = async ({ code }: { code: string }, amount: number) => {
+      const id = randomUUID()
+      const body = { id, ...(await redeem(JOB.daySix, { amount, code })) }
+      expect(await desk.ask(giftCards, 'manager', body)).toEqual({ applied: amount })
+      return id
+    }
+    const refundSale = (giftCardId: string, amount: number) =>
+      desk.ask(giftCards, 'manager', { action: 'refund_sale', giftCardId, amount })
+    const tooMuch = '400 This is more than is left of the sale.'
+
+    const expired = await sold('Expired')
+    const redemptionId = await payWith(expired, 20)
+    await desk.rows(`update gift_cards set expires_at = app.today('demo') - 1 where id = $1`, [expired.id])
+    const back = { action: 'return_to_card', id: randomUUID(), redemptionId }
+    expect(await desk.ask(giftCards, 'manager', back)).toEqual({ returned: 20, as_credit: true })
+    expect(await balance(expired.id)).toBe(80)
+    expect(await refundSale(expired.id, 81)).toBe(tooMuch)
+    expect(await refundSale(expired.id, 80)).toEqual({ refunded: 80 })
+
+    // The job became cheaper after it was paid.
+    const overpaid = await sold('Overpaid')
+    await payWith(overpaid, 60)
+    const { due = 0 } = (await desk.job(JOB.daySix)) ?? {}
+    const cash = `insert into payments (business_id, job_id, amount, payment_method) values ('demo', $1, $2, 'Cash')`
+    await desk.rows(cash, [JOB.daySix, due + 15])
+    const manager = desk.staff.who('manager')
+    const moved = await desk.staff.value(manager, 'select job_overpayment_to_credit($1)::float', [JOB.daySix])
+    expect(moved).toBe(15)
+    expect(await refundSale(overpaid.id, 86)).toBe(tooMuch)
+    expect(await refundSale(overpaid.id, 85)).toEqual({ refunded: 85 })
+  })
+
   it('keep a booking deposit with the job that claimed it', async () => {
     const link = (jobId: string) => ({ action: 'link_job', redemptionId: REDEMPTION.deposit, jobId })
     expect(await desk.ask(giftCards, 'manager', link(JOB.giftDeposit))).toEqual({})

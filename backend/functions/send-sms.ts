@@ -17,7 +17,7 @@ import { byAction, dataOf, text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
 import { requireValid } from './lib/letter-data.ts'
-import { estimateLink, payLink } from './lib/links.ts'
+import { estimateLink, payLinkText } from './lib/links.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
 import { find, rowOf } from './lib/rows.ts'
@@ -103,8 +103,8 @@ async function invoiceLink(call: Call) {
   const sender = await callerOnJob(call, told.job, 'payments.create', 'payments.update')
   if (!invoice.public_token) throw new Refusal(400, 'This invoice has no payment link yet.')
   const amount = usd(await sumToAskFor(call.db, invoice, told.job))
-  const link = payLink(business, call.origin, invoice.public_token)
-  const body = `${business.name}: your invoice ${invoiceNumber(business, invoice)} for ${amount} is ready. View and pay: ${link}`
+  const link = payLinkText(business, call.origin, invoice.public_token)
+  const body = `${business.name}: your invoice ${invoiceNumber(business, invoice)} for ${amount} is ready. ${link}`
   return textAboutJob(call, { ...told, sender }, 'invoice_link', body)
 }
 

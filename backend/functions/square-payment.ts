@@ -19,7 +19,7 @@ interface ChargeAnswer {
 /** What the customer signed on site, kept as a paid invoice. */
 interface Receipt {
   service_id: string | null
-  adjustments: { description: string; amount: number; type: 'fee' }[]
+  adjustments: { id?: string; description: string; amount: number; type: 'fee' }[]
   signature_png: string | null
 }
 
@@ -73,9 +73,10 @@ function receiptOf(given: unknown): Receipt | null {
     service_id: service_id ? id(service_id) : null,
     adjustments: listOf(adjustments)
       .map(objectOf)
-      .map(({ description, amount }) => ({
-        description: text(description) || 'Additional charge',
-        amount: dollars(amount) ?? 0,
+      .map((charge) => ({
+        ...(charge.id ? { id: id(charge.id) } : {}),
+        description: text(charge.description) || 'Additional charge',
+        amount: dollars(charge.amount) ?? 0,
         type: 'fee',
       })),
     signature_png: signature || null,

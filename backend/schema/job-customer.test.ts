@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { EMPLOYEE } from '../seed/ids.ts'
 import { Staff } from './staff.ts'
@@ -55,6 +56,89 @@ const told = async (job: string) =>
     )
   )[0]
 
+describe('who booked online with the mail address of a customer', () => {
+  const contactsOf = (customer: string) =>
+    staff.rows<{ id: string; name: string; phone: string }>(
+      null,
+      'select id, name, phone, email, is_main from customer_contacts where customer_id = $1 order by sort',
+      [customer],
+    )
+  const customerNamed = (name: string, type = 'person') =>
+    staff.value<string>(
+      null,
+      `insert into customers (business_id, full_name, phone, email, customer_type)
+        values ('demo', $1, '(732) 555-0181', 'smiths@example.com', $2) returning id`,
+      [name, type],
+    )
+
+  /** The request becomes a job of the customer, and the answer gets lost. */
+  async function book(customer: string, full_name: string, phone: string | null) {
+    const job = await staff.value<string>(
+      staff.who('manager'),
+      `insert into jobs (customer_id, status) values ($1, 'Confirmed') returning id`,
+      [customer],
+    )
+    const request = await staff.value<string>(
+      null,
+      `insert into bookings (business_id, full_name, phone, email) values ('demo', $1, $2, 'Smiths@example.com') returning id`,
+      [full_name, phone],
+    )
+    for (const _ of [1, 2]) await write('update bookings set job_id = $2 where id = $1', [request, job])
+    await write('select booking_link_job($1, $2)', [request, job])
+    return staff.value<string | null>(null, 'select contact_id from jobs where id = $1', [job])
+  }
+
+  it.each([
+    ['bob  smith ', '7325550181'],
+    ['Smith, Bob J.', '+1 732-555-0181'],
+    ['Bób Smith', null],
+    ['Bob', ''],
+  ])('is the customer as %j with %j', async (name, phone) => {
+    const customer = await customerNamed('Bob Smith')
+    expect(await book(customer, name, phone)).toBeNull()
+    expect(await contactsOf(customer)).toEqual([])
+  })
+
+  it.each([
+    ['Jane Smith', '(732) 555-0182', '(732) 555-0182'],
+    ['Jane Smith', null, '(732) 555-0181'],
+    ['Bob Smith', '(732) 555-0182', '(732) 555-0182'],
+  ])('becomes a contact once, of the customer and of each job, as %s with %s', async (name, phone, reached) => {
+    const customer = await customerNamed('Bob Smith')
+    const first = await book(customer, name, phone)
+    expect(await book(customer, ` ${name.toLowerCase()}`, phone)).toBe(first)
+    expect(await contactsOf(customer)).toEqual([
+      { id: first, name, phone: reached, email: 'Smiths@example.com', is_main: false },
+    ])
+  })
+
+  it.each([
+    ['Jane Smith', '(732) 555-0182', true],
+    // The customer may have been corrected since.
+    ['Bob Smith', '(732) 555-0182', false],
+    ['Robert Smith', '732 555 0181', false],
+    ['Jane Smith', null, false],
+  ])('an estimate written for %s with %s names them on its job: %s', async (name, phone, isNamed) => {
+    const customer = await customerNamed('Bob Smith')
+    const estimate = await staff.value<string>(
+      staff.who('manager'),
+      'insert into proposals (customer_id, customer_name, customer_phone) values ($1, $2, $3) returning id',
+      [customer, name, phone],
+    )
+    await write('insert into jobs (id, customer_id) values ($1, $2)', [estimate, customer])
+    expect((await contactsOf(customer)).map((contact) => contact.phone)).toEqual(isNamed ? [phone] : [])
+  })
+
+  it('takes over nothing but their own job at a company', async () => {
+    const customer = await customerNamed('Smith Rentals', 'business')
+    const booker = await book(customer, 'Jane Doe', '(732) 555-0182')
+    expect(await contactsOf(customer)).toMatchObject([
+      { name: 'Smith Rentals', phone: '(732) 555-0181', is_main: true },
+      { id: booker, name: 'Jane Doe', is_main: false },
+    ])
+  })
+})
+
 describe('a job that moves to another customer', () => {
   const move = (job: string, customer: string) =>
     write('update jobs set customer_id = $2 where id = $1', [job, customer])
@@ -77,6 +161,91 @@ describe('a job that moves to another customer', () => {
     await write(`insert into payments (job_id, amount, payment_method) values ($1, 20, 'Cash')`, [job])
     await move(job, await newCustomer(20))
     expect(await told(job)).toMatchObject({ total: 90 })
+  })
+
+  it('takes its services along, for the only vehicle of its new customer', async () => {
+    const [former, next, several] = [await newCustomer(), await newCustomer(), await newCustomer()]
+    const [truck, car] = [await newVehicle(former, 'F-150'), await newVehicle(next, 'Focus')]
+    for (const model of ['Edge', 'Escape']) await newVehicle(several, model)
+    const job = await newJob(former, [truck, truck])
+    await move(job, next)
+    expect(await told(job)).toEqual({ total: 200, vehicle: '2020 Ford Focus', vehicles: 1 })
+    expect(await staff.rows(null, 'select distinct vehicle_id from job_items where job_id = $1', [job])).toEqual([
+      { vehicle_id: car },
+    ])
+    await move(job, several)
+    expect(await told(job)).toEqual({ total: 200, vehicle: null, vehicles: 0 })
+
+    // Nobody can say which of two vehicles it stands for.
+    const both = await newJob(former, [truck, await newVehicle(former, 'Transit')])
+    await move(both, next)
+    expect(await told(both)).toEqual({ total: 200, vehicle: null, vehicles: 0 })
+  })
+
+  describe('and codes', () => {
+    const newCode = async (customer: string | null) => {
+      const code = Math.random().toString(36).slice(2, 10).toUpperCase().padEnd(8, 'X')
+      await staff.rows(
+        null,
+        `with rule as (insert into discounts (business_id, name, kind, value, is_code_only)
+            values ('demo', 'Code', 'fixed', 10, true) returning id)
+          insert into discount_codes (business_id, code, discount_id, scope, customer_id)
+          select 'demo', $1, id, case when $2::uuid is null then 'group' else 'individual' end, $2 from rule`,
+        [code, customer],
+      )
+      return code
+    }
+    const apply = (job: string, code: string) => write('select job_discount_apply_code($1, $2)', [job, code])
+    const usesOf = (code: string) =>
+      staff.rows(
+        null,
+        `select used.customer_id from discount_code_uses used join discount_codes code on code.id = code_id
+          where code.code = $1 and released_at is null`,
+        [code],
+      )
+
+    it.each([
+      ['one that anybody may use stays, and counts as theirs', false, false, 90],
+      ["the former one's own goes back to them", true, false, 100],
+      ['one that the new customer used before goes', false, true, 100],
+    ])('%s', async (_, isOwn, wasUsed, total) => {
+      const [former, next] = [await newCustomer(), await newCustomer()]
+      const code = await newCode(isOwn ? former : null)
+      const vehicle = await newVehicle(former, 'F-150')
+      if (wasUsed) await apply(await newJob(next, [await newVehicle(next, 'Focus')]), code)
+      const job = await newJob(former, [vehicle])
+      await apply(job, code)
+      expect(await told(job)).toMatchObject({ total: 90 })
+      await move(job, next)
+      expect(await told(job)).toMatchObject({ total })
+      expect(await usesOf(code)).toEqual(isOwn ? [] : [{ customer_id: next }])
+    })
+
+    it('the own one is free again also where the price stays because something was paid', async () => {
+      const former = await newCustomer()
+      const code = await newCode(former)
+      const job = await newJob(former, [await newVehicle(former, 'F-150')])
+      await apply(job, code)
+      await write(`insert into payments (job_id, amount, payment_method) values ($1, 20, 'Cash')`, [job])
+      await move(job, await newCustomer())
+      expect(await told(job)).toMatchObject({ total: 90 })
+      expect(await usesOf(code)).toEqual([])
+    })
+  })
+
+  it("leaves a company's agreement behind, and what was given by hand stays", async () => {
+    const company = await newCustomer()
+    await write(`update customers set customer_type = 'business', fleet_discount_percent = 12.5 where id = $1`, [
+      company,
+    ])
+    const job = await newJob(company, [await newVehicle(company, 'Transit')])
+    const id = randomUUID()
+    // The first answer got lost.
+    for (const _ of [1, 2]) await write('select job_fleet_discount_add($1, $2)', [job, id])
+    await write(`select job_discount_add_manual($1, 'Loyalty', 'fixed', 5)`, [job])
+    expect(await told(job)).toMatchObject({ total: 82.5 })
+    await move(job, await newCustomer())
+    expect(await told(job)).toMatchObject({ total: 95 })
   })
 })
 

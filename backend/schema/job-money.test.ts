@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { messageOf } from '../../src/shared/platform/rows.ts'
 import { type Identity, SERVICE } from '../identity.ts'
@@ -170,20 +171,30 @@ describe('price of a job', () => {
     })
   })
 
-  it('keeps the amounts of discounts once money came in, and still prices new ones', async () => {
+  it('follows the lines by the terms of its discounts, also after a deposit', async () => {
     const job = await newJob({ customer_id: await newCustomer() })
-    await saveLines(job, [service(WASH, 100)])
-    await call('job_discount_add_manual', [job, 'Early', 'percent', 10])
-    await pay(job, 5, 'Tip', 'Tip')
-    await saveLines(job, [service(WASH, 150)])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
-    await pay(job, 20)
-    await saveLines(job, [service(WASH, 200)])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 15 })
-    await call('job_discount_add_manual', [job, 'Late', 'percent', 10])
-    expect(await money(job, 'discount_total')).toEqual({ discount_total: 35 })
+    await saveLines(job, [service(POLISH, 200), service(WASH, 100)])
+    await newCode('POLISH50', { kind: 'fixed', value: 50, applies_to: 'services', service_ids: [POLISH] })
+    await call('job_discount_add_manual', [job, 'Regular', 'percent', 10])
+    await call('job_discount_apply_code', [job, 'POLISH50'])
+    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 80, total: 220 })
+    await pay(job, 55, 'Deposit')
+    await rows(`update discounts set value = 5, is_active = false where name = 'Rule'`)
+    const steps: [lines: Row[], discount_total: number, total: number][] = [
+      [[service(POLISH, 200)], 70, 130],
+      // A typing error: 2 of 20, and the 18 that are left of 50.
+      [[service(POLISH, 20)], 20, 0],
+      [[service(POLISH, 200)], 70, 130],
+      // 29.999 and 50
+      [[service(POLISH, 200), service(WASH, 99.99)], 80, 219.99],
+      [[service(WASH, 99.99)], 10, 89.99],
+    ]
+    for (const [lines, discount_total, total] of steps) {
+      await saveLines(job, lines)
+      expect(await money(job, 'discount_total, total')).toEqual({ discount_total, total })
+    }
     await rows('update jobs set price_override = 12 where id = $1', [job], manager)
-    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 12, total: 0 })
+    expect(await money(job, 'discount_total, total')).toEqual({ discount_total: 1.2, total: 10.8 })
   })
 
   it('taxes new jobs by the settings and ignores computed columns that a client sends', async () => {
@@ -387,6 +398,27 @@ describe('lines', () => {
   })
 })
 
+it('asks for the services of a discount for selected ones; one from before can still be edited', async () => {
+  const forNone = { applies_to: 'services', service_ids: '{}' }
+  const refused = 'Choose at least one service.'
+  const named = { business_id: 'demo', name: 'Rule', kind: 'percent', value: 10 }
+  const change = (id: string, to: string) => rows(`update discounts set ${to} where id = $1`, [id], manager)
+
+  await expect(add('discounts', { ...named, ...forNone }, manager)).rejects.toThrow(refused)
+  const waiting = await add('discounts', { ...named, ...forNone, is_active: false }, manager)
+  await expect(change(waiting, 'is_active = true')).rejects.toThrow(refused)
+  await change(waiting, `is_active = true, service_ids = '{${POLISH}}'`)
+  await expect(change(waiting, `service_ids = '{}'`)).rejects.toThrow(refused)
+
+  const former = await newRule(forNone)
+  await change(former, `name = 'Spring'`)
+  expect(await one('select name, is_active from discounts where id = $1', [former])).toEqual({
+    name: 'Spring',
+    is_active: true,
+  })
+  await rows('delete from discounts where id in ($1, $2)', [waiting, former])
+})
+
 it('counts the uses of a code and gives them back', async () => {
   await newCode('ONCE', { kind: 'fixed', value: 20 }, { max_uses: 1 })
   await newCode('PAST', { valid_until: '2020-01-01' })
@@ -404,7 +436,7 @@ it('counts the uses of a code and gives them back', async () => {
   expect(await apply(first, 'NOPE')).toMatchObject({ ok: false, error: 'invalid' })
   expect(await apply(first, 'MINE')).toMatchObject({ error: 'invalid' })
   expect(await apply(first, 'PAST')).toMatchObject({ error: 'expired' })
-  expect(await apply(first, 'SOON')).toMatchObject({ ok: false, error: 'not_yet', from: '2999-05-01' })
+  expect(await apply(first, 'SOON')).toMatchObject({ ok: false, error: 'from 2999-05-01' })
   expect(await apply(first, 'POLISH')).toMatchObject({ error: 'not_applicable' })
   expect(await apply(first, ' on ce ')).toEqual({ ok: true, error: null, amount: 20 })
   expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })
@@ -506,11 +538,16 @@ describe('online bookings', () => {
     expect(await one('select balance from gift_cards where id = $1', [card.id])).toEqual({ balance: 30 })
   })
 
-  it('never count a gift card that the ledger does not confirm', async () => {
-    const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45 })
+  it('never count a gift card that the ledger does not confirm, and were paid on the day of the request', async () => {
+    // In the evening of the last day of the year, where the business is.
+    const created_at = '2030-01-01T03:00:00Z'
+    const request = await booking({ deposit: 50, square_payment_id: 'sqp_2', gift_card_amount: 45, created_at })
     const job = await newJob({ subtotal: 100 })
     await call('booking_deposit_record', [request, job])
     expect(await money(job, 'deposit')).toEqual({ deposit: 5 })
+    expect(await one('select payment_date::text as day from payments where job_id = $1', [job])).toEqual({
+      day: '2029-12-31',
+    })
   })
 })
 
@@ -630,14 +667,13 @@ it('moves money between a job and the store credit without making or losing any'
   expect(await balance()).toBe(30)
   expect(await money(next)).toMatchObject({ balance_due: 20, payment_status: 'Unpaid' })
 
-  // A discount keeps its amount only while something is paid.
   await call('job_discount_add_manual', [next, 'Regular', 'percent', 10])
   const again = randomUUID()
   await call('job_credit_apply', [next, 5, again])
   await saveLines(next, [service(WASH, 300)])
-  expect(await money(next, 'total')).toEqual({ total: 298 })
+  expect(await money(next, 'total, balance_due')).toEqual({ total: 270, balance_due: 265 })
   await call('job_credit_unapply', [again])
-  expect(await money(next, 'total')).toEqual({ total: 270 })
+  expect(await money(next, 'total, balance_due')).toEqual({ total: 270, balance_due: 270 })
 })
 
 it('gives money back once: what became store credit stays there', async () => {
@@ -704,6 +740,117 @@ describe('a call repeated after a lost answer', () => {
   })
 })
 
+describe('what was added on site', () => {
+  const hair = { id: '', description: 'Pet hair', amount: 40, type: 'fee' }
+  const invoice = (job_id: string, more: Row = {}) =>
+    add(
+      'invoices',
+      { job_id, status: 'Sent', final_amount: 140, public_token: randomUUID(), adjustments: '[]', ...more },
+      manager,
+    )
+  const naming = (...charges: Row[]) => ({ adjustments: JSON.stringify(charges) })
+  const due = async (job: string) => (await money(job, 'balance_due')).balance_due
+
+  it('is owed like the price, once, whoever asks for it next', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const charge = { ...hair, id: randomUUID() }
+    await invoice(job, naming(charge))
+    expect(await money(job)).toEqual({ total: 100, balance_due: 140, payment_status: 'Unpaid' })
+    await invoice(job, naming({ ...charge, amount: 45 }))
+    await invoice(job)
+    expect(await due(job)).toBe(145)
+    await pay(job, 100)
+    expect(await money(job)).toMatchObject({ balance_due: 45, payment_status: 'Deposit Paid' })
+    await call('job_charge_remove', [charge.id, 'mistake'])
+    expect(await money(job)).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
+  })
+
+  it('is one charge for pages that name no id, too', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const { id: _, ...charge } = hair
+    for (let time = 0; time < 2; time++) await invoice(job, naming(charge))
+    expect(await due(job)).toBe(140)
+  })
+
+  it('counts as little as a discount that nobody gave', async () => {
+    const job = await newJob({ subtotal: 100 })
+    await invoice(job, naming({ ...hair, id: randomUUID(), amount: -50 }))
+    expect(await due(job)).toBe(100)
+  })
+
+  it.each([
+    ['owed_again', 30, 30],
+    ['owed_again', 140, 140],
+    ['lower_price', 30, 0],
+    ['lower_price', 120, 0],
+    ['lower_price', 140, 0],
+  ])('goes back with the price: %s, %d', async (mode, amount, left) => {
+    const job = await newJob({ subtotal: 100 })
+    const id = `sqp_site_${mode}${amount}`
+    const receipt = JSON.stringify({ adjustments: [{ ...hair, id: randomUUID() }] })
+    await call('app.record_card_charge', [job, id, 140, null, receipt], SERVICE)
+    expect(await due(job)).toBe(0)
+    const payment = await one('select id from invoice_payments where square_payment_id = $1', [id])
+    const refund = await call('app.begin_card_refund', [payment.id, amount, 'Scratch'], SERVICE)
+    await call('app.record_card_refund', [refund, `${id}_back`, mode, null], SERVICE)
+    expect(await due(job)).toBe(left)
+    expect(Number(await call('job_overpayment_to_credit', [job]))).toBe(0)
+  })
+})
+
+describe('a payment stands on', () => {
+  const numbers = async (job: string) => {
+    const found = await rows(
+      `select i.final_amount as of from payments p left join invoices i on i.id = p.invoice_id
+        where p.job_id = $1 order by p.created_at, p.amount`,
+      [job],
+    )
+    return found.map(({ of }) => of)
+  }
+  /** Two alike in cash: the first for an invoice, the second with a signature; then a card, and its refund. */
+  async function paid(): Promise<string> {
+    const job = await newJob({ subtotal: 500 })
+    await pay(job, 1)
+    await add('invoices', { job_id: job, status: 'Sent', final_amount: 500, public_token: randomUUID() }, manager)
+    await pay(job, 100)
+    const signed = await pay(job, 100)
+    await add('invoices', { id: signed, job_id: job, status: 'Paid', final_amount: 100 }, manager)
+    await add('invoice_payments', { id: signed, invoice_id: signed, amount: 100, method: 'Cash' }, manager)
+    const card = `sqp_${job}`
+    await call('app.record_card_charge', [job, card, 70, null, '{}'], SERVICE)
+    const { id } = await one('select id from invoice_payments where square_payment_id = $1', [card])
+    const refund = await call('app.begin_card_refund', [id, 5, 'Late'], SERVICE)
+    await call('app.record_card_refund', [refund, `sqr_${job}`, 'owed_again', null], SERVICE)
+    return job
+  }
+  const expected = [null, 500, 100, 70, 70]
+
+  it('what asked for it, or the receipt of its own', async () => {
+    const job = await paid()
+    expect(await numbers(job)).toEqual(expected)
+    await expect(rows(`update payments set invoice_id = null where job_id = $1`, [job], manager)).resolves.toEqual([])
+    expect(await numbers(job)).toEqual(expected)
+  })
+
+  it('the same in a business that goes on from before, which then is owed what its invoices had added', async () => {
+    const job = await paid()
+    const added = '[{"description": "Pet hair", "amount": 40}]'
+    await rows('update invoices set adjustments = $2 where job_id = $1 and final_amount = 500', [job, added])
+    const { id: settled } = await one(`insert into jobs (business_id, subtotal) values ('demo', 100) returning id`)
+    await pay(String(settled), 120)
+    await rows(
+      `insert into invoices (business_id, job_id, status, adjustments, final_amount) values ('demo', $1, 'Paid', $2, 120)`,
+      [settled, added],
+    )
+    await staff.db.exec(`update payments set invoice_id = null; delete from job_charges where kind = 'site'`)
+    await staff.db.exec(readFileSync(new URL('changes/033-what-payments-stand-on.sql', import.meta.url), 'utf8'))
+    expect(await numbers(job)).toEqual(expected)
+    expect(await money(job)).toMatchObject({ balance_due: 274, payment_status: 'Deposit Paid' })
+    // $20 of its charge were never asked for again.
+    expect(await money(String(settled))).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
+  })
+})
+
 it('gives back only credit that was taken from the ledger', async () => {
   const job = await newJob({ customer_id: await newCustomer(), subtotal: 100 })
   const invented = await add('payments', { business_id: 'demo', job_id: job, amount: 90, payment_method: 'Credit' })
@@ -725,7 +872,10 @@ describe('cards', () => {
       { payment_type: 'Deposit', amount: 25 },
       { payment_type: 'Balance', amount: 75 },
     ])
-    expect(await rows('select amount_paid from invoices where job_id = $1', [job])).toEqual([{ amount_paid: 25 }])
+    expect(await rows('select amount_paid from invoices where job_id = $1 order by amount_paid', [job])).toEqual([
+      { amount_paid: 25 },
+      { amount_paid: 75 },
+    ])
   })
 
   it.each([

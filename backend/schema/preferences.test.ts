@@ -29,6 +29,37 @@ it('two vehicle types trade names and keep their prices, also when the request c
   expect(await prices('Small Trucks')).toEqual(vans)
 })
 
+it('a former name leads to what its type is called now, unless a type has it again', async () => {
+  await staff.db.exec(`update business_settings set former_vehicle_types = '{}' where business_id = 'demo'`)
+  const former = () =>
+    staff.value(null, `select former_vehicle_types from business_settings where business_id = 'demo'`)
+  const priced = async (from: string, to: string) => {
+    const rows = await staff.rows<{ id: string }>(
+      null,
+      `select id from business_services where business_id = 'demo' and vehicle_type = $1`,
+      [from],
+    )
+    expect(rows.length).toBeGreaterThan(0)
+    return Object.fromEntries(rows.map(({ id }) => [id, to]))
+  }
+  const rename = async (types: string[], prices: object, renamed: object = {}) => {
+    const sql = 'select vehicle_types_save($1, $2, null, $3)'
+    await staff.value(staff.who('owner'), sql, [types, JSON.stringify(prices), JSON.stringify(renamed)])
+    return former()
+  }
+  // Boats have no price yet.
+  await rename(['Trucks', 'Vans'], await priced('Small Trucks', 'Trucks'))
+  expect(await rename(['Pickups', 'Yachts'], await priced('Trucks', 'Pickups'), { Boats: 'Yachts' })).toEqual({
+    'Small Trucks': 'Pickups',
+    Trucks: 'Pickups',
+    Boats: 'Yachts',
+  })
+  const swapped = { ...(await priced('Pickups', 'Minivans')), ...(await priced('Minivans', 'Pickups')) }
+  const afterSwap = { 'Small Trucks': 'Minivans', Trucks: 'Minivans', Boats: 'Yachts' }
+  for (const _ of ['sent', 'repeated']) expect(await rename(['Minivans', 'Pickups'], swapped)).toEqual(afterSwap)
+  expect(await rename(['Minivans', 'Pickups', 'trucks'], {})).toEqual({ 'Small Trucks': 'Minivans', Boats: 'Yachts' })
+})
+
 it('staff are given each column of the preferences that the apps read', async () => {
   const given = await staff.value<object>(staff.who('tech'), 'select get_business_prefs()')
   expect(Object.keys(given).sort()).toEqual(

@@ -120,7 +120,10 @@ async function seedAdjustments(db: Database): Promise<void> {
         applies_to: 'all',
         include_addons: true,
       },
-      { job_id: JOB.todayCompany, source: 'manual', name: 'Fleet discount', kind: 'percent', value: 12.5, amount: 0 },
+      {
+        ...{ job_id: JOB.todayCompany, source: 'manual', name: 'Fleet discount', agreed: true },
+        ...{ kind: 'percent', value: 12.5, amount: 0 },
+      },
     ]),
   )
   await insert(

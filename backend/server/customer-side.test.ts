@@ -107,6 +107,25 @@ it('nobody pays for a cancelled job', async () => {
   await desk.rows('update jobs set status = $2 where id = $1', [job, before!.status])
 })
 
+it('takes no money that nobody could refund, and offers none to be paid', async () => {
+  const connected = (on: boolean) =>
+    desk.rows(`update business_settings set square_enabled = $1 where business_id = 'demo'`, [on])
+  const text = { action: 'invoice_link', businessId: 'demo', data: { invoiceId: INVOICE.pastDue } }
+  await connected(false)
+  expect(await customer('pay', { token: TOKEN.invoicePastDue, step: 'pay' })).toMatch(/^400 .* takes no cards online/)
+  expect(await invoiceDue(desk.staff.db, TOKEN.invoicePastDue)).toMatchObject({
+    takesCards: false,
+    text: expect.stringContaining("can't be paid online"),
+  })
+  await desk.ask(sendSms, 'owner', text)
+  await connected(true)
+  await desk.ask(sendSms, 'owner', text)
+  const sent = await desk.rows<{ body: string }>(
+    `select body from sms_messages where action = 'invoice_link' order by created_at`,
+  )
+  expect(sent.map(({ body }) => /ready\. ([\w ]+):/.exec(body)?.[1])).toEqual(['View', 'View and pay'])
+})
+
 it('the pay page tells what happened and closes the invoice once all is paid', async () => {
   const step = (name: string, more = {}) => customer('pay', { token: TOKEN.invoicePastDue, step: name, ...more })
   await step('open')
@@ -304,6 +323,16 @@ it('only a paid booking is confirmed by text, as its switch says', async () => {
   const asks = { businessId: 'demo', full_name: 'Tim', phone: '732 555 0188', receive_reminders: true }
   for (const deposit of [0, 20]) await customer('booking', { ...asks, deposit, service_date: '2033-01-11' })
   expect(await desk.rows(`select kind from app.outbox where to_address = '+17325550188'`)).toEqual([{ kind: 'sms' }])
+})
+
+it('the text about a booking stands with the customer who will get its job', async () => {
+  const [nora] = await desk.rows<{ email: string }>('select email from customers where id = $1', [CUSTOMER.nora])
+  const asks = { businessId: 'demo', deposit: 20, receive_reminders: true, service_date: '2033-01-12' }
+  const own = { full_name: 'Jo', phone: '732 555 0187' }
+  await customer('booking', { ...asks, ...own, email: ` ${nora?.email.toUpperCase()}`, service_time: '9:00 AM' })
+  await customer('booking', { ...asks, ...own, email: 'nobody-yet@example.com', service_time: '1:00 PM' })
+  const sent = `select customer_id from sms_messages where phone = '+17325550187' order by created_at`
+  expect(await desk.rows(sent)).toEqual([{ customer_id: CUSTOMER.nora }, { customer_id: null }])
 })
 
 it('whoever paid is not told that it failed because a mail did not go out, and would pay again', async () => {

@@ -455,7 +455,7 @@ describe('invoices', () => {
 
     await app.sendPayableInvoice(jobOn(job), { id: randomUUID(), amount: 100, channel: 'link' })
     expect(jobOn(job).invoiceHistory).toHaveLength(2)
-    expect(jobOn(job).invoice.publicToken).not.toBe(token)
+    expect(app.buildPayLink(jobOn(job))).not.toContain(token)
     expect(await outbox()).toHaveLength(2)
   })
 
@@ -466,10 +466,8 @@ describe('invoices', () => {
       const id = randomUUID()
       await app.db.from('invoices').insert({ id, job_id: job, status }).throwOnError()
       await app.markAsSent(job, id)
-      expect(jobOn(job).invoice).toMatchObject({
-        status: status === 'Draft' ? 'Sent' : status,
-        sentAt: expect.any(String),
-      })
+      const sent = { status: status === 'Draft' ? 'Sent' : status, sentAt: expect.any(String) }
+      expect(jobOn(job).invoiceHistory).toMatchObject([sent])
       await expect(app.markAsSent(job, id)).rejects.toThrow('This invoice was already marked as sent.')
     },
   )

@@ -61,7 +61,7 @@ function model(step: Step, prefs: InvoicePrefs = {}) {
       { name: 'Full Detail', kind: 'service', qty: 1, unit_price: 240, regular_price: 260, vehicle_id: 'car' },
       { name: 'Pet hair', kind: 'addon', qty: 2, unit_price: 20, vehicle_id: 'car' },
     ],
-    invoice: { id: 'invoice', number: 'INV-2026-0042', status: 'Sent', issueDate: at(12), dueDate: at(19) },
+    invoice: { id: 'invoice', number: 'INV-2026-0042', status: 'Sent', issueDate: at(12), dueBy: '2026-06-19' },
     around: { vehicles: [CAR], place: '48 Juniper Court, Austin', people: ['Tessa Ruiz'] },
   }
   return invoiceModel(job, SHOP, { pdf: { memo: TERMS }, ...prefs })

@@ -2,6 +2,7 @@ import { type CustomerRow, customerFromRow } from '../../../src/shared/business/
 import { fillFromCustomer, type JobRecord, type JobRow, mapJobRow } from '../../../src/shared/business/records/job.ts'
 import { type Contact, jobContact } from '../../../src/shared/rules/customers/contacts.ts'
 import { type InvoiceModel, invoiceModel, paymentRows } from '../../../src/shared/rules/invoices/invoice-model.ts'
+import { documentOf } from '../../../src/shared/rules/invoices/invoices-of-job.ts'
 import { placeLine } from '../../../src/shared/rules/jobs/place.ts'
 import { mergePdf } from '../../../src/shared/rules/settings/prefs-documents.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
@@ -13,8 +14,8 @@ import { type Database, find } from './rows.ts'
 const PARTS = ['job_vehicles', 'job_addons', 'job_items', 'job_discounts', 'job_charges', 'payments', 'invoices']
 
 interface Wanted {
-  /** The job's newest one when left out. */
-  invoiceId?: string
+  /** The job's own one when left out; null for a payment that no invoice asked for. */
+  invoiceId?: string | null
   /** The ids of the payments to list; all of them when left out. */
   payments?: readonly string[]
 }
@@ -39,11 +40,9 @@ export async function invoiceOfJob(
       customer_contacts: await rowsOf('customer_contacts', 'customer_id', who.id),
     } as unknown as CustomerRow)
   fillFromCustomer(job, customer)
-  const invoice = (parts.invoices as Invoice[]).find(({ id }) => id === (invoiceId ?? job.invoice.id))
-  if (invoice) {
-    const chosen = job.invoiceHistory.find(({ id }) => id === invoice.id) ?? job.invoice
-    job.invoice = { ...chosen, number: invoiceNumber(business, invoice) }
-  }
+  const chosen = invoiceId === undefined ? documentOf(job) : job.invoiceHistory.find(({ id }) => id === invoiceId)
+  const stored = (parts.invoices as Invoice[]).find(({ id }) => id === chosen?.id)
+  const invoice = chosen && stored && { ...chosen, number: invoiceNumber(business, stored) }
 
   const around = {
     vehicles: customer?.vehicles ?? [],
@@ -54,7 +53,7 @@ export async function invoiceOfJob(
   }
   inFormatsOf(business)
   const prefs = { pdf: mergePdf(business.pdf_prefs), tax: mergeTax(business.tax_prefs) }
-  const model = invoiceModel({ ...job, around }, { ...business }, prefs)
+  const model = invoiceModel({ ...job, invoice, around }, { ...business }, prefs)
   if (!payments) return { business, job, model }
   const listed = job.payments.filter(({ id }) => payments.includes(id))
   return { business, job, model: { ...model, payments: paymentRows(listed) } }

@@ -1,9 +1,9 @@
 import { type EstimateRow, estimateLetter, type MailedEstimate } from '../../../src/shared/rules/invoices/estimates.ts'
-import { receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
+import { type ReceiptChoice, receiptChoices } from '../../../src/shared/rules/money/receipt-choice.ts'
 import { as } from '../../identity.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
-import { dataOf, dollars, mailAddress, text, withoutLinks } from './fields.ts'
+import { dataOf, dollars, id, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
 import { type JobToTellOf, jobNumberText, jobToTellOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
@@ -84,17 +84,26 @@ export async function invoiceData(call: Call, business: Business): Promise<Data>
   }
 }
 
-/** The job whose receipt is asked for: by its invoice's link or number, else by its own number. */
+/** The job whose receipt is asked for: by the payment, or by the link or number of an invoice, or by its own number. */
 async function jobOfReceipt(call: Call, { business_id }: Business): Promise<string> {
-  const { publicToken, invoiceNumber } = dataOf(call)
+  const { paymentId, publicToken, invoiceNumber } = dataOf(call)
   const [, job, invoice] = /^(?:Job #(\d{1,9})|INV-\d+-(\d{1,9}))$/.exec(text(invoiceNumber)) ?? []
   const { rows } = await call.db.query<{ id: string }>(
-    `select job_id as id from invoices where business_id = $1 and (public_token = $2 or invoice_number = $3)
+    `select job_id as id from payments where business_id = $1 and id = $5
+      union all select job_id from invoices where business_id = $1 and (public_token = $2 or invoice_number = $3)
       union all select id from jobs where business_id = $1 and job_number = $4 limit 1`,
-    [business_id, text(publicToken) || null, invoice ?? null, job ?? null],
+    [business_id, text(publicToken) || null, invoice ?? null, job ?? null, paymentId ? id(paymentId) : null],
   )
   if (!rows[0]) throw notFound()
   return rows[0].id
+}
+
+/** Pages from before a receipt named its payment know it by what it was. */
+function likePayment(choices: readonly ReceiptChoice[], sent: Data): ReceiptChoice | undefined {
+  const like = choices.filter(
+    ({ amount, reference }) => amount === dollars(sent.amountPaid) && text(reference) === text(sent.squarePaymentId),
+  )
+  return like.find(({ date }) => date === sent.paidAt) ?? like[0]
 }
 
 export async function receiptData(call: Call, business: Business): Promise<Data> {
@@ -102,18 +111,16 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   const told = await jobToTellOf(call.db, await jobOfReceipt(call, business))
   const people = await toPeopleOfJob(call, business, told)
   const ofJob = <Row>(table: string, where: string) => find<Row>(call.db, table, where, [told.job.id])
-  const invoices = await ofJob<Invoice>('invoices', 'job_id = $1 order by created_at desc, invoice_number desc')
-  const payments = receiptChoices(
+  const choices = receiptChoices(
     await ofJob('payments', 'job_id = $1'),
     await ofJob('invoice_payments', 'invoice_id in (select id from invoices where job_id = $1)'),
-  ).filter(
-    ({ amount, reference }) => amount === dollars(sent.amountPaid) && text(reference) === text(sent.squarePaymentId),
   )
-  const payment = payments.find(({ date }) => date === sent.paidAt) ?? payments[0]
+  const payment = sent.paymentId ? choices.find(({ id }) => id === sent.paymentId) : likePayment(choices, sent)
   if (!payment) throw notFound()
+  const [invoice] = await find<Invoice>(call.db, 'invoices', 'id = $1', [payment.invoiceId ?? null])
   return {
     ...people,
-    document: invoices[0] ? `Invoice: ${invoiceNumber(business, invoices[0])}` : `Job ${jobNumberText(told.job)}`,
+    document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job ${jobNumberText(told.job)}`,
     service: told.name,
     amountPaid: payment.amount,
     isTip: payment.method === 'Tip',
@@ -121,7 +128,7 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
     asCredit: payment.asCredit,
     paidAt: payment.date,
     squarePaymentId: payment.reference,
-    publicToken: invoices[0]?.public_token,
+    publicToken: invoice?.public_token,
   }
 }
 

@@ -8,7 +8,7 @@ import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
 import { type Business, dayText, timeText, todayOf } from './business.ts'
 import { text } from './fields.ts'
-import { estimateLink, giftLink, payLink } from './links.ts'
+import { estimateLink, giftLink, payLink, payLinkText } from './links.ts'
 import type { Mail } from './mail.ts'
 
 /** What the mails to customers say. */
@@ -47,7 +47,7 @@ export function invoice(business: Business, data: Data, origin: string): Letter 
       `Your invoice for ${text(data.service) || 'our service'} is ready: ${usd(data.total)}.`,
       due && `Due by ${due}.`,
       text(data.comment),
-      `View and pay: ${payLink(business, origin, text(data.publicToken))}`,
+      payLinkText(business, origin, text(data.publicToken)),
     ],
   }
 }

@@ -7,6 +7,10 @@ import type { Business } from './business.ts'
 export const payLink = (business: Business, origin: string, token: string) =>
   customerLink(business.link_domain || origin, 'pay', token)
 
+/** Where the card processor isn't connected, the page shows the invoice and takes no money. */
+export const payLinkText = (business: Business, origin: string, token: string) =>
+  `${business.square_enabled ? 'View and pay' : 'View'}: ${payLink(business, origin, token)}`
+
 export const estimateLink = (business: Business, origin: string, token: string) =>
   customerLink(business.link_domain || origin, 'estimate', token)
 

@@ -12,6 +12,7 @@ const WHAT = [
   'customerIds',
   'category',
   'invoiceId',
+  'paymentId',
   'proposalId',
   'giftCardId',
   'codeId',

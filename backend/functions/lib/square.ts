@@ -35,9 +35,15 @@ export async function chargeCard(token: string, outcome: string | undefined): Pr
   return newId('sqp')
 }
 
+/** Nobody could refund what is paid while the card processor isn't connected. */
+export function requireCards({ name, square_enabled }: Business): void {
+  if (!square_enabled) throw new Refusal(400, `${name} takes no cards online right now.`)
+}
+
 /** A customer pays online with a card that works, unless a test switch says otherwise. */
 export async function payByCard(call: Call, business: Business): Promise<string> {
   requireApproved(business)
+  requireCards(business)
   return chargeCard('cnon:card-nonce-ok', call.switches.take('charge'))
 }
 

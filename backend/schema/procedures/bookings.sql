@@ -22,19 +22,27 @@ begin
   return booking;
 end $$;
 
-create function public.booking_link_job(p_booking uuid, p_job uuid) returns void
+-- Answers why the booking's code was not taken, as `job_discount_apply_code` does, or null. The customer gave it on the day
+-- of the booking, however long the request waited.
+create function public.booking_link_job(p_booking uuid, p_job uuid) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   booking bookings;
+  refused text;
 begin
   perform app.require(app.is_manager());
   booking := app.claim_booking(p_booking, p_job);
-  if booking.discount_code is not null then
-    perform app.apply_code(p_job, booking.discount_code);
+  if booking.discount_code is not null and not exists (
+    select from job_discounts line join discount_codes code on code.id = line.code_id
+    where line.job_id = p_job and code.code = upper(regexp_replace(booking.discount_code, '\s', '', 'g'))
+  ) then
+    select error into refused from app.apply_code(p_job, booking.discount_code,
+      p_day => (booking.created_at at time zone app.tz(booking.business_id))::date);
   end if;
   perform app.apply_auto_discounts(p_job);
   perform app.reward_referrer(p_job);
+  return refused;
 end $$;
 
 -- What was paid with the booking and is still there. Only the gift-card ledger tells what came off a card; the booking row
@@ -59,15 +67,18 @@ declare
   booking bookings;
   gift numeric;
   card numeric;
+  -- The money came in with the request, however long that waited.
+  paid_on date;
 begin
   perform app.require(app.is_manager());
   booking := app.claim_booking(p_booking, p_job);
+  paid_on := booking.created_at at time zone app.tz(booking.business_id);
   select * into gift, card from app.booking_deposit(booking, p_job);
 
   if card > 0 then
     insert into payments (business_id, job_id, booking_id, amount, payment_method, payment_type, payment_date,
       reference_number, notes)
-    values (booking.business_id, p_job, p_booking, card, 'Square', 'Deposit', app.today(booking.business_id),
+    values (booking.business_id, p_job, p_booking, card, 'Square', 'Deposit', paid_on,
       booking.square_payment_id, 'Online Booking')
     on conflict (booking_id, payment_method) do nothing;
     if found then
@@ -78,7 +89,7 @@ begin
     insert into payments (business_id, job_id, booking_id, redemption_id, amount, payment_method, payment_type,
       payment_date, notes)
     values (booking.business_id, p_job, p_booking, booking.gift_card_redemption_id, gift, 'Gift card', 'Deposit',
-      app.today(booking.business_id), 'Online Booking')
+      paid_on, 'Online Booking')
     on conflict (booking_id, payment_method) do nothing;
   end if;
 

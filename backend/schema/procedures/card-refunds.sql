@@ -68,15 +68,16 @@ begin
   update invoice_refunds set status = 'completed', refund_id = p_refund_id where id = p_refund;
   if p_mode = 'lower_price' then
     -- What was paid above the price goes back first; else the job would stay overpaid, and that money go back again.
-    select refund.amount - greatest(coalesce(sum(p.amount), 0) - j.total, 0) into to_lower
+    select refund.amount - greatest(coalesce(sum(p.amount), 0) - j.total - app.charged_on_site(j.id), 0)
+      into to_lower
       from jobs j left join payments p on p.job_id = j.id and p.payment_type is distinct from 'Tip'
       where j.id = invoice.job_id group by j.id;
     perform app.lower_price(invoice.job_id, greatest(to_lower, 0), p_by_email);
   end if;
   insert into payments (id, business_id, job_id, amount, payment_method, payment_type, payment_date, reference_number,
-    notes)
+    notes, invoice_id)
   values (coalesce(p_id, gen_random_uuid()), refund.business_id, invoice.job_id, -refund.amount, 'Square', 'Refund',
-    app.today(refund.business_id), p_refund_id, refund.reason);
+    app.today(refund.business_id), p_refund_id, refund.reason, invoice.id);
 
   -- An invoice that is still open asks for it again. Payments on site may have joined it without counting as paid on it.
   if p_mode = 'owed_again' then
@@ -120,7 +121,8 @@ begin
   return missed;
 end $$;
 
--- Takes off the price what brings the total, tax included, down by `p_amount`.
+-- Takes off the price what brings the total, tax included, down by `p_amount`; what the price doesn't hold comes off the
+-- charges from the site.
 create function app.lower_price(p_job uuid, p_amount numeric, p_by_email text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -131,6 +133,7 @@ declare
   enough int;
   half int;
   off numeric;
+  rest numeric;
 begin
   select * into strict job from jobs where id = p_job for no key update;
   -- An earlier refund may have left half a cent in it.
@@ -155,6 +158,12 @@ begin
     insert into job_discounts (business_id, job_id, source, name, kind, value, amount, created_by)
     values (job.business_id, p_job, 'manual', 'Refund', 'refund', off, off, p_by_email);
     perform app.reprice(p_job);
+  end if;
+  select least(p_amount - (job.total - total), app.charged_on_site(id)) into rest from jobs where id = p_job;
+  if rest > 0 then
+    insert into job_charges (business_id, job_id, kind, name, mode, value, amount)
+    values (job.business_id, p_job, 'site', 'Refund', 'fixed', -rest, -rest);
+    perform app.settle(p_job);
   end if;
 end $$;
 

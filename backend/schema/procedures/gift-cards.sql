@@ -88,8 +88,8 @@ begin
   return jsonb_build_object('applied', applied, 'redemption', redemption);
 end $$;
 
--- Gives a redemption back to its card and takes the payment off the job. A card that was voided meanwhile stays void: its
--- customer then gets the money as store credit. Answers {returned, as_credit}.
+-- Gives a redemption back to its card and takes the payment off the job. Nobody can spend what goes back to a card that was
+-- voided or has expired meanwhile: its customer gets the money as store credit. Answers {returned, as_credit}.
 create function app.return_gift_money(p_redemption uuid, p_place text, p_by text, p_id uuid default null)
 returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
@@ -99,6 +99,7 @@ declare
   job jobs;
   card gift_cards;
   holder uuid;
+  as_credit boolean;
   move uuid := coalesce(p_id, gen_random_uuid());
 begin
   select * into redeemed from gift_card_redemptions where id = p_redemption;
@@ -113,24 +114,44 @@ begin
     perform app.require_held(job.id, amount) from payments where redemption_id = p_redemption;
     select * into card from gift_cards where id = redeemed.gift_card_id;
     perform app.move_gift_money(card, 'return', -redeemed.amount, p_place, p_by, move, null, job.id, p_redemption);
-    if card.voided_at is not null then
-      holder := coalesce(job.customer_id, card.customer_id);
+    holder := coalesce(job.customer_id, card.customer_id);
+    -- An expired card can be given another day, for whom nobody knows.
+    as_credit := card.voided_at is not null or holder is not null and card.expires_at < app.today(card.business_id);
+    if as_credit then
       if holder is null then
         perform app.refuse('This gift card is void, and there is no customer to keep the money for.');
       end if;
       perform app.move_gift_money(card, 'void', redeemed.amount, p_place, p_by, null, 'Kept as store credit', job.id);
-      perform app.add_credit(holder, -redeemed.amount, 'Returned from a void gift card', job.id, move);
+      perform app.add_credit(holder, -redeemed.amount, 'Returned from ' || case when card.voided_at is null then 'an expired' else 'a void' end || ' gift card', job.id, move);
     end if;
     -- A booking's gift money may not have been recorded on its job yet.
     if exists (select from payments where redemption_id = p_redemption) then
       insert into payments (id, business_id, job_id, amount, payment_method, payment_type, redemption_id, notes)
       values (move, redeemed.business_id, job.id, redeemed.amount, 'Gift card', 'Refund', move,
-        case when card.voided_at is not null then 'Kept as store credit' end);
+        case when as_credit then 'Kept as store credit' end);
     end if;
   end if;
   return jsonb_build_object('returned', -redeemed.amount,
     'as_credit', exists (select from customer_credits where payment_id = move));
 end $$;
+
+-- What the card paid and its customer has again as store credit: it can't go back to the buyer as well.
+create function app.gift_money_in_credit(p_card uuid) returns numeric
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select coalesce(sum(least(used.amount, greatest(moved.amount, 0))), 0) + (
+    select coalesce(sum(credit.amount), 0) from customer_credits credit
+      join gift_card_redemptions back on back.id = credit.payment_id
+    where back.gift_card_id = p_card and back.kind = 'return'
+  )
+  from (
+    select job_id, -sum(amount) as amount from gift_card_redemptions
+    where gift_card_id = p_card and kind in ('redeem', 'return') and job_id is not null group by job_id
+  ) used, lateral (
+    select -sum(amount) as amount from payments
+    where job_id = used.job_id and payment_method = 'Credit' and payment_type = 'Refund'
+  ) moved
+$$;
 
 create function app.adjust_gift_card(p_card uuid, p_amount numeric, p_reason text, p_by text, p_id uuid default null)
 returns numeric
@@ -187,6 +208,6 @@ revoke execute on function public.gift_cards_of_job from public;
 grant execute on function public.gift_cards_of_job to authenticated;
 
 revoke execute on function app.gift_card_to_change, app.gift_move_made, app.move_gift_money, app.redeem_gift_card,
-  app.return_gift_money, app.adjust_gift_card, app.void_gift_card from public;
-grant execute on function app.redeem_gift_card, app.return_gift_money, app.adjust_gift_card, app.void_gift_card
-  to service;
+  app.return_gift_money, app.gift_money_in_credit, app.adjust_gift_card, app.void_gift_card from public;
+grant execute on function app.redeem_gift_card, app.return_gift_money, app.gift_money_in_credit, app.adjust_gift_card,
+  app.void_gift_card to service;

@@ -57,7 +57,9 @@ declare
   line job_charges;
 begin
   perform app.require(app.can('jobs', 'update'));
-  select * into line from job_charges where id = p_line and kind = 'fee' and business_id = app.business();
+  select * into line from job_charges where id = p_line and business_id = app.business()
+    -- What a refund took off the charges from the site can't be charged again.
+    and (kind = 'fee' or kind = 'site' and amount > 0);
   if not found then
     return;
   end if;

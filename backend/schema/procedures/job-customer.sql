@@ -1,16 +1,79 @@
--- A job that turns out to be another customer's leaves behind what was the former one's.
+-- A job that turns out to be another customer's takes its services along and leaves behind what was the former one's.
+-- The console tells so before it happens: src/admin/jobs/customer-change.ts.
+
+-- What the customer of a job agreed on as a company.
+create function public.job_fleet_discount_add(p_job uuid, p_id uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  job jobs := app.job_to_change(p_job);
+  percent numeric;
+begin
+  perform app.require(app.is_manager() or app.may_price_new(job));
+  select fleet_discount_percent into percent from customers where id = job.customer_id and customer_type = 'business';
+  if percent > 0 and not exists (select from job_discounts where id = p_id) then
+    perform app.add_discount(p_job, 'manual', 'Fleet discount', 'percent', percent, p_id);
+    update job_discounts set agreed = true where id = p_id;
+  end if;
+end $$;
+
+-- The only vehicle of the new customer takes the place of the one that the job was for.
+create function app.change_vehicles(p_job jobs) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  former constant uuid[] := array(
+    select id from vehicles where customer_id <> p_job.customer_id and id in (
+      select vehicle_id from job_items where job_id = p_job.id
+      union select vehicle_id from job_vehicles where job_id = p_job.id));
+  own constant uuid[] := array(select id from vehicles where customer_id = p_job.customer_id);
+begin
+  update job_items set vehicle_id = case when cardinality(former) = 1 and cardinality(own) = 1 then own[1] end
+    where job_id = p_job.id and vehicle_id = any (former);
+  perform app.job_vehicles_from_lines(p_job);
+end $$;
+
+-- Gives back the codes that the new customer could not have used: the former one's own, and those that they used up. Answers
+-- which ones.
+create function app.change_codes(p_job jobs) returns uuid[]
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  given_back constant uuid[] := array(
+    select code.id from discount_codes code join job_discounts line on line.code_id = code.id
+    where line.job_id = p_job.id and (
+      code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id
+      or code.max_uses_per_customer <= (
+        select count(*) from discount_code_uses
+        where code_id = code.id and customer_id = p_job.customer_id and job_id <> p_job.id and released_at is null
+      )
+    ));
+begin
+  update discount_code_uses set released_at = now()
+    where job_id = p_job.id and code_id = any (given_back) and released_at is null;
+  update discount_code_uses set customer_id = p_job.customer_id where job_id = p_job.id and released_at is null;
+  return given_back;
+end $$;
 
 create function app.jobs_move_to_customer() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
+declare
+  codes uuid[];
+  line job_discounts;
 begin
-  update job_items item set vehicle_id = null from vehicles v
-  where item.job_id = new.id and v.id = item.vehicle_id and v.customer_id <> new.customer_id;
-  perform app.drop_foreign_vehicles(new);
+  perform app.change_vehicles(new);
+  codes := app.change_codes(new);
+  update invoices set customer_id = new.customer_id where job_id = new.id;
 
   -- What somebody has paid on stays at its price.
   if not exists (select from payments where job_id = new.id and payment_type is distinct from 'Tip') then
     delete from job_discounts where job_id = new.id and source = 'auto';
+    for line in
+      delete from job_discounts where job_id = new.id and (agreed or code_id = any (codes)) returning *
+    loop
+      perform app.log_job(new.id, 'updated', 'Discount removed — ' || line.name || ': it was the former customer''s');
+    end loop;
     perform app.give_back_referrals(new.id);
     perform app.reprice(new.id);
     perform app.apply_auto_discounts(new.id);
@@ -42,3 +105,6 @@ create trigger lose_address after update of address on customers
     old.address is distinct from new.address and app.count_addresses(new) < app.count_addresses(old)
   )
   execute function app.customers_lose_address();
+
+revoke execute on function app.change_vehicles, app.change_codes, job_fleet_discount_add from public;
+grant execute on function job_fleet_discount_add to authenticated;

@@ -1,11 +1,9 @@
 -- Discounts on a job: automatic rules, codes and lines typed by hand.
 -- Which rules and codes count is decided in the apps, too: src/shared/rules/money/discount.ts.
 
-create function app.today_within(p_business text, p_from date, p_until date) returns boolean
-language sql stable security definer set search_path = public, pg_temp
-as $$
-  select coalesce(p_from <= app.today(p_business), true) and coalesce(p_until >= app.today(p_business), true)
-$$;
+create function app.is_within(p_day date, p_from date, p_until date) returns boolean
+language sql immutable
+as $$ select coalesce(p_from <= p_day, true) and coalesce(p_until >= p_day, true) $$;
 
 -- The automatic rules of a customer: active, in date, and naming the person or the domain of their e-mail.
 create function app.auto_discounts(p_customer uuid) returns setof discounts
@@ -13,7 +11,7 @@ language sql stable security definer set search_path = public, pg_temp
 as $$
   select d.* from discounts d join customers c on c.business_id = d.business_id
   where c.id = p_customer and d.is_active and not d.is_code_only
-    and app.today_within(d.business_id, d.valid_from, d.valid_until)
+    and app.is_within(app.today(d.business_id), d.valid_from, d.valid_until)
     and (
       exists (select from discount_customers named where named.discount_id = d.id and named.customer_id = c.id)
       or exists (select from discount_domains named
@@ -23,7 +21,7 @@ as $$
 $$;
 
 create function public.customer_auto_discounts(p_customer uuid)
-returns table (id uuid, name text, kind text, value numeric, applies_to text, service_ids uuid[])
+returns table (id uuid, name text, kind text, value numeric, applies_to text, service_ids uuid[], include_addons boolean)
 language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 begin
@@ -32,7 +30,8 @@ begin
     perform app.refuse('Not found.');
   end if;
   return query
-    select d.id, d.name, d.kind, d.value, d.applies_to, d.service_ids from app.auto_discounts(p_customer) d;
+    select d.id, d.name, d.kind, d.value, d.applies_to, d.service_ids, d.include_addons
+    from app.auto_discounts(p_customer) d;
 end $$;
 
 -- The line of a rule or a code, priced.
@@ -51,7 +50,7 @@ begin
     app.email(), p_discount.kind, p_discount.value, p_discount.applies_to, p_discount.service_ids,
     p_discount.include_addons, 0, clock_timestamp())
   returning * into line;
-  perform app.reprice(p_job, line.id);
+  perform app.reprice(p_job);
   select * into line from job_discounts where id = line.id;
   return line;
 end $$;
@@ -91,16 +90,13 @@ create function app.add_discount(
 ) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
-declare
-  line uuid;
 begin
   insert into job_discounts (id, business_id, job_id, source, name, kind, value, applies_to, include_addons, amount,
     referral_id, created_by, created_at)
   select coalesce(p_id, gen_random_uuid()), business_id, id, p_source, p_name, p_kind, p_value, 'all', true, 0,
     p_referral, app.email(), clock_timestamp()
-  from jobs where id = p_job
-  returning id into line;
-  perform app.reprice(p_job, line);
+  from jobs where id = p_job;
+  perform app.reprice(p_job);
 end $$;
 
 -- Who creates a job may also finish its price, while it is new.
@@ -127,14 +123,14 @@ begin
     where id = p_id and job_id = p_job and source = 'manual' and kind <> 'refund'
       and (name, kind, value) is distinct from (trim(p_name), p_kind, p_value);
   if found then
-    perform app.reprice(p_job, p_id);
+    perform app.reprice(p_job);
   elsif not exists (select from job_discounts where id = p_id and job_id = p_job) then
     perform app.add_discount(p_job, 'manual', trim(p_name), p_kind, p_value, p_id);
   end if;
 end $$;
 
--- Takes a use of the code for the job: an error key, or null.
-create function app.use_code(p_job jobs, p_code uuid) returns text
+-- Takes a use of the code for the job: an error key, or null. Of one that doesn't hold yet, the key is "from 2026-05-01". It has to be in date on the day when the customer gave it.
+create function app.use_code(p_job jobs, p_code uuid, p_day date default null) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -147,9 +143,9 @@ begin
   if code.id is null or not code.is_active or not rule.is_active
     or (code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id) then
     return 'invalid';
-  elsif rule.valid_from > app.today(p_job.business_id) then
-    return 'not_yet';
-  elsif not app.today_within(p_job.business_id, rule.valid_from, rule.valid_until) then
+  elsif rule.valid_from > coalesce(p_day, app.today(p_job.business_id)) then
+    return 'from ' || rule.valid_from;
+  elsif not app.is_within(coalesce(p_day, app.today(p_job.business_id)), rule.valid_from, rule.valid_until) then
     return 'expired';
   elsif code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
     or code.max_uses_per_customer <= (
@@ -164,7 +160,9 @@ begin
 end $$;
 
 -- The one way a code gets onto a job: an error key, or null and the amount it takes off.
-create function app.apply_code(p_job uuid, p_code text, p_id uuid default null, out error text, out amount numeric)
+create function app.apply_code(
+  p_job uuid, p_code text, p_id uuid default null, p_day date default null, out error text, out amount numeric
+)
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -181,7 +179,7 @@ begin
     error := 'used';
     return;
   end if;
-  error := app.use_code(job, code.id);
+  error := app.use_code(job, code.id, p_day);
   if error is not null then
     return;
   end if;
@@ -211,11 +209,7 @@ begin
         'Code ' || upper(regexp_replace(p_code, '\s', '', 'g')) || ' applied — −' || app.dollars(applied.amount));
     end if;
   end if;
-  return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount)
-    || case when applied.error = 'not_yet' then jsonb_build_object('from', (
-      select valid_from from discounts join discount_codes code on code.discount_id = discounts.id
-      where code.business_id = app.business() and code.code = upper(regexp_replace(p_code, '\s', '', 'g'))))
-      else '{}' end;
+  return jsonb_build_object('ok', applied.error is null, 'error', applied.error, 'amount', applied.amount);
 end $$;
 
 create function public.job_discount_remove(p_line uuid, p_reason text) returns void
@@ -277,7 +271,7 @@ begin
   return free_code;
 end $$;
 
-revoke execute on function app.today_within, app.auto_discounts, app.add_rule_discount, app.apply_auto_discounts,
+revoke execute on function app.auto_discounts, app.add_rule_discount, app.apply_auto_discounts,
   app.add_discount, app.may_price_new, app.use_code, app.apply_code from public;
 revoke execute on function customer_auto_discounts, job_apply_auto_discounts, job_discount_add_manual,
   job_discount_apply_code, job_discount_remove, discount_new_code from public;

@@ -1,5 +1,15 @@
--- The services and add-ons of a job. Each line has an id, and as long as it stays, it keeps its tax mark and its commission,
--- whatever becomes of the catalog.
+-- The services and add-ons of a job. Each line has an id, and as long as it stays, it keeps its tax mark, its commission and
+-- its discounts, whatever becomes of the catalog.
+
+create function app.remember_price() returns trigger
+language plpgsql as $$
+begin
+  new.priced_by := new.service_id;
+  return new;
+end $$;
+
+create trigger a_priced_by before insert on job_items
+  for each row when (new.priced_by is null) execute function app.remember_price();
 
 -- The line that is meant by one without an id: nothing but what it is made of can tell. A line outlives its catalog row, and
 -- is then known by its name.
@@ -60,6 +70,10 @@ begin
     is_new := stored.id is null or (stored.service_id, stored.addon_id) is distinct from (service.id, addon.id);
     if is_new then
       line.taxable := coalesce((item ->> 'taxable')::boolean, service.taxable, addon.taxable, true);
+      -- An estimate may be older than the catalog.
+      line.priced_by := line.service_id;
+    else
+      line.priced_by := stored.priced_by;
     end if;
     line.id := coalesce(line.id, gen_random_uuid());
     written := written || line.id;
@@ -69,14 +83,14 @@ begin
     end;
 
     insert into job_items as known (id, business_id, job_id, sort, vehicle_id, kind, service_id, addon_id, name, qty,
-      unit_price, list_price, regular_price, duration_minutes, taxable)
+      unit_price, list_price, regular_price, duration_minutes, taxable, priced_by)
     values (line.id, p_job.business_id, p_job.id, line.sort, line.vehicle_id, line.kind, service.id, addon.id,
       coalesce(line.name, ''), coalesce(line.qty, 1), coalesce(line.unit_price, 0), line.list_price, line.regular_price,
-      line.duration_minutes, line.taxable)
+      line.duration_minutes, line.taxable, line.priced_by)
     on conflict (id) do update set sort = excluded.sort, vehicle_id = excluded.vehicle_id, kind = excluded.kind,
       service_id = excluded.service_id, addon_id = excluded.addon_id, name = excluded.name, qty = excluded.qty,
       unit_price = excluded.unit_price, list_price = excluded.list_price, regular_price = excluded.regular_price,
-      duration_minutes = excluded.duration_minutes, taxable = excluded.taxable
+      duration_minutes = excluded.duration_minutes, taxable = excluded.taxable, priced_by = excluded.priced_by
       where known.job_id = p_job.id;
     if not found then
       perform app.refuse('Not found.');

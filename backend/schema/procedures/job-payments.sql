@@ -42,7 +42,53 @@ begin
   end if;
 end $$;
 
--- Makes a card payment refundable: it joins the job's newest invoice that was not refunded, or gets a paid receipt of
+-- The invoice or receipt that a payment stands on, so that its receipt always names that one. Money by hand stands on the
+-- invoice that asked for it, until the receipt that was signed for it arrives.
+create function app.invoice_of_payment(p_payment payments) returns uuid
+language sql stable security definer set search_path = public, pg_temp
+as $$
+  select coalesce(
+    (select made.invoice_id from invoice_payments made join invoices i on i.id = made.invoice_id
+      where i.job_id = p_payment.job_id
+        and (made.square_payment_id = p_payment.reference_number or made.id = p_payment.id) limit 1),
+    (select id from invoices where id = p_payment.id and job_id = p_payment.job_id),
+    (select id from invoices where job_id = p_payment.job_id and status = 'Sent'
+      order by created_at desc, invoice_number desc limit 1))
+$$;
+
+create function app.payments_name_invoice() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  new.invoice_id := coalesce(new.invoice_id, app.invoice_of_payment(new));
+  return new;
+end $$;
+
+create trigger d_invoice before insert on payments for each row execute function app.payments_name_invoice();
+
+create function app.receipts_take_payment() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update payments set invoice_id = new.id where id = new.id and job_id = new.job_id;
+  return null;
+end $$;
+
+create trigger take_payment after insert on invoices for each row execute function app.receipts_take_payment();
+
+create function app.cards_take_payment() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update payments set invoice_id = new.invoice_id
+  where reference_number = new.square_payment_id and job_id = (select job_id from invoices where id = new.invoice_id);
+  return null;
+end $$;
+
+create trigger take_payment after insert on invoice_payments
+  for each row when (new.square_payment_id is not null) execute function app.cards_take_payment();
+
+-- Makes a card payment refundable: it joins the job's newest invoice that still asks for money, or gets a paid receipt of
 -- its own. What the customer signed on site, `p_receipt` {service_id, adjustments, signature_png}, always is such a
 -- receipt.
 create function app.attach_card_payment(p_job uuid, p_card_payment_id text, p_amount numeric, p_receipt jsonb default null)
@@ -55,7 +101,7 @@ declare
 begin
   select * into strict job from jobs where id = p_job;
   if p_receipt is null then
-    select id into invoice from invoices where job_id = p_job and status <> 'Refunded'
+    select id into invoice from invoices where job_id = p_job and status in ('Draft', 'Sent')
       order by created_at desc, invoice_number desc limit 1;
   end if;
   if invoice is null then
@@ -83,8 +129,9 @@ as $$
   select case
     when (select coalesce(sum(amount), 0) from payments
       where job_id = p_job.id and payment_type is distinct from 'Tip') > 0 then 'Balance'
-    when p_amount >= p_job.total then 'Full Payment'
-    when p_amount = round(p_job.total * coalesce(deposit_percentage, 25) / 100, 2) then 'Deposit'
+    when p_amount >= p_job.total + app.charged_on_site(p_job.id) then 'Full Payment'
+    when p_amount = round((p_job.total + app.charged_on_site(p_job.id)) * coalesce(deposit_percentage, 25) / 100, 2)
+      then 'Deposit'
     else 'Custom Payment'
   end
   from business_settings where business_id = p_job.business_id
@@ -120,6 +167,6 @@ begin
   end if;
 end $$;
 
-revoke execute on function app.held, app.require_held, app.payment_type, app.attach_card_payment, app.add_card_payment,
+revoke execute on function app.invoice_of_payment, app.held, app.require_held, app.payment_type, app.attach_card_payment, app.add_card_payment,
   app.record_card_charge from public;
 grant execute on function app.record_card_charge to service;

@@ -17,22 +17,23 @@ begin
   return job;
 end $$;
 
--- What a discount rule covers of the job's own prices, before any override; null when it covers no line.
--- Add-ons only come along with a service that the rule is for.
+-- What a discount rule covers of the job's own prices, before any override; null when it covers no line. A rule for some
+-- services names their prices in the catalog, and a line remembers its own. Add-ons only come along with a service that the
+-- rule is for. Which rules a job lacks is told in the apps by `coversJob` in src/shared/rules/money/discount.ts.
 create function app.rule_covers(p_job uuid, p_applies_to text, p_service_ids uuid[], p_include_addons boolean)
 returns numeric
 language sql stable security definer set search_path = public, pg_temp
 as $$
   with lines as (
-    select kind, service_id, qty * unit_price as amount from job_items where job_id = p_job
+    select kind, priced_by, qty * unit_price as amount from job_items where job_id = p_job
     union all
-    select part.kind, part.service_id, part.amount
+    select part.kind, part.priced_by, part.amount
     from jobs j, lateral (values ('service', j.service_id, j.subtotal), ('addon', null, j.addons_total))
-      as part (kind, service_id, amount)
+      as part (kind, priced_by, amount)
     where j.id = p_job and not exists (select from job_items where job_id = p_job)
   ), services as (
     select * from lines
-    where kind = 'service' and (p_applies_to is distinct from 'services' or service_id = any (p_service_ids))
+    where kind = 'service' and (p_applies_to is distinct from 'services' or priced_by = any (p_service_ids))
   )
   select sum(amount) from (
     select amount from services
@@ -67,9 +68,22 @@ as $$
   ), trunc(p_base, 2))
 $$;
 
--- Once money has come in, discounts keep the amount they had, so that a paid price doesn't move by itself.
--- `p_new_discount` names a line that was just added and still has to get its amount.
-create function app.reprice(p_job uuid, p_new_discount uuid default null) returns void
+-- A job without lines has one service, and nothing else remembers it: its discounts are for all that it has then.
+create function app.services_deleted() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update job_discounts discount set applies_to = 'all' from jobs
+  where jobs.service_id = old.id and discount.job_id = jobs.id and old.id = any (discount.service_ids)
+    and not exists (select from job_items where job_id = jobs.id);
+  return old;
+end $$;
+
+create trigger deleted before delete on business_services for each row execute function app.services_deleted();
+
+-- Each discount goes by the terms in its own row, whatever became of its rule. Its amount follows the lines, also after a
+-- payment.
+create function app.reprice(p_job uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -84,7 +98,6 @@ declare
   base numeric;
   tax numeric;
   with_tax numeric;
-  fixed_by_payment boolean;
   line job_discounts;
   covered numeric;
   off numeric;
@@ -105,29 +118,22 @@ begin
   end if;
   price := greatest(coalesce(job.price_override, services + addons), 0);
 
-  fixed_by_payment := exists (
-    select from payments where job_id = p_job and payment_type is distinct from 'Tip'
-  );
   remaining := price;
   for line in
     select * from job_discounts where job_id = p_job and kind <> 'refund' order by created_at, id
   loop
-    if fixed_by_payment and line.id is distinct from p_new_discount then
-      off := line.amount;
+    if line.source = 'manual' then
+      covered := price;
     else
-      if line.source = 'manual' then
-        covered := price;
-      else
-        covered := app.rule_covers(p_job, line.applies_to, line.service_ids, line.include_addons);
-        covered := case
-          when covered is null then 0
-          when job.price_override is null then covered
-          when services + addons > 0 then round(covered * price / (services + addons), 2)
-          else price
-        end;
-      end if;
-      off := round(case line.kind when 'percent' then covered * line.value / 100 else least(line.value, covered) end, 2);
+      covered := app.rule_covers(p_job, line.applies_to, line.service_ids, line.include_addons);
+      covered := case
+        when covered is null then 0
+        when job.price_override is null then covered
+        when services + addons > 0 then round(covered * price / (services + addons), 2)
+        else price
+      end;
     end if;
+    off := round(case line.kind when 'percent' then covered * line.value / 100 else least(line.value, covered) end, 2);
     off := greatest(least(off, remaining), 0);
     remaining := remaining - off;
     update job_discounts set amount = off where id = line.id and amount is distinct from off;
@@ -170,21 +176,23 @@ language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   paid numeric;
+  agreed numeric;
   money_came_in boolean;
   money_went_back boolean;
 begin
   -- Of two payments at once, the second has to count the first.
   perform from jobs where id = p_job for no key update;
+  select total + app.charged_on_site(id) into agreed from jobs where id = p_job;
   select coalesce(sum(amount), 0), coalesce(bool_or(amount > 0), false), coalesce(bool_or(payment_type = 'Refund'), false)
     into paid, money_came_in, money_went_back
     from payments where job_id = p_job and payment_type is distinct from 'Tip';
   update jobs set
-    balance_due = greatest(total - paid, 0),
+    balance_due = greatest(agreed - paid, 0),
     payment_status = case
       -- What is owed again after it was given back is a debt like any other.
-      when paid <= 0 and money_came_in and money_went_back and (total <= 0.005 or status = 'Cancelled') then 'Refunded'
+      when paid <= 0 and money_came_in and money_went_back and (agreed <= 0.005 or status = 'Cancelled') then 'Refunded'
       when paid <= 0 then 'Unpaid'
-      when paid >= total - 0.005 then 'Paid in Full'
+      when paid >= agreed - 0.005 then 'Paid in Full'
       else 'Deposit Paid'
     end
   where id = p_job;

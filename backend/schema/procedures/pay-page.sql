@@ -60,13 +60,8 @@ begin
   insert into invoice_payments (business_id, invoice_id, square_payment_id, amount)
   values (invoice.business_id, invoice.id, p_card_payment_id, amount);
   paid := invoice.amount_paid + amount;
-  -- The price may have come down since the invoice was sent, or a part have been paid in another way. Charges from the
-  -- site are beyond the job's own price.
-  select total + (
-      select coalesce(sum(charge::numeric), 0)
-      from jsonb_path_query(invoice.adjustments, '$[*].amount ? (@.type() == "number")') charge
-    ) <= app.held(id) into is_settled
-  from jobs where id = invoice.job_id;
+  -- The price may have come down since the invoice was sent, or a part have been paid in another way.
+  select total + app.charged_on_site(id) <= app.held(id) into is_settled from jobs where id = invoice.job_id;
   update invoices set
     amount_paid = paid,
     status = case when paid >= coalesce(final_amount, 0) - 0.005 or is_settled then 'Paid' else status end

@@ -77,12 +77,28 @@ begin
   );
 end $$;
 
+-- The former names of vehicle types, each with the one of today, after some got another. What a type is called again is
+-- nobody's former name. Looked up in src/shared/rules/vehicles/priced-type.ts.
+create function app.former_types(p_known jsonb, p_renamed jsonb, p_types text[]) returns jsonb
+language sql immutable
+as $$
+  select coalesce(jsonb_object_agg(key, value), '{}')
+  from jsonb_each((
+    select coalesce(jsonb_object_agg(key, coalesce(p_renamed -> value, to_jsonb(value))), '{}') from jsonb_each_text(p_known)
+  ) || p_renamed)
+  where lower(key) <> all (select lower(type) from unnest(p_types) type)
+$$;
+
 -- Stores the business's vehicle types in their order, and moves prices to the new names of renamed types. Prices are
--- named by their ids, so that a repeated request doesn't swap two types back.
-create function public.vehicle_types_save(p_types text[], p_prices jsonb, p_version int default null)
+-- named by their ids, so that a repeated request doesn't swap two types back. A type without any is in `p_renamed`, by its
+-- former name; pages that were opened before an update don't say so.
+create function public.vehicle_types_save(
+  p_types text[], p_prices jsonb, p_version int default null, p_renamed jsonb default '{}')
 returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
+declare
+  renamed jsonb;
 begin
   perform app.require(app.is_owner());
   if exists (select from unnest(p_types) type where length(coalesce(type, '')) not between 1 and 40 or type <> trim(type)) then
@@ -92,10 +108,14 @@ begin
   elsif exists (select from jsonb_each_text(p_prices) where value <> all (p_types)) then
     perform app.refuse('A price can only move to a vehicle type of the list.');
   end if;
-  update business_services s set vehicle_type = renamed.value
-  from jsonb_each_text(p_prices) renamed
-  where s.business_id = app.business() and s.id = renamed.key::uuid and s.vehicle_type is distinct from renamed.value;
-  update business_settings set version = coalesce(p_version, version), vehicle_types = to_jsonb(p_types)
+  select p_renamed || coalesce(jsonb_object_agg(s.vehicle_type, price.value), '{}') into renamed
+  from business_services s join jsonb_each_text(p_prices) price on s.id = price.key::uuid
+  where s.business_id = app.business() and s.vehicle_type <> '' and s.vehicle_type <> price.value;
+  update business_services s set vehicle_type = price.value
+  from jsonb_each_text(p_prices) price
+  where s.business_id = app.business() and s.id = price.key::uuid and s.vehicle_type is distinct from price.value;
+  update business_settings set version = coalesce(p_version, version), vehicle_types = to_jsonb(p_types),
+    former_vehicle_types = app.former_types(former_vehicle_types, renamed, p_types)
   where business_id = app.business();
 end $$;
 
@@ -107,7 +127,7 @@ begin
   return (select nullif(link_domain, '') from business_settings where business_id = app.business());
 end $$;
 
-revoke execute on function public.get_business_prefs, app.whole_number_within, public.set_past_due_prefs,
+revoke execute on function public.get_business_prefs, app.whole_number_within, app.former_types, public.set_past_due_prefs,
   public.past_due_backlog_count, public.vehicle_types_save, public.pay_link_base from public;
 grant execute on function public.get_business_prefs, public.set_past_due_prefs, public.past_due_backlog_count,
   public.vehicle_types_save, public.pay_link_base to authenticated;

@@ -2,14 +2,18 @@
 -- them gets a reward on their own next job.
 -- How the apps tell of them: src/shared/rules/money/referral-text.ts.
 
+-- Settings may hold anything; a wrong value gives no discount and doesn't keep the job from being saved.
+create function app.referral_value(p_value text) returns numeric
+language sql immutable
+as $$ select case when p_value ~ '^\d+(\.\d+)?$' then p_value::numeric else 0 end $$;
+
 create function app.referral_discount(p_job uuid, p_referral uuid, p_name text, p_kind text, p_value text) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  -- Settings may hold anything; a wrong value gives no discount and doesn't keep the job from being saved.
-  if p_value ~ '^\d+(\.\d+)?$' and p_value::numeric > 0 then
+  if app.referral_value(p_value) > 0 then
     perform app.add_discount(p_job, 'auto', p_name, case p_kind when 'percent' then 'percent' else 'fixed' end,
-      p_value::numeric, p_referral => p_referral);
+      app.referral_value(p_value), p_referral => p_referral);
   end if;
 end $$;
 
@@ -77,27 +81,56 @@ begin
   return found;
 end $$;
 
--- Pays waiting rewards with this new job of the referrer.
+-- Pays waiting rewards with a job of the referrer that is agreed and not paid on yet. It takes one in any case, and further
+-- ones as long as its price bears all of them; the others wait for the next job.
 create function app.reward_referrer(p_job uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  referral record;
+  job jobs;
+  prefs jsonb;
+  price numeric;
+  price_left numeric;
+  reward numeric;
+  referral uuid;
 begin
+  select * into job from jobs where id = p_job;
+  select referral_prefs into prefs from business_settings where business_id = job.business_id;
+  reward := app.referral_value(prefs ->> 'referrer_value');
+  if job.status in ('Quote', 'Cancelled') or prefs -> 'enabled' is distinct from 'true' or reward = 0
+    or exists (select from payments where job_id = p_job and payment_type is distinct from 'Tip') then
+    return;
+  end if;
+  price := coalesce(job.price_override, job.subtotal + job.addons_total);
+  price_left := price - job.discount_total;
+  if prefs ->> 'referrer_kind' = 'percent' then
+    reward := price * reward / 100;
+  end if;
   for referral in
-    select waiting.id, settings.referral_prefs as prefs
-    from jobs new_job
-      join customer_referrals waiting on waiting.referrer_customer_id = new_job.customer_id
-      join business_settings settings on settings.business_id = new_job.business_id
-    where new_job.id = p_job and waiting.status = 'pending'
-    order by waiting.created_at, waiting.id
+    select id from customer_referrals where referrer_customer_id = job.customer_id and status = 'pending'
+    order by created_at, id
   loop
-    if app.take_reward(p_job, referral.id) then
-      perform app.referral_discount(p_job, referral.id, 'Referral reward', referral.prefs ->> 'referrer_kind',
-        referral.prefs ->> 'referrer_value');
+    exit when price_left <= 0
+      or (price_left < reward and exists (select from customer_referrals where reward_job_id = p_job));
+    if app.take_reward(p_job, referral) then
+      perform app.referral_discount(p_job, referral, 'Referral reward', prefs ->> 'referrer_kind',
+        prefs ->> 'referrer_value');
+      price_left := price_left - reward;
     end if;
   end loop;
 end $$;
+
+create function app.jobs_agreed() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  perform app.reward_referrer(new.id);
+  return null;
+end $$;
+
+create trigger agreed after update of status on jobs
+  for each row when (old.status = 'Quote' and new.status not in ('Quote', 'Cancelled'))
+  execute function app.jobs_agreed();
 
 -- The rewards that a job had taken wait for the referrer's next one.
 create function app.give_back_rewards(p_job uuid) returns void

@@ -100,22 +100,8 @@ begin
   delete from payments where id = p_payment;
   if found then
     perform app.add_credit(taken.customer_id, -taken.amount, 'Returned from job #' || job.job_number, job.id);
-    -- Without any payment its discounts follow the price again.
-    perform app.reprice(job.id);
   end if;
 end $$;
-
--- What the work on site added to the price, as its invoices name it. One that was sent again names the same.
-create function app.charged_on_site(p_job uuid) returns numeric
-language sql stable security definer set search_path = public, pg_temp
-as $$
-  select coalesce(sum(amount::numeric), 0) from (
-    select adjustments from invoices where job_id = p_job and status = 'Paid'
-    union all
-    (select adjustments from invoices where job_id = p_job and status = 'Sent'
-      order by created_at desc, invoice_number desc limit 1)
-  ) named, jsonb_path_query(adjustments, '$[*].amount ? (@.type() == "number")') amount
-$$;
 
 create function public.job_overpayment_to_credit(p_job uuid, p_id uuid default null) returns numeric
 language plpgsql security definer set search_path = public, pg_temp
@@ -144,7 +130,7 @@ begin
   return surplus;
 end $$;
 
-revoke execute on function app.credit_balance, app.add_credit, app.charged_on_site from public;
+revoke execute on function app.credit_balance, app.add_credit from public;
 revoke execute on function customer_credit_balance, customer_credit_add, job_credit_apply, job_credit_unapply,
   job_overpayment_to_credit from public;
 grant execute on function customer_credit_balance, customer_credit_add, job_credit_apply, job_credit_unapply,

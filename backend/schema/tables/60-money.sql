@@ -26,7 +26,7 @@ call app.allow('update', 'payments', $$(select app.can('payments', 'update'))
   or (payment_type = 'Tip' and (select app.can('payments', 'create')))$$);
 
 create trigger b_server_columns before insert or update on public.payments for each row
-execute function app.server_columns('{"booking_id": null, "redemption_id": null}');
+execute function app.server_columns('{"booking_id": null, "redemption_id": null, "invoice_id": null}');
 
 -- Money that a card, a gift card or store credit gives: its rows are written with the move that they stand for.
 create function app.is_moved_money(method text) returns boolean

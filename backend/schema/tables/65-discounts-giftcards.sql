@@ -60,6 +60,23 @@ begin
   end loop;
 end $$;
 
+-- One for selected services needs some, else it takes nothing off and nobody learns why. Those that stand so already can
+-- still be edited. Checked in the form, too: src/admin/money/discounts/form-state.ts.
+create function app.lacks_services(discount public.discounts) returns boolean
+language sql immutable as $$
+  select coalesce(discount.is_active and discount.applies_to = 'services' and discount.service_ids = '{}', false)
+$$;
+create function app.ask_for_services() returns trigger
+language plpgsql as $$
+begin
+  if app.by_client() and app.lacks_services(new) and (tg_op = 'INSERT' or not app.lacks_services(old)) then
+    perform app.refuse('Choose at least one service.');
+  end if;
+  return new;
+end $$;
+create trigger b_services before insert or update on public.discounts for each row
+execute function app.ask_for_services();
+
 create table public.discount_code_uses (
   id uuid primary key default gen_random_uuid(),
   business_id text not null default app.business() references public.business_settings on delete cascade,

@@ -158,6 +158,17 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
   return taxToCome(mergeTax(business.tax_prefs), bookingItems(booked, { services, addons }))
 }
 
+/** The customer whose job the request will be, as the console finds them. */
+async function knownCustomer(call: Call, business: Business): Promise<string | null> {
+  const [known] = await find<{ id: string }>(
+    call.db,
+    'customers',
+    'business_id = $1 and lower(email) = lower($2) order by created_at limit 1',
+    [business.business_id, text(call.body.email)],
+  )
+  return known?.id ?? null
+}
+
 const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
 
 async function confirm(call: Call, business: Business, deposit: number, booked: (string | false)[]): Promise<void> {
@@ -181,6 +192,7 @@ async function confirm(call: Call, business: Business, deposit: number, booked: 
   const isPaid = deposit > 0
   if (isPaid && call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
     const body = `${business.name}: we received your request${when && ` for ${when}`}. Reply STOP to opt out.`
-    await sendText(call, business, { to: phone, body, action: 'booking_confirmation' })
+    const customerId = await knownCustomer(call, business)
+    await sendText(call, business, { to: phone, body, action: 'booking_confirmation', customerId })
   }
 }

@@ -9,7 +9,7 @@ import { dollars, text } from '../../functions/lib/fields.ts'
 import { askedBy, type Invoice, invoiceNumber } from '../../functions/lib/invoices.ts'
 import { jobToTellOf } from '../../functions/lib/jobs.ts'
 import { type Database, find, rowOf } from '../../functions/lib/rows.ts'
-import { chargeOf, checkAlone, moveCardMoney, payByCard, refundCard } from '../../functions/lib/square.ts'
+import { chargeOf, checkAlone, moveCardMoney, payByCard, refundCard, requireCards } from '../../functions/lib/square.ts'
 import { sendText, type TextMessage } from '../../functions/lib/texts.ts'
 
 const CANCELLED = 'This job was cancelled, so nothing is due on it.'
@@ -18,16 +18,19 @@ interface Due {
   amount: number
   /** What the page says about it. */
   text: string
+  takesCards: boolean
 }
 
 /** What the page asks for, or why it asks for nothing. */
 export async function invoiceDue(db: Database, token: string): Promise<Due | undefined> {
   const [invoice] = await find<Invoice>(db, 'invoices', 'public_token = $1', [token])
   if (!invoice) return undefined
-  const { job } = await jobToTellOf(db, invoice.job_id)
-  if (job.status === 'Cancelled') return { amount: 0, text: CANCELLED }
+  const { job, business } = await jobToTellOf(db, invoice.job_id)
+  const takesCards = business.square_enabled
+  if (job.status === 'Cancelled') return { amount: 0, text: CANCELLED, takesCards }
   const amount = await askedBy(db, invoice, job)
-  return { amount, text: `Amount due: ${usd(amount)}` }
+  const how = takesCards || !amount ? '' : ` It can't be paid online right now: please ask ${business.name}.`
+  return { amount, text: `Amount due: ${usd(amount)}${how && `.${how}`}`, takesCards }
 }
 
 /** What a customer does on the page that an invoice's link opens. */
@@ -92,6 +95,7 @@ async function payOnce(call: Call, invoice: Invoice, amount: number): Promise<st
   const { paymentId } = await moveCardMoney(db, attempt, asked, async () => {
     await checkAlone(db, attempt, invoice.job_id)
     const { job, business } = await jobToTellOf(db, invoice.job_id)
+    requireCards(business)
     const due = await askedBy(db, await rowOf<Invoice>(db, 'invoices', invoice.id), job)
     if (job.status === 'Cancelled') throw new Refusal(400, CANCELLED)
     if (amount <= 0 || due <= 0) throw new Refusal(400, 'Nothing is due on this invoice.')

@@ -170,6 +170,6 @@ async function payForm(db: Database, asked: URLSearchParams): Promise<Markup> {
   const comment = markup`${field('body', 'Comment')} ${button('Send the comment', 'step', 'comment')}`
   // Whoever pays agreed to this amount, whatever the office changes meanwhile.
   return markup`<p>${due.text}</p>
-    ${due.amount > 0 && form('pay', { token, amount: String(due.amount) }, pay)}
+    ${due.amount > 0 && due.takesCards && form('pay', { token, amount: String(due.amount) }, pay)}
     ${form('pay', { token }, comment)}`
 }

@@ -1,9 +1,10 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
-import { type BookRow, serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
+import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { lastName } from '../../shared/rules/jobs/job.ts'
 import type { Catalog, JobLineItem } from '../../shared/rules/jobs/job-items.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
+import { placeColumns } from '../../shared/rules/jobs/place.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { answersNote } from '../../shared/rules/settings/prefs.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -60,9 +61,7 @@ export function newJob(
     source: JOB_SOURCE.booking,
     assigned_to: assigned[0] ?? null,
     assigned_employee_ids: assigned,
-    location_type: atShop ? 'shop' : 'field',
-    shop_id: atShop ? request.shopId : null,
-    service_address: atShop ? null : serviceAddressFor(customer, request.address),
+    ...placeColumns({ ...request, locationType: atShop ? 'shop' : 'field' }, customer),
   }
 }
 

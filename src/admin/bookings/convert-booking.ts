@@ -8,12 +8,14 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { codeError } from '../../shared/money/discount-form.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal, isUndone } from '../../shared/platform/refusals.ts'
 import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../shared/platform/rows.ts'
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
+import { phoneDigits } from '../../shared/rules/values/phone.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { checkPending, readDeposit } from './booking-status.ts'
 import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
@@ -43,9 +45,9 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
       problems.push("Job created, but its lines couldn't be saved — open the job and save it once")
     }
   }
-  // After the lines, which the discounts are taken off, and before the deposit, which fixes them.
+  // After the lines, which the discounts are taken off, and before the deposit, after which no rule joins.
   const problem = await addDiscounts(request, jobId)
-  if (problem) problems.push(`The booking's discounts were not added: ${problem}`)
+  if (problem) problems.push(problem)
   if (deposit.gift > 0) await giftCardsCall('link_job', { redemptionId: request.giftRedemptionId, jobId })
   if (deposit.total > 0) {
     await db.rpc('booking_deposit_record', { p_booking: request.id, p_job: jobId }).throwOnError()
@@ -57,17 +59,17 @@ export async function convertBooking(request: BookingRequest): Promise<{ job: Jo
   return { job: await loadJob(jobId).catch(() => job), problems }
 }
 
-/** Answers why they were refused, or empty text. */
+/** Answers with what the customer doesn't get and why, or with empty text. */
 async function addDiscounts(request: BookingRequest, jobId: string): Promise<string> {
   const link = () => db.rpc('booking_link_job', { p_booking: request.id, p_job: jobId })
   const first = await link()
   // Only the answer may have been lost; they are added once, however often it is asked.
   const isLost = first.error && !isRefusal(first.error)
-  const { error } = isLost ? await link() : first
-  if (!error) return ''
+  const { error, data: refused } = isLost ? await link() : first
+  if (!error) return refused ? `The booking's discount code was not added: ${codeError(refused)}` : ''
   console.error('[discounts] booking_link_job failed:', error)
   if (!isRefusal(error)) throw error
-  return messageOf(error)
+  return `The booking's discounts were not added: ${messageOf(error)}`
 }
 
 async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
@@ -107,7 +109,9 @@ async function customerOf(request: BookingRequest): Promise<BookRow & { id: stri
     await insertOnce(db.from('customers').insert(customer))
     return customer
   }
-  const consent = marketingOptIn(request.receiveOffers, known)
+  // Who agrees does so for the phone they give, and offers go to that of the customer.
+  const isTheirs = !request.phone || phoneDigits(request.phone) === phoneDigits(known.phone)
+  const consent = isTheirs && marketingOptIn(request.receiveOffers, known)
   if (consent) {
     const { error } = await db.from('customers').update(consent).eq('id', known.id)
     if (error) console.error('[sms] marketing consent not saved:', error)

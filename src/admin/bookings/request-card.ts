@@ -8,12 +8,12 @@ import { packageNames } from '../../shared/business/package-names.ts'
 import { canDo, mayDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, CUSTOMERS, changed } from '../../shared/business/store.ts'
+import { customerOfRequest } from '../../shared/business/requests.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
 import { today } from '../../shared/business/today.ts'
 import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
-import { sameAddress } from '../../shared/sign-in/account.ts'
 import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
@@ -59,8 +59,8 @@ const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog()
 const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
 
 /** A returning customer keeps their record, and a conversion that broke off has made one. */
-function mayConvert({ jobId, email }: BookingRequest): boolean {
-  const isKnown = jobId || CUSTOMERS.some((customer) => sameAddress(customer.email, email))
+function mayConvert(request: BookingRequest): boolean {
+  const isKnown = request.jobId || customerOfRequest(request)
   return mayDo(isKnown ? 'convertRequest' : 'convertRequestOfNewCustomer')
 }
 

@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { insertOnce } from '../../shared/business/new-rows.ts'
 import { once } from '../../shared/business/once.ts'
 import type { OwnRows } from '../../shared/business/own-rows.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
@@ -14,6 +13,7 @@ import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import type { Product } from './gift-cards-for-sale.ts'
+import { writeCatalog } from './write.ts'
 
 interface Options {
   /** A new one when left out. */
@@ -125,13 +125,12 @@ export function openProductForm({ product, products, onSaved }: Options): void {
     const taken = CATALOG_CATEGORIES.map(({ slug }) => slug)
     const category = {
       id,
-      business_id: BUSINESS_ID,
       name,
       slug: uniqueSlug(name, taken),
-      visibility: 'public' as const,
+      visibility: 'public',
       sort_order: CATALOG_CATEGORIES.length,
     }
-    await insertOnce(db.from('service_categories').insert(category))
+    await writeCatalog({ catInserts: [category] })
     return id
   }
 }

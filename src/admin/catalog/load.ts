@@ -88,9 +88,12 @@ async function readCatalogRows() {
 
 async function readVehicleTypes(): Promise<void> {
   if (!isOwnerRole()) return
-  const { data, error } = await db.from('business_settings').select('vehicle_types').eq('business_id', BUSINESS_ID)
+  const { data, error } = await db
+    .from('business_settings')
+    .select('vehicle_types,former_vehicle_types')
+    .eq('business_id', BUSINESS_ID)
   if (error) console.warn('[catalog] vehicle types not read:', error.message)
-  else if (APP_CONFIG.settings && data[0]) APP_CONFIG.settings.vehicle_types = data[0].vehicle_types
+  else if (APP_CONFIG.settings) Object.assign(APP_CONFIG.settings, data[0])
 }
 
 /** Those that are known stay when they can't be read: one that was typed here still has to be stored. */

@@ -1,50 +1,23 @@
-import { type LogLine, logLine, telling } from '../../shared/business/activity-log.ts'
-import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { deleteOnce } from '../../shared/business/new-rows.ts'
+import { logLine } from '../../shared/business/activity-log.ts'
 import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { askAgain } from '../../shared/platform/ask-again.ts'
 import { latest } from '../../shared/platform/latest.ts'
-import { changedRows, isUnanswered, messageOf, NoAnswer, readIn } from '../../shared/platform/rows.ts'
+import { isUnanswered, messageOf, NoAnswer } from '../../shared/platform/rows.ts'
 import { opCount, validate } from '../../shared/rules/catalog/catalog.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { removePictures } from '../core/public-picture.ts'
 import { activeView, redraw } from '../core/views.ts'
 import { canEdit, editor, followStored, isDirty, loadCatalog, newEdit } from './load.ts'
 import { photosSent } from './photo.ts'
-import { type CatalogTable, type CatalogTables, sendChanges } from './send-changes.ts'
+import { writeCatalog } from './write.ts'
 
 const ERRORS_SHOWN = 3
 const DUPLICATE = '23505'
-
-/** Each of the writes brings the same line for the log, which stands there once. */
-const tables = (line?: LogLine): CatalogTables => ({
-  put: (table, rows) => changedRows(telling(upsert(table, rows), line).select('*')),
-  change: (table, id, columns) =>
-    changedRows(
-      telling(db.from(table).update(columns as object), line)
-        .eq('id', id)
-        .select('id'),
-    ),
-  remove: (table, ids) => deleteOnce(table, ids, line),
-  putCommissions: (rows) => {
-    const put = db.from('service_commissions').upsert([...rows], { onConflict: 'service_id' })
-    return changedRows(telling(put, line).select('service_id'))
-  },
-  removeCommissions: (services) =>
-    readIn(services, (group) =>
-      telling(db.from('service_commissions').delete(), line).in('service_id', group).select('service_id'),
-    ),
-})
 
 const newLine = () => logLine('settings', 'saved', { ref: 'Products & Services' }, 'Products & Services updated')
 
 /** Until a save has come through, the next press goes on with it. */
 let line = newLine()
-
-function upsert(table: CatalogTable, rows: readonly { id: string }[]) {
-  const stamped = rows.map((row) => ({ ...row, business_id: BUSINESS_ID }))
-  return db.from(table).upsert(stamped as never[])
-}
 
 const ask = latest()
 
@@ -111,7 +84,7 @@ async function store(quiet: boolean): Promise<void> {
   if (!isRight(quiet) || (quiet && !opCount(missing()))) return
   edit.columns()
   try {
-    await sendChanges(missing(), tables(quiet ? undefined : line))
+    await writeCatalog(missing(), quiet ? undefined : line)
   } catch (error) {
     const isRead = await loadCatalog()
     followStored()

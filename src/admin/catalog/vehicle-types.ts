@@ -11,6 +11,7 @@ import {
   namedPrices,
   namesOf,
   problemsOf,
+  renamedTypes,
   typesOf,
   type VehicleType,
 } from '../../shared/rules/vehicles/vehicle-type-list.ts'
@@ -50,7 +51,7 @@ export const vehiclesPane: Pane<VehiclesDraft> = {
   async store({ types }, p_version, line) {
     const named = namedPrices(types)
     sent = types
-    const save = { p_types: namesOf(types), p_prices: named, p_version }
+    const save = { p_types: namesOf(types), p_prices: named, p_version, p_renamed: renamedTypes(known, types) }
     await telling(db.rpc('vehicle_types_save', save), line).throwOnError()
     const prices = CATALOG_SERVICES.map((price) => ({ ...price, vehicle_type: named[price.id] ?? price.vehicle_type }))
     replaceAll(CATALOG_SERVICES, prices)

@@ -1,15 +1,21 @@
 import './contacts-editor.css'
-import { html, render, type TemplateResult } from 'lit-html'
+import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { type FieldOptions, field, typedInto } from '../../shared/ui/sheet/edit-sheet.ts'
 import { type Contact, type ContactsForm, isUnnamed, mainOf, newContact } from './contact-list.ts'
 
-/** The people of a company, as cards. Edits the caller's form in place. */
-export function mount(host: HTMLElement, form: ContactsForm): void {
-  const draw = () => render(editor(form, draw), host)
+/** The people of a company, or those who booked for a person, as cards. Edits the caller's form in place. */
+export function mount(host: HTMLElement, form: ContactsForm, isCompany: boolean): void {
+  const draw = () => render(editor({ form, isCompany, draw }), host)
   draw()
+}
+
+interface Editor {
+  form: ContactsForm
+  isCompany: boolean
+  draw: () => void
 }
 
 const nameId = ({ id }: Contact) => `ce-name-${id}`
@@ -21,7 +27,8 @@ export function contactErrors(contacts: readonly Contact[]): Record<string, stri
   )
 }
 
-function editor(form: ContactsForm, draw: () => void): TemplateResult {
+function editor(options: Editor): TemplateResult {
+  const { form, isCompany, draw } = options
   const { contacts } = form
   const add = () => {
     const contact = newContact()
@@ -35,15 +42,15 @@ function editor(form: ContactsForm, draw: () => void): TemplateResult {
         ? repeat(
             contacts,
             ({ id }) => id,
-            (contact) => card(contact, form, draw),
+            (contact) => card(contact, options),
           )
-        : html`<p class="fld-help">No contacts yet. Texts and emails go to the company's own phone and email.</p>`
+        : html`<p class="fld-help">No contacts yet. Texts and emails go to the ${isCompany ? "company's" : "customer's"} own phone and email.</p>`
     }
     <button type="button" class="btn ce-add" @click=${add}>${icon('plus', 'sm')} Add contact</button>
   </div>`
 }
 
-function card(contact: Contact, form: ContactsForm, draw: () => void): TemplateResult {
+function card(contact: Contact, { form, isCompany, draw }: Editor): TemplateResult {
   const { contacts, mainId } = form
   const text = (key: 'name' | 'role' | 'phone' | 'email', options: Omit<FieldOptions, 'id'>) =>
     field({
@@ -70,9 +77,14 @@ function card(contact: Contact, form: ContactsForm, draw: () => void): TemplateR
       ${text('email', { label: 'Email', type: 'email', attrs: { maxlength: 254 } })}
     </div>
     <div class="ce-choices">
-      <label>
-        <input type="radio" name="ce-main" .checked=${live(contact === mainOf(contacts, mainId))} @change=${choose} /> Main contact
-      </label>
+      ${
+        isCompany
+          ? html`<label>
+              <input type="radio" name="ce-main" .checked=${live(contact === mainOf(contacts, mainId))} @change=${choose} />
+              Main contact
+            </label>`
+          : nothing
+      }
       <label>
         <input
           type="checkbox"

@@ -110,18 +110,21 @@ export function columnsOf(form: CustomerForm) {
     business_name: isBusiness ? name : null,
     last_name: isBusiness ? null : form.last.trim() || null,
     ...(isBusiness && companyColumns(form)),
+    ...((isBusiness || hadContacts(form)) && { contacts: cleanContacts(form) }),
     ...book('address'),
     ...book('phone'),
     ...book('email'),
   }
 }
 
-const companyColumns = ({ ein, terms, billing, fleet, ...form }: CustomerForm) => ({
+/** A person has some once somebody else booked for them. */
+export const hadContacts = ({ mainId }: CustomerForm) => mainId !== ''
+
+const companyColumns = ({ ein, terms, billing, fleet }: CustomerForm) => ({
   ein: ein.trim() || null,
   payment_terms: terms || null,
   billing_address: billing.trim() || null,
   fleet_discount_percent: fleet === null ? null : Math.min(100, Math.max(0, round2(fleet))),
-  contacts: cleanContacts(form),
 })
 
 interface KnownCustomer {

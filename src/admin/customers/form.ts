@@ -1,6 +1,6 @@
 import { newId } from '../../shared/rules/values/new-id.ts'
 import './form.css'
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { logLine } from '../../shared/business/activity-log.ts'
 import { addCustomer, changeCustomer, readCustomer, saveContacts } from '../../shared/business/customers.ts'
@@ -25,6 +25,7 @@ import {
   firstText,
   formOf,
   fullName,
+  hadContacts,
   isEmailTaken,
   KINDS,
   newEntry,
@@ -111,7 +112,6 @@ function editCustomer(id: string, isOld: boolean): void {
 const openForm = (options: TovrenaEditSheet.SheetOptions) =>
   TovrenaEditSheet.open({ saveLabel: 'Save customer', ...options })
 
-/** A person has none; those of a former company wait for its return. */
 async function storeContacts(...change: Parameters<typeof saveContacts>): Promise<boolean> {
   try {
     return await saveContacts(...change)
@@ -130,7 +130,11 @@ function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, st
       ...emailError(form, known),
     }
   }
-  return { 'cf-first': form.first.trim() ? '' : 'First name is required.', ...emailError(form, known) }
+  return {
+    'cf-first': form.first.trim() ? '' : 'First name is required.',
+    ...(hadContacts(form) && TovrenaContactsEditor.contactErrors(form.contacts)),
+    ...emailError(form, known),
+  }
 }
 
 function emailError(form: CustomerForm, known: CustomerRecord | undefined): Record<string, string> {
@@ -163,6 +167,7 @@ function body(form: CustomerForm, redraw: () => void): TemplateResult {
       redraw,
     })}
     ${entryRows({ kind: 'email', rows: form.email, redraw })}
+    ${form.type === 'person' && hadContacts(form) ? contactsPart(form) : nothing}
   `
 }
 
@@ -201,8 +206,10 @@ const companyFields = (form: CustomerForm) => html`
       },
     })}
   </section>
-  <section class="stack-3 cf-part" aria-label="Contacts">
-    <h3 class="card-title">Contacts</h3>
-    <div ${ref((host) => host && TovrenaContactsEditor.mount(host as HTMLElement, form))}></div>
-  </section>
+  ${contactsPart(form)}
 `
+
+const contactsPart = (form: CustomerForm) => html`<section class="stack-3 cf-part" aria-label="Contacts">
+  <h3 class="card-title">Contacts</h3>
+  <div ${ref((host) => host && TovrenaContactsEditor.mount(host as HTMLElement, form, form.type === 'business'))}></div>
+</section>`

@@ -11,6 +11,7 @@ import { payLinkField } from '../../shared/money/pay-link-field.ts'
 import { receiptButton } from '../../shared/money/receipt-button.ts'
 import { rowsOf } from '../../shared/platform/rows.ts'
 import { type InvoiceState, label } from '../../shared/rules/invoices/invoice-state.ts'
+import { invoiceToPay } from '../../shared/rules/invoices/invoices-of-job.ts'
 import { invoiceStateOf } from '../../shared/rules/invoices/job-invoice.ts'
 import { groupPaymentAttempts, type PaymentEvent, type PaymentStep } from '../../shared/rules/money/payment-attempts.ts'
 import { textOf } from '../../shared/rules/values/stored.ts'
@@ -63,7 +64,7 @@ export function invoicesCard(job: JobRecord): TemplateResult | typeof nothing {
 function shareBox(job: JobRecord): TemplateResult | typeof nothing {
   const field = payLinkField(job, 'jd-pay-link')
   if (!field) return nothing
-  const { linkOpenedAt, linkOpenCount } = job.invoice
+  const { linkOpenedAt = null, linkOpenCount = 0 } = invoiceToPay(job) ?? {}
   const times = linkOpenCount > 1 ? `${linkOpenCount} times` : 'once'
   return html`${field}
     <p class="line muted small la-opened" role="status">

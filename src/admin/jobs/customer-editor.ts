@@ -1,13 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chosenCustomer } from '../../shared/business/customer-search.ts'
+import { customerName } from '../../shared/business/customers.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { changed, findCustomer } from '../../shared/business/store.ts'
-import { mainContact } from '../../shared/rules/customers/contacts.ts'
+import { jobContact } from '../../shared/rules/customers/contacts.ts'
 import { placeForm } from '../../shared/schedule/place-form.ts'
+import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { CardEditor } from './card-editor.ts'
-import { chooseCustomer, contactsOf, customerChange, customerProblem, type JobCustomerForm } from './customer-change.ts'
+import { chooseCustomer, customerChange, customerProblem, type JobCustomerForm, whatMoves } from './customer-change.ts'
 
 /** Changes whom a job is for and where it happens, in its place on the job page. */
 export const customerEditor = new CardEditor<JobCustomerForm>({
@@ -23,7 +25,7 @@ export const customerEditor = new CardEditor<JobCustomerForm>({
   }),
   together: [['locationType', 'shopId']],
   content: ({ job, form }) => html`
-    ${customerField(form)} ${contactField(form)}
+    ${customerField(form)} ${contactField(form)} ${moveNotice(whatMoves(job, form))}
     ${placeForm({
       idp: 'jd-ce',
       place: form,
@@ -35,8 +37,8 @@ export const customerEditor = new CardEditor<JobCustomerForm>({
       },
     })}
   `,
-  check: (edit, stored) => {
-    edit.error = customerProblem(stored, edit.form)
+  check: (edit) => {
+    edit.error = customerProblem(edit.form)
     return !edit.error
   },
   change: customerChange,
@@ -56,17 +58,22 @@ function customerField(form: JobCustomerForm): TemplateResult {
   </button>`
 }
 
+const moveNotice = (parts: readonly string[]) => (parts.length ? noticeBar({ text: parts.join(' ') }) : nothing)
+
 function contactField(form: JobCustomerForm): TemplateResult | typeof nothing {
-  const contacts = contactsOf(findCustomer(form.customerId))
-  if (!contacts.length) return nothing
-  const chosen = contacts.find(({ id }) => id === form.contactId) ?? mainContact(contacts)
+  const customer = findCustomer(form.customerId)
+  if (!customer?.contacts.length) return nothing
+  const contacts = customer.contacts.map(
+    ({ id, name, role }) => [id, [name, role].filter(Boolean).join(' · ')] as const,
+  )
+  const isCompany = customer.customer_type === 'business'
   return field({
     id: 'jd-ce-contact',
     label: 'Contact',
-    value: chosen?.id,
-    options: contacts.map(({ id, name, role }) => [id, [name, role].filter(Boolean).join(' · ')] as const),
+    value: jobContact(form, customer, customer.contacts)?.id ?? '',
+    options: isCompany ? contacts : [['', customerName(customer)], ...contacts],
     onInput: (id) => {
-      form.contactId = id
+      form.contactId = id || null
     },
   })
 }

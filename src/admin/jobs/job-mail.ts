@@ -7,6 +7,7 @@ import { ownSettings } from '../../shared/platform/config.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../../shared/platform/server-functions.ts'
 import { countedName } from '../../shared/rules/invoices/document-lines.ts'
+import { documentOf } from '../../shared/rules/invoices/invoices-of-job.ts'
 import { lineItems } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle } from '../../shared/rules/jobs/job-items.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
@@ -159,7 +160,7 @@ export function mailData(job: JobRecord) {
     deposit: totalPaid(job),
     balance: balanceDue(job),
     addons: job.addons,
-    invoiceNumber: job.invoice.number || null,
+    invoiceNumber: documentOf(job)?.number || null,
     lineItems: [...linesOf(job), ...adjustments(job)],
   }
 }

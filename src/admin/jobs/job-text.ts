@@ -1,5 +1,5 @@
 import { formatShortDate } from '../../shared/business/formats.ts'
-import { hasTime, jobPlace, jobTime } from '../../shared/business/job-view.ts'
+import { hasTime, jobPlace, jobRecipients, jobTime } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
@@ -9,9 +9,10 @@ import { fillTemplate } from '../../shared/rules/messages/text-templates.ts'
 
 /** One of the business's text templates, filled for a job. */
 export function jobTemplateText(body: string, job: JobRecord): string {
+  const { name } = jobRecipients(job)
   return fillTemplate(body, {
-    first_name: firstName(job.customer.name),
-    name: job.customer.name,
+    first_name: firstName(name),
+    name,
     business: APP_CONFIG.settings?.name || 'your detailer',
     address: placeLine(jobPlace(job)),
     date: job.undated ? '' : formatShortDate(job.date),

@@ -47,7 +47,7 @@ const customerOf = ({ customer, customerType }: JobRecord) => ({
 })
 const contactsOfJob = ({ customerId }: JobRecord) => findCustomer(customerId)?.contacts ?? []
 
-/** The company's contact whom the job is done with; null for a person. */
+/** Whom the job is done with at a company, or who booked it for somebody else; null for the customer. */
 export const jobContactRow = (job: JobRecord) => jobContact(job, customerOf(job), contactsOfJob(job))
 
 export const jobRecipients = (job: JobRecord) => recipients(job, customerOf(job), contactsOfJob(job))

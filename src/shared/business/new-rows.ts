@@ -19,14 +19,7 @@ export async function insertOnce(insert: PromiseLike<{ error: PostgrestError | n
   return !error
 }
 
-type Deletable =
-  | 'discounts'
-  | 'gift_cards'
-  | 'gift_card_products'
-  | 'service_categories'
-  | 'business_services'
-  | 'business_addons'
-  | 'time_entries'
+type Deletable = 'discounts' | 'gift_cards' | 'gift_card_products' | 'time_entries'
 
 /** A repeated request finds the rows gone, which is as good as deleting them. */
 export async function deleteOnce(table: Deletable, which: string | readonly string[], line?: LogLine): Promise<void> {

@@ -41,7 +41,7 @@ export interface Screens {
   openCollectPayment(jobId?: string, method?: string): void
   /** Lets the person choose the job that is paid, and opens Collect Payment for it. */
   openPaymentPicker(): void
-  /** The job's newest invoice, to look at, print and send. */
+  /** The job's invoice, to look at, print and send. */
   openInvoice(jobId: string): void
   openSendInvoice(jobId: string): void
   /** Lets the person choose one of the job's payments and mail its receipt. */

@@ -7,6 +7,7 @@ import { RecordForm } from '../business/record-form.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer, findJob } from '../business/store.ts'
 import { holds } from '../business/stored.ts'
+import { staysByHand } from '../money/set-by-hand.ts'
 import { failureText } from '../platform/rows.ts'
 import { toCents } from '../rules/values/cents.ts'
 import type { Line } from '../rules/values/followers.ts'
@@ -17,7 +18,7 @@ import { field, switchRow } from '../ui/sheet/edit-sheet.ts'
 import { customerRow } from './customer-card.ts'
 import { linesOf, totalOf } from './lines.ts'
 import { linesCard } from './lines-card.ts'
-import { overrideColumns, type SavedLines, savedLines, savedProblems } from './saved-lines.ts'
+import { overrideColumns, type SavedLines, savedLines, savedProblems, totalByHand } from './saved-lines.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
 
 /** Edits the lines of a saved job; answers whether anything was written. */
@@ -40,6 +41,7 @@ export function editItems(jobId: string): Promise<boolean> {
       redraw: () => sheet.redraw(),
     })
     const state = edit.form
+    let isKept = false
     const sheet = openSheet({
       title: 'Line items',
       saveLabel: 'Save line items',
@@ -47,6 +49,14 @@ export function editItems(jobId: string): Promise<boolean> {
       body: (refresh) => form({ state, refresh }),
       validate: () => savedProblems(state, !mayNotSeePrices()),
       isDirty: () => edit.isDirty,
+      async beforeSave() {
+        const [byHand, ofLines] = [totalByHand(state), totalOf(state)]
+        const isSame = ofLines === findJob(jobId)?.priceOverride?.originalTotal
+        // Whoever set it just now, or may not see it, isn't asked.
+        if (isKept || byHand === null || isSame || edit.writes('price_override') || mayNotSeePrices()) return
+        isKept = await staysByHand(byHand, ofLines)
+        if (!isKept) state.override = null
+      },
       async save() {
         try {
           const job = await loadJob(jobId)
@@ -94,7 +104,7 @@ function form(view: BuilderView<SavedLines>): TemplateResult {
     ${customer ? rows(customerRow(customer)) : nothing}
     <section class="es-part" aria-labelledby="jb-lines-title">
       <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
-      ${linesCard(view)}
+      ${linesCard(view, { byHand: totalByHand(view.state) })}
     </section>
     ${
       mayNotSeePrices()

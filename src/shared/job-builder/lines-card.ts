@@ -30,8 +30,15 @@ import type { BuilderView } from './sheet.ts'
 
 type View = BuilderView<LinesState>
 
-/** What is done to which vehicle, and what it comes to, with the travel fee of a new job. */
-export function linesCard(view: View, travelFee?: number): TemplateResult {
+interface LinesCardOptions {
+  /** Of a new job. */
+  travelFee?: number
+  /** The total in dollars that holds in place of that of the lines. */
+  byHand?: number | null
+}
+
+/** What is done to which vehicle, and what it comes to. */
+export function linesCard(view: View, options: LinesCardOptions = {}): TemplateResult {
   const { state } = view
   const loose = state.items.filter(({ vehicle_id }) => !vehicle_id || !state.vehicles.includes(vehicle_id))
   return html`
@@ -50,15 +57,16 @@ export function linesCard(view: View, travelFee?: number): TemplateResult {
     }
     ${state.vehicles.length ? nothing : addButton(view, null, 'Add a service without a vehicle', true)}
     ${vehiclesButton(view)}
-    ${
-      state.items.length && !mayNotSeePrices()
-        ? html`<p class="jb-total" role="status">
-            <span>Total <small>before ${travelFee === undefined ? 'fees, ' : ''}tax and discounts</small></span>
-            ${fmtUsd(round2(totalOf(state) + (travelFee ?? 0)))}
-          </p>`
-        : nothing
-    }
+    ${state.items.length && !mayNotSeePrices() ? total(totalOf(state), options) : nothing}
   `
+}
+
+function total(ofLines: number, { travelFee, byHand = null }: LinesCardOptions): TemplateResult {
+  const [label, about, amount] =
+    byHand === null
+      ? ['Total', `before ${travelFee === undefined ? 'fees, ' : ''}tax and discounts`, ofLines + (travelFee ?? 0)]
+      : ['Total set by hand', html`The services come to ${fmtUsd(ofLines)}`, byHand]
+  return html`<p class="jb-total" role="status"><span>${label} <small>${about}</small></span> ${fmtUsd(round2(amount))}</p>`
 }
 
 function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult {

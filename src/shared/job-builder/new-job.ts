@@ -94,7 +94,7 @@ const form = (view: BuilderView): TemplateResult => html`
   </section>
   <section class="es-part" aria-labelledby="jb-lines-title">
     <h3 class="card-title" id="jb-lines-title">Vehicles & services</h3>
-    ${view.state.customerId ? linesCard(view, travelFeeOf(view.state)) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
+    ${view.state.customerId ? linesCard(view, { travelFee: travelFeeOf(view.state) }) : html`<button type="button" class="btn" disabled>Select vehicles</button>`}
   </section>
   <section class="es-part" aria-labelledby="jb-schedule-title">
     <h3 class="card-title" id="jb-schedule-title">Schedule</h3>

@@ -21,11 +21,7 @@ export async function saveNewJob(state: BuilderState): Promise<void> {
   if (fee) {
     await db.rpc('job_charge_add', { p_job: jobId, p_name: 'Travel fee', p_mode: 'fixed', p_value: fee, p_id: feeId })
   }
-  const discount = fleetDiscountOf(state)
-  if (discount) {
-    const line = { p_job: jobId, p_name: 'Fleet discount', p_kind: 'percent', p_value: discount, p_id: discountId }
-    await db.rpc('job_discount_add_manual', line)
-  }
+  if (fleetDiscountOf(state)) await db.rpc('job_fleet_discount_add', { p_job: jobId, p_id: discountId })
 }
 
 export function isComplete(state: BuilderState, { charges, discounts }: JobRecord): boolean {

@@ -45,6 +45,9 @@ export function savedProblems(state: SavedLines, seesPrices: boolean): Record<st
   return { ...lineProblems(state, seesPrices), ...(!isPriced && { 'jb-override-price': 'Enter the total price.' }) }
 }
 
+/** In dollars; null while the lines decide, or nobody can tell yet. */
+export const totalByHand = ({ override }: SavedLines): number | null => (override?.price ? override.price / 100 : null)
+
 /** The columns that hold the price; both are empty while the lines decide. */
 export function overrideColumns({ override }: SavedLines) {
   return {

@@ -1,11 +1,11 @@
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { activeShops, CATALOG_SERVICES, findCustomer } from '../business/store.ts'
 import type { NewRow, Row } from '../platform/database.ts'
-import { addressOf, serviceAddressFor } from '../rules/customers/address-book.ts'
+import { addressOf } from '../rules/customers/address-book.ts'
 import { jobContact } from '../rules/customers/contacts.ts'
 import { itemsDuration, itemsTotals } from '../rules/jobs/job-items.ts'
 import { JOB_SOURCE } from '../rules/jobs/job-source.ts'
-import { defaultKind } from '../rules/jobs/place.ts'
+import { defaultKind, placeColumns } from '../rules/jobs/place.ts'
 import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/jobs/schedule.ts'
 import type { Day } from '../rules/time/days.ts'
 import { newId } from '../rules/values/new-id.ts'
@@ -149,9 +149,7 @@ export function jobRow(state: BuilderState): NewRow<'jobs'> & { id: string } {
     notes: state.notes.trim() || null,
     ...scheduleColumns(schedule),
     ...(kind === 'shop' ? dropoffColumns(schedule) : {}),
-    location_type: kind,
-    shop_id: shopId || null,
-    service_address: kind === 'field' ? serviceAddressFor(customerOf(state) ?? {}, state.address) : null,
+    ...placeColumns({ locationType: kind, shopId, address: state.address }, customerOf(state)),
     assigned_to: state.assigned[0] ?? null,
     assigned_employee_ids: state.assigned,
     subtotal,

@@ -3,6 +3,7 @@ import { BUSINESS_ID, db, smsCall, smsOn } from '../business/backend.ts'
 import { customerName, findCustomers, readCustomer, readMissingCustomers } from '../business/customers.ts'
 import { canDo, isOwnerOrManager, myEmployee, seesOnlyAssigned } from '../business/person.ts'
 import { employeeFullName } from '../business/records/employee.ts'
+import { customerOfRequest, requestWithPhone } from '../business/requests.ts'
 import { screens } from '../business/screens.ts'
 import { findCustomer, findEmployee, JOBS } from '../business/store.ts'
 import { unseen } from '../business/unseen.ts'
@@ -37,6 +38,16 @@ const REFUSALS: Record<string, string> = {
 }
 
 const UNKNOWN = 'This number isn’t one of your customers. Add it to a customer to reply from here.'
+
+const BOOKED = 'This number is from an online booking request. Convert the request to reply from here.'
+
+/** A number that belongs to nobody yet may stand on a request that waits. */
+const requestIn = ({ key, phone }: Conversation) => (isNumberKey(key) ? requestWithPhone(phone) : undefined)
+
+function customerIn(conversation: Conversation) {
+  const request = requestIn(conversation)
+  return findCustomer(conversation.key) ?? (request && customerOfRequest(request))
+}
 
 /** What customers and the business text each other. */
 export class Texts extends Channel<Message> {
@@ -129,12 +140,12 @@ export class Texts extends Channel<Message> {
   }
 
   nameOf(conversation: Conversation): string {
-    const customer = findCustomer(conversation.key)
-    return customer ? customerName(customer) : formatPhoneUS(conversation.phone)
+    const customer = customerIn(conversation)
+    return customer ? customerName(customer) : requestIn(conversation)?.fullName || formatPhoneUS(conversation.phone)
   }
 
-  override isKnown({ key }: Conversation): boolean {
-    return findCustomer(key) !== undefined
+  override isKnown(conversation: Conversation): boolean {
+    return Boolean(customerIn(conversation) ?? requestIn(conversation))
   }
 
   about(conversation: Conversation): string {
@@ -155,7 +166,7 @@ export class Texts extends Channel<Message> {
       const customer = findCustomer(conversation.key)
       const isOwnPhone = phone === phoneKey(customer?.phone)
       const contact = !isOwnPhone && customer?.contacts.find((person) => phoneKey(person.phone) === phone)
-      return { isOwn: false, name, label: contact ? `${contact.name} · ${name}` : name }
+      return { isOwn: false, name, label: contact && contact.name !== name ? `${contact.name} · ${name}` : name }
     }
     const sender = sent_by ? findEmployee(sent_by) : undefined
     const person = (sender && employeeFullName(sender)) || 'Team member'
@@ -170,6 +181,7 @@ export class Texts extends Channel<Message> {
   obstacle(conversation: Conversation): string | TemplateResult | null {
     const phone = this.phoneOf(conversation)
     if (this.marks.blocked.has(phone)) return 'This number is blocked. Unblock it from the ⋮ menu to text it.'
+    if (requestIn(conversation)) return BOOKED
     if (this.marks.stopped.has(phone)) {
       return 'This number replied STOP, so no more texts can be sent to it. If they text START, they can get texts again.'
     }
@@ -191,6 +203,7 @@ export class Texts extends Channel<Message> {
     const { key } = conversation
     const phone = this.phoneOf(conversation)
     const { openCustomer } = screens
+    const customer = customerIn(conversation)
     const isStarred = this.marks.starred.has(key)
     const isBlocked = this.marks.blocked.has(phone)
     return [
@@ -200,8 +213,8 @@ export class Texts extends Channel<Message> {
         icon: 'star',
         onPick: () => void this.star(key, !isStarred),
       },
-      ...(openCustomer && canDo('customers', 'view') && this.isKnown(conversation)
-        ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(key)) } as const]
+      ...(openCustomer && canDo('customers', 'view') && customer
+        ? [{ label: 'Open customer', icon: 'link', onPick: () => this.leave(() => openCustomer(customer.id)) } as const]
         : []),
       ...(isOwnerOrManager() && toE164(phone)
         ? [

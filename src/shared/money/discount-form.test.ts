@@ -8,7 +8,7 @@ it('says what is wrong with a code', () => {
     'This code has expired',
     "This code isn't valid",
   ])
-  expect([codeError('not_yet', '2999-05-01'), codeError('not_yet')]).toEqual([
+  expect([codeError('from 2999-05-01'), codeError('from now on')]).toEqual([
     'This code begins on May 1, 2999',
     "This code isn't valid",
   ])

@@ -13,9 +13,9 @@ export const CODE_ERRORS = {
   not_applicable: "This code doesn't apply to this service",
 }
 
-/** `from` is the first day of a code that doesn't hold yet. */
-export function codeError(key: unknown, from?: unknown): string {
-  const begin = key === 'not_yet' && dateOfDay(from)
+/** Of a code that doesn't hold yet, the database tells the first day: "from 2026-05-01". */
+export function codeError(key: unknown): string {
+  const begin = dateOfDay(/^from (.+)/.exec(String(key))?.[1])
   if (begin) return `This code begins on ${formatListDate(begin)}`
   return Object.hasOwn(CODE_ERRORS, String(key)) ? CODE_ERRORS[key as keyof typeof CODE_ERRORS] : INVALID
 }

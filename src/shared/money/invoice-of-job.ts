@@ -4,6 +4,7 @@ import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer } from '../business/store.ts'
 import { ownSettings } from '../platform/config.ts'
 import { type InvoiceModel, invoiceModel } from '../rules/invoices/invoice-model.ts'
+import { documentOf } from '../rules/invoices/invoices-of-job.ts'
 
 /** The invoice document of a job, as the business wants its documents. */
 export function adminInvoiceModel(job: JobRecord): InvoiceModel {
@@ -15,5 +16,5 @@ export function adminInvoiceModel(job: JobRecord): InvoiceModel {
     contact: jobContactRow(job),
     company: customer,
   }
-  return invoiceModel({ ...job, around }, ownSettings(), currentPrefs)
+  return invoiceModel({ ...job, invoice: documentOf(job), around }, ownSettings(), currentPrefs)
 }

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { findCustomer, findJob } from '../business/store.ts'
-import { daysToPay } from '../rules/customers/contacts.ts'
-import { addDays, type Day } from '../rules/time/days.ts'
+import { dueDay } from '../rules/invoices/due-day.ts'
+import type { Day } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { datePicker } from '../ui/fields/date-time-fields.ts'
 import { labelled } from '../ui/fields/labelled.ts'
@@ -20,7 +20,7 @@ export function usualTexts(jobId: string): InvoiceTexts {
   return {
     title: '',
     comment: job?.status === 'Completed' ? `The service has been completed. ${comment}` : comment,
-    dueBy: addDays(TovrenaTZ.today(), daysToPay(findCustomer(job?.customerId))),
+    dueBy: dueDay(findCustomer(job?.customerId), TovrenaTZ.today()),
   }
 }
 

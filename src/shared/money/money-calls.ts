@@ -126,7 +126,7 @@ export function redeemGiftCard(
   })
 }
 
-/** Gives a payment back to its gift card; when that is void by now, to the customer's store credit. */
+/** Gives a payment back to its gift card; when nobody can spend it there any more, to the customer's store credit. */
 export function returnToGiftCard(
   jobId: string,
   { id, redemptionId }: New<{ redemptionId: string }>,

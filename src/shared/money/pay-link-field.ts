@@ -3,10 +3,9 @@ import type { JobRecord } from '../business/records/job.ts'
 import { linkField } from '../ui/fields/link-field.ts'
 import { buildPayLink } from './payable-invoice.ts'
 
-/** The link to the page on which the customer pays the job's newest invoice; null before that was sent. */
+/** The link to the page on which the customer pays; null while there is none. */
 export function payLinkField(job: JobRecord, id: string): TemplateResult | null {
-  // Nobody pays for a cancelled job.
-  const link = job.status === 'Cancelled' ? '' : buildPayLink(job)
+  const link = buildPayLink(job)
   if (!link) return null
   return linkField({
     id,

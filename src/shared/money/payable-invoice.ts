@@ -6,13 +6,14 @@ import { once } from '../business/once.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { findCustomer, findJob } from '../business/store.ts'
 import type { Row } from '../platform/database.ts'
-import { daysToPay } from '../rules/customers/contacts.ts'
+import { dueDay } from '../rules/invoices/due-day.ts'
 import { invoiceNumber } from '../rules/invoices/invoice-number.ts'
+import { invoiceToPay } from '../rules/invoices/invoices-of-job.ts'
 import { customerLink } from '../rules/messages/customer-links.ts'
 import { publicOrigin } from '../rules/messages/public-origin.ts'
 import { skippedText } from '../rules/messages/sms.ts'
 import { askingProblem } from '../rules/money/asked.ts'
-import { addDays, type Day } from '../rules/time/days.ts'
+import type { Day } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
 import { newId } from '../rules/values/new-id.ts'
@@ -39,7 +40,7 @@ export interface PayableInvoice {
   email?: string
   title?: string
   comment?: string
-  /** By the terms of a company when left out; others have no day then. */
+  /** By the customer's terms when left out; null for no day. */
   dueBy?: Day | null
 }
 
@@ -52,7 +53,8 @@ type NewInvoice = Omit<PayableInvoice, 'id'>
 export function invoiceSender(): (job: JobRecord, wanted: NewInvoice) => Promise<SentInvoice> {
   let begun = { asked: '', id: '' }
   return async (job, wanted) => {
-    const asked = JSON.stringify(['invoice', job.id, wanted.amount, wanted.adjustments])
+    const charges = wanted.adjustments?.map(({ description, amount }) => [description, amount])
+    const asked = JSON.stringify(['invoice', job.id, wanted.amount, charges])
     if (begun.asked !== asked) begun = { asked, id: newId() }
     const send = (id: string) => {
       begun.id = id
@@ -72,7 +74,7 @@ export interface SentInvoice {
 
 /** Throws a `MoneyError`. When sending failed, the invoice and its link stand already. */
 export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice): Promise<SentInvoice> {
-  const invoice = { dueBy: dueByTerms(job), ...wanted }
+  const invoice = { dueBy: dueDay(findCustomer(job.customerId), TovrenaTZ.today()), ...wanted }
   const { channel = 'email', amount, adjustments } = invoice
   const problem = askingProblem(job, amount, adjustments)
   if (problem) throw new MoneyError(problem, true)
@@ -91,11 +93,6 @@ export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice)
     : `Payment link created — ${sent.number} (copied to send by hand)`
   logJobActivity(findJob(job.id) ?? job, line, invoice.id)
   return sent
-}
-
-function dueByTerms({ customerId }: JobRecord): Day | null {
-  const days = daysToPay(findCustomer(customerId), 0)
-  return days ? addDays(TovrenaTZ.today(), days) : null
 }
 
 async function store(
@@ -208,7 +205,8 @@ export async function markAsSent(jobId: string, invoiceId: string): Promise<void
 /** The address of an invoice's pay page, on the business's own site if it has one. */
 export const payLinkFor = (token: string) => linkTo('pay', token)
 
-/** What the job page shares of the job's newest invoice: always an address of the service. Null before it was sent. */
-export function buildPayLink({ invoice }: JobRecord): string | null {
-  return invoice.publicToken && invoice.sentAt ? customerLink(publicOrigin(), 'pay', invoice.publicToken) : null
+/** What the job page shares: always an address of the service. Null while no invoice of the job can be paid by a link. */
+export function buildPayLink(job: JobRecord): string | null {
+  const token = invoiceToPay(job)?.publicToken
+  return token ? customerLink(publicOrigin(), 'pay', token) : null
 }

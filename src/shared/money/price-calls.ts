@@ -35,7 +35,7 @@ export function applyCode(jobId: string, { id, code: typed }: New<{ code: string
   return writeMoney(jobId, {
     send: async () => {
       const answer = objectOf(await ask(db.rpc('job_discount_apply_code', { p_job: jobId, p_code: code, p_id: id })))
-      if (answer.ok !== true) throw new MoneyError(codeError(answer.error, answer.from), true)
+      if (answer.ok !== true) throw new MoneyError(codeError(answer.error), true)
       return num(answer.amount)
     },
     find: (job) => job.discounts.find((discount) => discount.id === id)?.amount,

@@ -8,34 +8,39 @@ import { rowsOf } from '../platform/rows.ts'
 import { saveFile } from '../platform/save-file.ts'
 import { sessionBearer } from '../platform/server-functions.ts'
 import { BACKEND_URL } from '../platform/settings.ts'
+import { receiptOf } from '../rules/invoices/invoices-of-job.ts'
 import { type ReceiptChoice, receiptChoices } from '../rules/money/receipt-choice.ts'
 import { showToast } from '../ui/layers/toast.ts'
 
 /** Receipts of single payments, by mail and as a file. */
 
-const PAYMENT = 'id,amount,payment_method,payment_type,payment_date,created_at,reference_number,notes'
+const PAYMENT = 'id,amount,payment_method,payment_type,payment_date,created_at,reference_number,notes,invoice_id'
+const ON_INVOICE = 'id,invoice_id,amount,square_payment_id,created_at'
 
 /** Read anew: the pay page may have taken money meanwhile. */
 export async function readReceiptChoices(jobId: string): Promise<ReceiptChoice[]> {
   const [payments, invoices] = await Promise.all([
     db.from('payments').select(PAYMENT).eq('job_id', jobId),
-    db.from('invoices').select('invoice_payments(id,amount,square_payment_id,created_at)').eq('job_id', jobId),
+    db.from('invoices').select(`invoice_payments(${ON_INVOICE})`).eq('job_id', jobId),
   ])
   const onInvoices = rowsOf(invoices).flatMap(({ invoice_payments }) => invoice_payments)
   return receiptChoices(rowsOf(payments), onInvoices)
 }
 
 export async function mailReceipt(job: JobRecord, email: string, payment: ReceiptChoice): Promise<void> {
+  // One that was just taken says nothing of it yet.
+  const invoice = receiptOf(job, payment.invoiceId ? payment : job.payments.find(({ id }) => id === payment.id))
   const data = {
+    paymentId: payment.id,
     customerName: jobContactRow(job)?.name || job.customer.name,
     customerEmail: email.trim(),
-    invoiceNumber: job.invoice.number || `Job #${job.jobNumber}`,
-    service: job.service,
+    invoiceNumber: invoice?.number || `Job #${job.jobNumber}`,
+    service: job.name,
     amountPaid: payment.amount,
     asCredit: payment.asCredit,
     paidAt: payment.date,
     squarePaymentId: payment.reference || null,
-    publicToken: job.invoice.publicToken,
+    publicToken: invoice?.publicToken ?? null,
   }
   const call = { action: 'payment_receipt', businessId: BUSINESS_ID, data }
   const options = { fallback: 'Failed to send receipt.', errorInAnswer: true }

@@ -6,10 +6,10 @@ import { type Refundable, refundable } from '../rules/money/refundable.ts'
 export type GiftPayment = Pick<
   Row<'gift_card_redemptions'>,
   'id' | 'kind' | 'amount' | 'created_at' | 'returned_redemption_id'
-> & { gift_cards: Pick<Row<'gift_cards'>, 'name' | 'code' | 'voided_at'> | null }
+> & { gift_cards: Pick<Row<'gift_cards'>, 'name' | 'code' | 'voided_at' | 'expires_at'> | null }
 
 const CARD_PAYMENTS = 'id,square_payment_id,status,amount,created_at,invoice_refunds(payment_id,status,amount)'
-const GIFT_PAYMENTS = 'id,kind,amount,created_at,returned_redemption_id,gift_cards(name,code,voided_at)'
+const GIFT_PAYMENTS = 'id,kind,amount,created_at,returned_redemption_id,gift_cards(name,code,voided_at,expires_at)'
 
 /**
  * What can go back of a job's money: the card payment that a refund goes through, with what is left of it, and the

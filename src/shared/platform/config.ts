@@ -3,6 +3,7 @@ import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '
 import { readSettingsFrom } from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
 import { usd } from '../rules/values/usd.ts'
+import { readFormerNamesFrom, rowOfType } from '../rules/vehicles/priced-type.ts'
 import { backEndFetch } from './back-end-fetch.ts'
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES, demoSettings } from './demo-tenant.ts'
 import { BACKEND_URL, PUBLIC_KEY, PUBLIC_ORIGIN } from './settings.ts'
@@ -27,6 +28,7 @@ export type PublicSettings = Record<string, unknown> & {
   deposit_percentage?: number | null
   locale_prefs?: unknown
   vehicle_types?: unknown
+  former_vehicle_types?: unknown
 }
 
 export interface ConfigService {
@@ -59,10 +61,8 @@ export const APP_CONFIG = {
   applyBranding,
 
   getServicePrice(category: string, packageKey: string, vehicleType: string): number | null {
-    const row = APP_CONFIG.services.find(
-      (service) =>
-        service.category === category && service.package === packageKey && service.vehicle_type === vehicleType,
-    )
+    const rows = APP_CONFIG.services.filter((row) => row.category === category && row.package === packageKey)
+    const row = rowOfType(rows, vehicleType)
     return row ? Number(row.price) : null
   },
 
@@ -109,6 +109,7 @@ export const settingsMissed = () => missed
 
 window.APP_CONFIG = APP_CONFIG
 readSettingsFrom(() => APP_CONFIG.settings)
+readFormerNamesFrom(() => APP_CONFIG.settings?.former_vehicle_types)
 setPublicOrigin(PUBLIC_ORIGIN)
 void load()
 

@@ -208,6 +208,7 @@ export type Database = {
           stripe_enabled: boolean
           resend_enabled: boolean
           version: number
+          former_vehicle_types: unknown
         },
         'business_id',
         []
@@ -695,7 +696,7 @@ export type Database = {
           business_id: string
           created_at: string
           job_id: string
-          kind: 'fee' | 'tax'
+          kind: 'fee' | 'tax' | 'site'
           name: string
           mode: 'fixed' | 'percent'
           value: number
@@ -724,6 +725,7 @@ export type Database = {
           service_ids: string[]
           include_addons: boolean
           referral_id: string | null
+          agreed: boolean
         },
         'job_id' | 'source' | 'name',
         [
@@ -786,6 +788,7 @@ export type Database = {
           duration_minutes: number | null
           taxable: boolean
           vehicle: string | null
+          priced_by: string | null
         },
         'job_id' | 'kind' | 'name',
         [
@@ -960,10 +963,12 @@ export type Database = {
           notes: string | null
           booking_id: string | null
           redemption_id: string | null
+          invoice_id: string | null
         },
         'job_id' | 'amount' | 'payment_method',
         [
           { foreignKeyName: 'payments_booking_id_fkey'; columns: ['booking_id']; isOneToOne: false; referencedRelation: 'bookings'; referencedColumns: ['id'] },
+          { foreignKeyName: 'payments_invoice_id_fkey'; columns: ['invoice_id']; isOneToOne: false; referencedRelation: 'invoices'; referencedColumns: ['id'] },
           { foreignKeyName: 'payments_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
           { foreignKeyName: 'payments_redemption_id_fkey'; columns: ['redemption_id']; isOneToOne: false; referencedRelation: 'gift_card_redemptions'; referencedColumns: ['id'] },
         ]
@@ -1214,11 +1219,12 @@ export type Database = {
     }
     Functions: {
       booking_deposit_record: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
-      booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: undefined }
+      booking_link_job: { Args: { p_booking: string | null; p_job: string | null }; Returns: string }
+      catalog_save: { Args: { p_changes: unknown }; Returns: undefined }
       changed_lately: { Args: { p_seconds: number | null }; Returns: unknown }
       changed_since: { Args: { p_since?: string | null; p_seconds?: number | null }; Returns: unknown }
       clock_toggle: { Args: { p_shift?: string | null; p_new?: string | null }; Returns: unknown }
-      customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null }[] }
+      customer_auto_discounts: { Args: { p_customer: string | null }; Returns: { id: string | null; name: string | null; kind: string | null; value: number | null; applies_to: string | null; service_ids: string[] | null; include_addons: boolean | null }[] }
       customer_contacts_save: { Args: { p_customer: string | null; p_contacts: unknown; p_version?: number | null }; Returns: undefined }
       customer_credit_add: { Args: { p_customer: string | null; p_amount: number | null; p_reason: string | null; p_id?: string | null }; Returns: undefined }
       customer_credit_balance: { Args: { p_customer: string | null }; Returns: number }
@@ -1243,6 +1249,7 @@ export type Database = {
       job_discount_add_manual: { Args: { p_job: string | null; p_name: string | null; p_kind: string | null; p_value: number | null; p_id?: string | null }; Returns: undefined }
       job_discount_apply_code: { Args: { p_job: string | null; p_code: string | null; p_id?: string | null }; Returns: unknown }
       job_discount_remove: { Args: { p_line: string | null; p_reason: string | null }; Returns: undefined }
+      job_fleet_discount_add: { Args: { p_job: string | null; p_id: string | null }; Returns: undefined }
       job_overpayment_to_credit: { Args: { p_job: string | null; p_id?: string | null }; Returns: number }
       job_referral_set: { Args: { p_job: string | null; p_referrer: string | null }; Returns: undefined }
       job_request_change: { Args: { p_job: string | null; p_wish: string | null; p_id: string | null }; Returns: undefined }
@@ -1276,7 +1283,7 @@ export type Database = {
       team_thread_list: { Args: { p_limit: number | null }; Returns: { thread_key: string | null; a: string | null; b: string | null; last_at: string | null; last_body: string | null; last_sender: string | null; unread: number | null; mine: boolean | null }[] }
       team_unread_count: { Args: never; Returns: number }
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
-      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null }; Returns: undefined }
+      vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null; p_renamed?: unknown }; Returns: undefined }
       vehicle_vin_owner: { Args: { p_vin: string | null; p_exclude?: string | null }; Returns: { customer_name: string | null; vehicle_label: string | null }[] }
     }
   }

@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../business/backend.ts'
-import { jobPlace } from '../business/job-view.ts'
+import { jobPlace, jobRecipients } from '../business/job-view.ts'
 import type { JobRecord } from '../business/records/job.ts'
 import { SHOPS } from '../business/store.ts'
 import type { Db } from '../platform/client.ts'
@@ -49,7 +49,7 @@ export function openForJob(job: JobRecord, onSent?: OnMyWayOptions['onSent']): v
     db,
     businessId: BUSINESS_ID,
     jobId: job.id,
-    customerName: job.customer.name,
+    customerName: jobRecipients(job).name,
     to: pointOf(job, SHOPS) ?? jobPlace(job).address,
     onSent,
   })

@@ -2,22 +2,17 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { SHOPS } from '../business/store.ts'
 import { initAddressAutocomplete } from '../platform/address-completion.ts'
+import type { ChosenPlace } from '../rules/jobs/place.ts'
 import { segmented } from '../ui/fields/segmented.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
-
-export interface PlaceChoice {
-  locationType: 'field' | 'shop'
-  shopId: string | null
-  address: string
-}
 
 interface PlaceFormOptions {
   /** Begins the ids of the fields. */
   idp: string
-  place: PlaceChoice
+  place: ChosenPlace
   /** The shop that the job has already: it stays a choice when it takes no new jobs. */
   ownShop?: string | null
-  onChange: (change: Partial<PlaceChoice>) => void
+  onChange: (change: Partial<ChosenPlace>) => void
 }
 
 /** Where a job happens: at an address or, if the business has any, at a shop. */

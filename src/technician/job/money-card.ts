@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { JobRecord } from '../../shared/business/records/job.ts'
-import { amountOwed, getPaymentStatus, isOnlyDeposit, totalPaid } from '../../shared/rules/money/job-balance.ts'
-import { num } from '../../shared/rules/values/cents.ts'
+import { getPaymentStatus, isOnlyDeposit } from '../../shared/rules/money/job-balance.ts'
+import { totalRows } from '../../shared/rules/money/job-totals.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { formatCurrency } from '../format.ts'
@@ -12,7 +12,6 @@ import { actionsOf } from './action-bar.ts'
 /** In the colours of job statuses. */
 const LOOK = { Unpaid: 'confirmed', Refunded: 'confirmed', 'Deposit Paid': 'inprogress', 'Paid in Full': 'completed' }
 
-/** Everybody sees what the customer still owes; fees and tax are for those who may see prices. */
 export function moneyCard(job: JobRecord): TemplateResult {
   const status = getPaymentStatus(job)
   const { priceOverride: override } = job
@@ -40,18 +39,12 @@ function buttons(job: JobRecord): TemplateResult | typeof nothing {
 const button = (id: string, label: string, open: () => void) =>
   html`<button type="button" class="btn" id=${id} @click=${open}>${label}</button>`
 
+const SUMS = ['total', 'paid', 'due']
+
+/** Everybody sees what the customer still owes; how the price came about is for those who may see prices. */
 function moneyRows(job: JobRecord): TotalRow[] {
-  const charges = rights().viewFinancials ? job.charges.filter(({ kind, amount }) => kind !== 'tax' || num(amount)) : []
-  const ordered = [...charges].sort((a, b) => Number(a.kind === 'tax') - Number(b.kind === 'tax'))
-  return [
-    ...ordered.map(({ id, kind, name, value, amount }) => ({
-      kind,
-      id,
-      label: kind === 'tax' ? `Tax ${num(value)}%` : name,
-      amount: num(amount),
-    })),
-    { kind: 'total', label: 'Total', amount: job.total },
-    { kind: 'paid', label: isOnlyDeposit(job) ? 'Deposit Paid' : 'Paid', amount: totalPaid(job) },
-    { kind: 'due', label: 'Balance Due', amount: amountOwed(job) },
-  ]
+  const labels: Record<string, string> = { paid: isOnlyDeposit(job) ? 'Deposit Paid' : 'Paid', due: 'Balance Due' }
+  return totalRows(job)
+    .filter(({ kind }) => rights().viewFinancials || SUMS.includes(kind))
+    .map((row) => ({ ...row, label: labels[row.kind] ?? row.label }))
 }

@@ -4,10 +4,11 @@ import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
-import { sumOf } from '../../shared/rules/money/asked.ts'
+import { withCharges } from '../../shared/rules/money/asked.ts'
 import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
-import { balanceWith } from '../../shared/rules/money/job-balance.ts'
+import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
 import { totalsBlock } from '../../shared/ui/lists/totals.ts'
@@ -18,16 +19,21 @@ import { formatCurrency } from '../format.ts'
 /** What a charge without a description is called. */
 const ADDED = 'Additional charge'
 
-/** What turned out otherwise on site. It changes this payment and its receipt, never the job's price. */
+/**
+ * What turned out otherwise on site. It never changes the job's price: what it adds stands on the job beside that, as soon as
+ * an invoice or a receipt names it.
+ */
 export class Adjustments {
   private service: ConfigService | undefined
-  private charges: { description: string; cents: number | null }[] = []
+  private charges: { id: string; description: string; cents: number | null }[] = []
   private override: number | null = null
+  private readonly ofService = newId()
+  private readonly ofOverride = newId()
 
   constructor(private readonly onChange: () => void) {}
 
   amountFor(job: JobRecord): number {
-    return amountToCollect(job, this.sheet)
+    return amountToCollect(this.without(job), this.sheet)
   }
 
   /** What the work on site added to the job's own price, as the receipt names it. */
@@ -37,8 +43,9 @@ export class Adjustments {
     return {
       service_id: (service?.id as string | undefined) ?? null,
       adjustments: [
-        ...(job && service ? charge(nameOf(service), num(service.price) - bookedPrice(job)) : []),
-        ...named.map(({ description, cents }) => ({
+        ...(job && service ? charge(this.ofService, nameOf(service), num(service.price) - bookedPrice(job)) : []),
+        ...named.map(({ id, description, cents }) => ({
+          id,
           description: description.trim() || ADDED,
           amount: num(cents) / 100,
           type: 'fee' as const,
@@ -51,7 +58,13 @@ export class Adjustments {
   chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
     const { adjustments } = this.receiptFor(job)
     if (!job) return adjustments
-    return [...adjustments, ...charge(ADDED, this.amountFor(job) - balanceWith(job, sumOf(adjustments)))]
+    const known = balanceDue(withCharges(job, [...adjustments, noCharge(this.ofOverride)]))
+    return [...adjustments, ...charge(this.ofOverride, ADDED, this.amountFor(job) - known)]
+  }
+
+  /** An invoice that was sent from here has put them on the job already. */
+  private without(job: JobRecord): JobRecord {
+    return withCharges(job, [this.ofService, this.ofOverride, ...this.charges.map(({ id }) => id)].map(noCharge))
   }
 
   draw(job: JobRecord): TemplateResult {
@@ -96,7 +109,7 @@ export class Adjustments {
   }
 
   private summary(job: JobRecord): TemplateResult {
-    const { base, charges, difference, total } = collectSummary(job, this.sheet)
+    const { base, charges, difference, total } = collectSummary(this.without(job), this.sheet)
     const rows = [
       { kind: 'subtotal', label: 'Base Price', amount: base },
       { kind: 'fee', label: 'Additional Charges', amount: charges },
@@ -110,7 +123,7 @@ export class Adjustments {
   }
 
   private add(): void {
-    this.charges.push({ description: '', cents: null })
+    this.charges.push({ id: newId(), description: '', cents: null })
     this.onChange()
     document.getElementById(`cp-charge-${this.charges.length - 1}`)?.focus()
   }
@@ -151,8 +164,10 @@ export class Adjustments {
   }
 }
 
-const charge = (description: string, amount: number): SignedReceipt['adjustments'] =>
-  round2(amount) > 0 ? [{ description, amount: round2(amount), type: 'fee' }] : []
+const noCharge = (id: string) => ({ id, description: '', amount: 0 })
+
+const charge = (id: string, description: string, amount: number): SignedReceipt['adjustments'] =>
+  round2(amount) > 0 ? [{ id, description, amount: round2(amount), type: 'fee' }] : []
 
 function choiceOf(service: ConfigService): [string, string] {
   return [String(service.id), `${nameOf(service)} (${formatCurrency(num(service.price))})`]

@@ -166,8 +166,9 @@ class CollectSheet extends CollectingSheet {
   took(payment: Took): void {
     addTaken(this.jobId, paymentRow(payment))
     const paid = this.showPaid(payment)
-    if (payment.method !== 'Gift card' || !this.signature.signed) return
-    for (const sending of sendReceipt(this.jobId, payment, this.receipt())) paid.follow(sending)
+    const receipt = this.receipt()
+    if (payment.method !== 'Gift card' || !(receipt.signature_png || receipt.adjustments.length)) return
+    for (const sending of sendReceipt(this.jobId, payment, receipt)) paid.follow(sending)
   }
 
   limitTo(amount: number): void {

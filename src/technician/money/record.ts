@@ -22,11 +22,12 @@ export function paymentRow({ id, amount, method, reference }: Took, payment_type
     reference_number: reference.trim() || null,
     notes: notes.trim() || null,
     redemption_id: null,
+    invoice_id: null,
   }
 }
 
 /** What the database is given of such a row; the rest is its own. */
-function ownColumns(jobId: string, { created_at, redemption_id, ...row }: PaymentRow) {
+function ownColumns(jobId: string, { created_at, redemption_id, invoice_id, ...row }: PaymentRow) {
   return { ...row, job_id: jobId }
 }
 

@@ -9,6 +9,15 @@ import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { linkButton } from './contact.ts'
 
+/** Who booked for a person. */
+export function householdCard({ customer_type, contacts }: CustomerRecord): TemplateResult | typeof nothing {
+  if (customer_type === 'business' || !contacts.length) return nothing
+  return card(
+    { title: 'Contacts', level: 3 },
+    rows(contacts.map((contact) => contactRow({ ...contact, is_main: false }))),
+  )
+}
+
 /** A company's terms and the people there. */
 export function companyCard(customer: CustomerRecord): TemplateResult | typeof nothing {
   if (customer.customer_type !== 'business') return nothing

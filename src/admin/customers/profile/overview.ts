@@ -15,7 +15,7 @@ import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { stats } from '../../../shared/ui/lists/stat.ts'
 import { ownJobsNotice } from '../../core/own-jobs.ts'
 import { profileCards } from '../../core/slots/profile-cards.ts'
-import { companyCard } from './company.ts'
+import { companyCard, householdCard } from './company.ts'
 import { contactCard } from './contact.ts'
 import { jobCards, noJobs } from './jobs.ts'
 import { stageBar } from './stage.ts'
@@ -27,7 +27,7 @@ export function overview(profile: Profile): TemplateResult {
   const { customer } = profile
   return html`<div class="stack-4">
     ${stageBar(profile)} ${missingNotice('jobs')} ${ownJobsNotice()}
-    ${[tiles, () => companyCard(customer), contactCard, glance].map((draw) => part(() => draw(profile)))}
+    ${[tiles, () => companyCard(customer), contactCard, () => householdCard(customer), glance].map((draw) => part(() => draw(profile)))}
     ${profileCards.map((draw) => part(() => draw(customer)))} ${part(() => recentJobs(profile))}
   </div>`
 }

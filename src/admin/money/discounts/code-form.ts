@@ -61,7 +61,7 @@ export function openCodeForm(stored?: Discount): void {
         onChange: (isActive) => change({ isActive }),
       })}
     `,
-    validate: () => codeErrors(form, taken),
+    validate: () => codeErrors(form, taken, stored),
     isDirty: () => edit.isDirty,
     onClose: close,
     onSave: async () => {

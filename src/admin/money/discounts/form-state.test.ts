@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Discount } from './discounts.ts'
 import { codeColumns, codeErrors, codeForm, ruleColumns, ruleErrors, ruleForm } from './form-state.ts'
 
 const nora = { id: 'c1', full_name: 'Nora Whitfield', business_name: null, email: null, phone: null }
@@ -22,6 +23,18 @@ test('an automatic discount refuses a domain that nobody could have', () => {
   const form = { ...ruleForm(), name: 'Neighbours', value: 10 }
   expect(wrongIn(ruleErrors({ ...form, domains: '@acme.test, globex.test' }))).toEqual([])
   expect(wrongIn(ruleErrors({ ...form, domains: 'acme' }))).toEqual(['dc-domains'])
+})
+
+test.each([
+  ['one for selected services asks for some', {}, undefined, true],
+  ['one that is switched off may wait for them', { isActive: false }, undefined, false],
+  ['one that was stored without any can be edited', {}, { is_active: true, service_ids: [] }, false],
+  ['one that loses its last service asks for another', {}, { is_active: true, service_ids: ['s1'] }, true],
+  ['one that is switched on asks for some', {}, { is_active: false, service_ids: [] }, true],
+])('%s', (_, change, stored, asks) => {
+  const form = { ...ruleForm(), name: 'Polish', value: 10, appliesTo: 'services' as const, ...change }
+  const before = stored && ({ applies_to: 'services', ...stored } as Discount)
+  expect(wrongIn(ruleErrors(form, before))).toEqual(asks ? ['dc-services'] : [])
 })
 
 test.each([

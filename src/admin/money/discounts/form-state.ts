@@ -63,24 +63,37 @@ export function codeForm(discount?: Discount): CodeForm {
 
 type Errors = Record<string, string>
 
+/**
+ * Whoever edits something else about a stored discount for no service is not held up by that.
+ * Checked in the database, too: `app.lacks_services` in backend/schema/tables/65-discounts-giftcards.sql.
+ */
+function servicesError({ appliesTo, serviceIds }: DiscountForm, stored?: Discount): string {
+  const lacksSome = appliesTo === 'services' && !serviceIds.length
+  const didBefore = stored?.is_active && stored.applies_to === 'services' && !stored.service_ids.length
+  return lacksSome && !didBefore ? 'Choose at least one service.' : ''
+}
+
 /** What is wrong, by the id of the field that says so. */
-export function ruleErrors(form: RuleForm): Errors {
+export function ruleErrors(form: RuleForm, stored?: Discount): Errors {
   const { errors } = validateRule({ ...form, valid_from: form.from, valid_until: form.until })
   return {
     'dc-name': errors.name ?? '',
     'dc-value': errors.value ?? '',
+    'dc-services': form.isActive ? servicesError(form, stored) : '',
     'dc-until': errors.valid_until ?? '',
     'dc-domains': errors.domains ?? '',
   }
 }
 
 /** `taken` are the codes that a new one must not repeat. */
-export function codeErrors(form: CodeForm, taken: readonly string[]): Errors {
+export function codeErrors(form: CodeForm, taken: readonly string[], stored?: Discount): Errors {
   const { errors } = validateRule({ ...form, name: 'x', valid_from: form.from, valid_until: form.until })
   const nobody = form.scope === 'individual' && !form.customers.length
   return {
     'dc-code': codeError(form.name, taken),
     'dc-value': errors.value ?? '',
+    // What stands behind a code is always active.
+    'dc-services': servicesError(form, stored),
     'dc-until': errors.valid_until ?? '',
     'dc-customer': nobody ? 'Choose the customer this code is for.' : '',
   }

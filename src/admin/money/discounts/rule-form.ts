@@ -54,7 +54,7 @@ export function openRuleForm(stored?: Discount): void {
         onChange: (isActive) => change({ isActive }),
       })}
     `,
-    validate: () => ruleErrors(form),
+    validate: () => ruleErrors(form, stored),
     isDirty: () => edit.isDirty,
     onClose: close,
     onSave: async () => {

@@ -54,13 +54,17 @@ function serviceList(
 ): TemplateResult {
   const services = CATALOG_SERVICES.filter((service) => service.is_active)
   if (!services.length) return html`<p class="fld-help">No services yet. They are made under Products & Services.</p>`
-  return html`<div class="dc-services" role="group" aria-label="Services">
-    ${services.map(({ id, package: name, vehicle_type }) =>
-      tickBox({
-        label: [packageNames()({ serviceId: id, package: name }), vehicle_type].filter(Boolean).join(' · '),
-        checked: serviceIds.includes(id),
-        onChange: (on) => change({ serviceIds: on ? [...serviceIds, id] : serviceIds.filter((other) => other !== id) }),
-      }),
-    )}
+  return html`<div class="fld">
+    <div class="dc-services" id="dc-services" role="group" aria-label="Services">
+      ${services.map(({ id, package: name, vehicle_type }) =>
+        tickBox({
+          label: [packageNames()({ serviceId: id, package: name }), vehicle_type].filter(Boolean).join(' · '),
+          checked: serviceIds.includes(id),
+          onChange: (on) =>
+            change({ serviceIds: on ? [...serviceIds, id] : serviceIds.filter((other) => other !== id) }),
+        }),
+      )}
+    </div>
+    <p class="fld-err" id="dc-services-err" role="alert"></p>
   </div>`
 }

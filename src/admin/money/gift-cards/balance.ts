@@ -17,6 +17,8 @@ interface Change {
   title: string
   saveLabel: string
   intro: (card: GiftCard) => TemplateResult
+  /** What follows from the amount, as far as it is typed. */
+  outcome?: (card: GiftCard, cents: number) => string
   action: 'adjust' | 'refund_sale' | 'void'
   amount?: { label: string; placeholder?: string; signed?: boolean; cents?: number }
   hasReason?: boolean
@@ -24,7 +26,10 @@ interface Change {
   done: (answer: Record<string, unknown>) => string
 }
 
-function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, hasReason, done }: Change): void {
+function openChange(
+  card: GiftCard,
+  { title, saveLabel, intro, outcome, action, amount, hasReason, done }: Change,
+): void {
   const id = newId()
   const form = { cents: (amount?.cents ?? null) as Typed, reason: '' }
   let shown = card
@@ -40,10 +45,12 @@ function openChange(card: GiftCard, { title, saveLabel, intro, action, amount, h
               cents: form.cents,
               onInput: (cents) => {
                 form.cents = cents
+                if (outcome) sheet.redraw()
               },
             })
           : nothing
       }
+      ${outcome ? html`<p role="status">${outcome(shown, Number(form.cents) || 0)}</p>` : nothing}
       ${
         hasReason
           ? TovrenaEditSheet.field({
@@ -101,6 +108,10 @@ export const refundSale = (card: GiftCard) =>
       The money goes back to the buyer's card through Square and this gift card stops working. Already used:
       <strong>${formatMoney(initial_amount - balance)}</strong>.
     `,
+    outcome: ({ balance }, cents) => {
+      const lost = toCents(balance) - cents
+      return lost > 0 ? `The other ${formatMoney(lost / 100)} on the card is cancelled (no refund).` : ''
+    },
     action: 'refund_sale',
     amount: { label: 'Refund amount', cents: toCents(card.balance) },
     done: ({ refunded }) => {

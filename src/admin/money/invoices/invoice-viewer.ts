@@ -14,6 +14,7 @@ import { markAsSent } from '../../../shared/money/payable-invoice.ts'
 import { isNative } from '../../../shared/platform/native.ts'
 import { failureText } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
+import { documentOf } from '../../../shared/rules/invoices/invoices-of-job.ts'
 import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { busyClick } from '../../../shared/ui/page/busy.ts'
@@ -25,7 +26,7 @@ const PAGE = 'invoice-page'
 /** A whole sheet of paper would be too small to read. */
 const isNarrow = matchMedia('(max-width: 40em)')
 
-/** The job's newest invoice as its customer gets it, and what can be done with it. */
+/** The job's invoice as its customer gets it, and what can be done with it. */
 export function openInvoice(jobId: string): void {
   if (!findJob(jobId)) return
   const sheet = TovrenaEditSheet.open({
@@ -49,7 +50,7 @@ export function openInvoice(jobId: string): void {
 
 function paper(job: JobRecord): TemplateResult {
   const page = pageOf(job)
-  const title = job.invoice.number || `Job #${job.jobNumber}`
+  const title = documentOf(job)?.number || `Job #${job.jobNumber}`
   return html`<div class="buttons inv-tools">${isNative ? shareButton(title, page) : printButtons}</div>
     ${documentPreview({ id: PAGE, title: `Invoice ${title}`, markup: page, paper: !isNarrow.matches, onLoad: wire })}`
 }
@@ -77,7 +78,7 @@ const shareButton = (title: string, page: string) =>
 
 function buttons(job: JobRecord, close: () => void): TemplateResult {
   const { openSendInvoice, openReceipt } = screens
-  const { id, sentAt } = job.invoice
+  const { id, sentAt } = documentOf(job) ?? {}
   const mayResend = canDo('payments', 'create') || canDo('payments', 'update')
   const lead = (open: (jobId: string) => void) => () => {
     close()

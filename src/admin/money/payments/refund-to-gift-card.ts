@@ -2,6 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../../shared/business/formats.ts'
 import { returnToGiftCard } from '../../../shared/money/money-calls.ts'
 import type { GiftPayment } from '../../../shared/money/refund-choice.ts'
+import { whyClosed } from '../../../shared/rules/money/gift.ts'
+import * as TovrenaTZ from '../../../shared/rules/time/tz.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { newId } from '../../../shared/rules/values/new-id.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
@@ -33,25 +35,26 @@ export class GiftReturns {
 
   draw(): TemplateResult | typeof nothing {
     if (this.areDone) return nothing
-    const isVoid = ({ from }: Return) => Boolean(from.gift_cards?.voided_at)
+    const isClosed = ({ from }: Return) => whyClosed(from.gift_cards, TovrenaTZ.today()) !== ''
     return html`<div class="es-part">
       <h3>Gift card payments</h3>
       ${rows(this.open.map((one) => this.line(one)))}
-      ${this.open.every(isVoid) ? nothing : html`<p class="fld-help">The amount goes back to the gift card balance.</p>`}
-      ${this.open.some(isVoid) ? html`<p class="fld-help">From a void card it becomes the customer's store credit.</p>` : nothing}
+      ${this.open.every(isClosed) ? nothing : html`<p class="fld-help">The amount goes back to the gift card balance.</p>`}
+      ${this.open.some(isClosed) ? html`<p class="fld-help">From a void or expired card it becomes the customer's store credit.</p>` : nothing}
     </div>`
   }
 
   private line(one: Return): TemplateResult {
     const { gift_cards: card, created_at, amount } = one.from
+    const closed = whyClosed(card, TovrenaTZ.today())
     const name = [card?.name || 'Gift card', card?.code.slice(-4)].filter(Boolean).join(' · ')
-    const facts = [formatShortDate(new Date(created_at)), formatMoney(-amount), card?.voided_at && 'void']
+    const facts = [formatShortDate(new Date(created_at)), formatMoney(-amount), closed]
     return row({
       title: name,
       sub: facts.filter(Boolean).join(' · '),
       group: name,
       actions: html`<button type="button" class="btn" @click=${busyClick(() => this.run(() => this.giveBack(one)))}>
-        ${card?.voided_at ? 'Return as credit' : 'Return to card'}
+        ${closed ? 'Return as credit' : 'Return to card'}
       </button>`,
     })
   }

@@ -2,7 +2,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { rowsOf } from '../../../shared/platform/rows.ts'
-import { formatValue } from '../../../shared/rules/money/discount.ts'
+import { coversJob, formatValue } from '../../../shared/rules/money/discount.ts'
 import { KeptAnswers } from '../../core/kept-answers.ts'
 
 /** The automatic discounts of each customer. */
@@ -12,13 +12,12 @@ export const readAutoDiscounts = async (customerId: string) =>
 
 export const autoDiscounts = new KeptAnswers(readAutoDiscounts, ['discounts'])
 
-/** Those that the job lacks, for who may apply them. Once money came in, the price stays. */
+/** Those that the job lacks, for who may apply them. Once money came in, no further one joins. */
 export function missingDiscounts(job: JobRecord): string[] {
   const mayApply = isOwnerOrManager() && canDo('customers', 'view')
   if (!job.customerId || job.payments.length || !mayApply) return []
-  const services = [job.serviceId, ...job.items.map(({ service_id }) => service_id)]
   return (autoDiscounts.of(job.customerId) ?? [])
     .filter(({ id }) => job.discounts.every(({ discount_id }) => discount_id !== id))
-    .filter((rule) => rule.applies_to !== 'services' || rule.service_ids?.some((id) => services.includes(id)))
+    .filter((rule) => coversJob(rule, job))
     .map((rule) => `${rule.name} (${formatValue(rule)})`)
 }

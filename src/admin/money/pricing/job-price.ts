@@ -5,7 +5,7 @@ import { canDo, isOwnerOrManager } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
-import { overpaid } from '../../../shared/rules/money/asked.ts'
+import { surplus } from '../../../shared/rules/money/job-balance.ts'
 import type { TotalRow } from '../../../shared/rules/money/job-totals.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import type { MenuItem } from '../../../shared/ui/layers/menu.ts'
@@ -80,7 +80,7 @@ function discountNotice(job: JobRecord): TemplateResult | typeof nothing {
 }
 
 function surplusButton(job: JobRecord): TemplateResult | typeof nothing {
-  const amount = overpaid(job)
+  const amount = surplus(job)
   if (!amount || !job.customerId || !canDo('payments', 'update')) return nothing
   const move = busyClick(async () => (await adjustments())?.moveSurplus(job.id))
   return html`<button type="button" class="btn btn-block" @click=${move}>

@@ -1,9 +1,13 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { logActivity } from '../../../shared/business/activity-log.ts'
+import { JOBS } from '../../../shared/business/store.ts'
 import { askAgain } from '../../../shared/platform/ask-again.ts'
 import { ownSettings } from '../../../shared/platform/config.ts'
 import { latest } from '../../../shared/platform/latest.ts'
 import { failureText, messageOf } from '../../../shared/platform/rows.ts'
+import { invoiceToPay } from '../../../shared/rules/invoices/invoices-of-job.ts'
+import { amountOwed } from '../../../shared/rules/money/job-balance.ts'
+import { counted } from '../../../shared/rules/values/text.ts'
 import { noticeBar } from '../../../shared/ui/layers/notice.ts'
 import { badge } from '../../../shared/ui/lists/badge.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -97,6 +101,17 @@ function summary(status: SquareStatus | null): string {
   return `Card payments go to your Square account · ${kind} · Location ${locationName || locationId} · token ${tokenHint}`
 }
 
+const MOST_NAMED = 5
+
+/** Their customers have a link to pay them. */
+function openInvoices(): string {
+  const numbers = JOBS.flatMap((job) => (amountOwed(job) > 0 && invoiceToPay(job)?.number) || [])
+  if (!numbers.length) return ''
+  const more = numbers.length - MOST_NAMED
+  const named = numbers.slice(0, MOST_NAMED).join(', ') + (more > 0 ? ` and ${more} more` : '')
+  return ` Customers can't pay ${counted(numbers.length, 'open invoice')} online then: ${named}.`
+}
+
 const disconnectButton = () =>
   html`${line.draw()}<button type="button" id="sq-disconnect" class="btn" @click=${disconnect}>Disconnect Square</button>`
 
@@ -104,7 +119,7 @@ async function disconnect({ currentTarget }: Event): Promise<void> {
   const button = currentTarget as HTMLElement
   const isSure = await TovrenaEditSheet.confirm({
     title: 'Disconnect Square?',
-    message: 'Card payments stop until you connect it again.',
+    message: `Card payments stop until you connect it again.${openInvoices()}`,
     confirmLabel: 'Disconnect',
     danger: true,
   })

@@ -1,6 +1,5 @@
 import type { Row } from '../../platform/database.ts'
 import { invoiceNumber } from '../../rules/invoices/invoice-number.ts'
-import { type Adjustment, adjustmentsIn } from '../../rules/money/asked.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num } from '../../rules/values/cents.ts'
 
@@ -17,7 +16,6 @@ export const INVOICE_FIELDS = [
   'link_open_count',
   'final_amount',
   'amount_paid',
-  'adjustments',
   'title',
   'comment',
   'signed_at',
@@ -35,7 +33,6 @@ export interface InvoiceEntry {
   dueDate: Date | null
   amountPaid: number
   finalAmount: number | null
-  adjustments: Adjustment[]
   sentAt: string | null
   publicToken: string | null
   linkOpenedAt: string | null
@@ -57,7 +54,6 @@ export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
     dueDate: dateOfDay(dueBy),
     amountPaid: num(row.amount_paid),
     finalAmount: row.final_amount === null ? null : num(row.final_amount),
-    adjustments: adjustmentsIn(row.adjustments),
     sentAt: row.sent_at,
     publicToken: row.public_token,
     linkOpenedAt: row.link_opened_at,
@@ -65,27 +61,5 @@ export function invoiceEntryFromRow(row: InvoiceRow): InvoiceEntry {
     signedAt: row.signed_at,
     title: row.title,
     comment: row.comment,
-  }
-}
-
-/** Stands for the invoice of a job that has none yet. */
-export function noInvoice(issueDate: Date, dueDate: Date): InvoiceEntry {
-  return {
-    id: null,
-    number: '',
-    status: 'Draft',
-    issueDate,
-    dueBy: null,
-    dueDate,
-    amountPaid: 0,
-    finalAmount: null,
-    adjustments: [],
-    sentAt: null,
-    publicToken: null,
-    linkOpenedAt: null,
-    linkOpenCount: 0,
-    signedAt: null,
-    title: null,
-    comment: null,
   }
 }

@@ -2,12 +2,13 @@ import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { normalizeStatus } from '../../rules/jobs/job-status.ts'
 import { jobName, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
+import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
 import { today } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
-import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow, noInvoice } from './invoice.ts'
+import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow } from './invoice.ts'
 import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow } from './payment.ts'
 
 /** Only the columns that screens use: a page may hold thousands of jobs. */
@@ -69,6 +70,7 @@ const LINE_FIELDS = [
   'regular_price',
   'duration_minutes',
   'taxable',
+  'priced_by',
   'sort',
 ] as const
 
@@ -199,14 +201,13 @@ export interface JobRecord {
   addonsTotal: number
   discountTotal: number
   taxTotal: number
+  /** With what the work on site added, which is no part of the price in the database. */
   total: number
   priceOverride: { overridePrice: number; reason: string; originalTotal: number } | null
   discounts: Row<'job_discounts'>[]
   charges: Row<'job_charges'>[]
   payments: PaymentEntry[]
-  /** The newest invoice, or a placeholder. */
-  invoice: InvoiceEntry
-  /** Newest first. */
+  /** Newest first. Which of them is meant, src/shared/rules/invoices/invoices-of-job.ts answers. */
   invoiceHistory: InvoiceEntry[]
   /** At most one for each phase. Missing until they were read, which lists of all jobs do without. */
   inspections?: JobInspection[]
@@ -283,7 +284,6 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
 
     ...jobMoney(row),
     payments: row.payments.length ? [...row.payments].sort(byCreation).map(paymentEntryFromRow) : unseenPayments(row),
-    invoice: invoiceHistory[0] ?? noInvoice(new Date(row.created_at), date ?? today()),
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }
@@ -292,8 +292,9 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
 const bySort = (a: { sort: number | null }, b: { sort: number | null }) => num(a.sort) - num(b.sort)
 
 /** People who may not see payments get none of them. What came in is known from the job: they don't ask for it again. */
-function unseenPayments({ id, created_at, deposit, balance_due, total }: JobRow): PaymentEntry[] {
-  const paid = Math.max(0, round2(num(total) - num(balance_due)))
+function unseenPayments(row: JobRow): PaymentEntry[] {
+  const { id, created_at, deposit, balance_due } = row
+  const paid = Math.max(0, round2(totalOf(row) - num(balance_due)))
   const atBooking = Math.min(paid, num(deposit))
   const entry = (payment_type: string, amount: number) =>
     paymentEntryFromRow({
@@ -306,6 +307,7 @@ function unseenPayments({ id, created_at, deposit, balance_due, total }: JobRow)
       reference_number: null,
       notes: null,
       redemption_id: null,
+      invoice_id: null,
     })
   return [entry('Deposit', atBooking), entry('Balance', round2(paid - atBooking))].filter(({ amount }) => amount > 0)
 }
@@ -333,6 +335,9 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
   job.address = job.serviceAddress || customer.address || ''
 }
 
+const totalOf = ({ total, job_charges }: Pick<JobRow, 'total' | 'job_charges'>) =>
+  round2(num(total) + addedOnSite(job_charges))
+
 function jobMoney(row: JobRow) {
   const subtotal = num(row.subtotal)
   const addonsTotal = num(row.addons_total)
@@ -341,7 +346,7 @@ function jobMoney(row: JobRow) {
     addonsTotal,
     discountTotal: num(row.discount_total),
     taxTotal: num(row.tax_total),
-    total: num(row.total),
+    total: totalOf(row),
     priceOverride:
       row.price_override === null
         ? null
@@ -371,6 +376,7 @@ function lineFromRow(row: JobLineRow): JobLine {
     regular_price: optional(row.regular_price),
     duration_minutes: optional(row.duration_minutes),
     taxable: row.taxable !== false,
+    priced_by: row.priced_by,
   }
 }
 

@@ -12,6 +12,7 @@ export const PAYMENT_FIELDS = [
   'reference_number',
   'notes',
   'redemption_id',
+  'invoice_id',
 ] as const
 
 export type PaymentRow = Pick<Row<'payments'>, (typeof PAYMENT_FIELDS)[number]>
@@ -26,6 +27,8 @@ export interface PaymentEntry {
   date: Date
   reference: string
   notes: string
+  /** The invoice or receipt that it stands on. */
+  invoiceId: string | null
 }
 
 export function paymentEntryFromRow(row: PaymentRow): PaymentEntry {
@@ -37,5 +40,6 @@ export function paymentEntryFromRow(row: PaymentRow): PaymentEntry {
     date: dateOfDay(row.payment_date) ?? new Date(row.created_at),
     reference: row.reference_number || '',
     notes: row.notes || '',
+    invoiceId: row.invoice_id,
   }
 }

@@ -68,6 +68,7 @@ describe('duration', () => {
   it.each([
     ['planned minutes stand alone', { plannedMinutes: 90, addons: [{ duration_minutes: 15 }] }, 90],
     ['vehicle type first, then add-ons', { vehicleType: 'SUV', addons: [{ duration_minutes: 15 }, {}] }, 105],
+    ['vehicle type in other letters', { vehicleType: 'truck ' }, 90],
     ['the shorter of two equally common ones', { vehicleType: 'Bike' }, 60],
     ['a category without packages', { service: 'Wash' }, 30],
     ['an unknown service, whatever its add-ons', { service: 'Polish', addons: [{ duration_minutes: 15 }] }, null],

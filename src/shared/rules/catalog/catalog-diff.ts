@@ -113,6 +113,14 @@ export function diff(baseline: CatalogBaseline, draft: CatalogDraft, options: Di
   }
 }
 
+/** As `catalog_save` takes them. */
+export const changesByTable = (ops: Partial<CatalogOps>) => ({
+  service_categories: { put: ops.catInserts, change: ops.catUpdates, remove: ops.catDeletes },
+  business_services: { put: ops.svcInserts, change: ops.svcUpdates, remove: ops.svcDeletes },
+  service_commissions: { put: ops.commissionUpserts, remove: ops.commissionDeletes },
+  business_addons: { put: ops.addonInserts, change: ops.addonUpdates, remove: ops.addonDeletes },
+})
+
 export function opCount(ops: CatalogOps): number {
   return Object.values(ops).reduce((count, list) => count + list.length, 0)
 }

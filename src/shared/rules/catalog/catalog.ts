@@ -1,6 +1,6 @@
 /** The catalog as the Products & Services editor works on it: names, one editable draft, its checks and its writes. */
 
-export { type CatalogOps, commissionOps, diff, opCount } from './catalog-diff.ts'
+export { type CatalogOps, changesByTable, commissionOps, diff, opCount } from './catalog-diff.ts'
 export {
   buildDraft,
   type CatalogDraft,

@@ -1,4 +1,5 @@
 import { labelOf, minutesOf } from '../time/clock.ts'
+import { rowOfType } from '../vehicles/priced-type.ts'
 import { type PackageRow, packageRows } from './packages.ts'
 
 /** How long a job takes by its schedule or the catalog, and when it ends. */
@@ -71,7 +72,7 @@ export function durationRule(
   const lookUp = (job: TimedJob): number | null => {
     const pool = rowsOf(job).filter((row) => Number(row.duration_minutes) > 0)
     const vehicleType = job.vehicleType ?? ''
-    const own = pool.find((row) => row.vehicle_type === vehicleType)
+    const own = rowOfType(pool, vehicleType)
     return own ? Number(own.duration_minutes) : mostFrequent(pool.map((row) => Number(row.duration_minutes)))
   }
 

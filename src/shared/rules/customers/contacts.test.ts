@@ -11,9 +11,15 @@ describe('recipients of a job', () => {
   it.each([
     [
       'a person is reached directly',
-      { contact_id: 'a' },
+      { contact_id: 'gone' },
       { name: ' Jo ', email: 'jo@x.test', phone: ' ' },
       { name: 'Jo', emails: ['jo@x.test'], phones: [], contactId: null },
+    ],
+    [
+      'whoever booked with the address of a person is reached instead',
+      { contact_id: 'a' },
+      { name: 'Jo', email: 'jo@x.test', phone: '9' },
+      { name: 'Ann', emails: ['ann@acme.test'], phones: ['1'], contactId: 'a' },
     ],
     [
       'the main contact when the job names none',

@@ -1,8 +1,8 @@
 import { phoneKey } from '../values/phone.ts'
 
 /**
- * Who a job is done with and who receives its messages. A person is written to directly; a company with contacts is
- * reached through them and never through its own phone and e-mail.
+ * Who a job is done with and who receives its messages. A person is written to directly, unless somebody else of their
+ * household booked the job; a company with contacts is reached through them and never through its own phone and e-mail.
  */
 
 type Text = string | null | undefined
@@ -38,7 +38,7 @@ export interface MessageRecipients {
   name: string
   emails: string[]
   phones: string[]
-  /** Null for a person and for a company without contacts. */
+  /** Null where the customer is reached directly. */
   contactId: string | null
 }
 
@@ -50,10 +50,10 @@ export const TERMS = {
 
 const DAYS: Readonly<Record<string, number>> = { due_on_receipt: 0, net_15: 15, net_30: 30 }
 
-/** How long an invoice leaves its customer: a company the days of its terms, everybody else a week or as many as `usual`. */
-export function daysToPay(customer?: { customer_type?: Text; payment_terms?: Text } | null, usual = 7): number {
+/** How long an invoice leaves its customer: a company the days of its terms, everybody else a week. */
+export function daysToPay(customer?: { customer_type?: Text; payment_terms?: Text } | null): number {
   const terms = customer?.customer_type === 'business' ? customer.payment_terms : null
-  return DAYS[terms ?? ''] ?? usual
+  return DAYS[terms ?? ''] ?? 7
 }
 
 export function termsLabel(code: unknown): string {
@@ -69,16 +69,19 @@ export function mainContact<C extends Contact>(contacts: List<C>): C | null {
   return all.find((contact) => contact.is_main) ?? all[0] ?? null
 }
 
-/** A job whose contact was removed since falls back to the main contact. */
+/** Whom the customer's jobs reach unless they name somebody; null for the customer itself. */
+export const usualContact = <C extends Contact>(customer: ContactCustomer | null | undefined, contacts: List<C>) =>
+  customer?.customer_type === 'business' ? mainContact(contacts) : null
+
+/** A job whose contact was removed since reaches whom the customer's other jobs reach. */
 export function jobContact<C extends Contact>(
   job: ContactJob | null | undefined,
   customer: ContactCustomer | null | undefined,
   contacts: List<C>,
 ): C | null {
-  if (customer?.customer_type !== 'business') return null
   const wanted = job?.contact_id || job?.contactId
   const named = wanted ? present(contacts).find((contact) => contact.id === wanted) : undefined
-  return named ?? mainContact(contacts)
+  return named ?? usualContact(customer, contacts)
 }
 
 export function recipients<C extends Contact>(

@@ -1,11 +1,17 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type InvoicePrefs, invoiceModel, type JobToInvoice } from './invoice-model.ts'
 import { moneyExample } from './money-example.ts'
 
 const YEAR = new Date().getFullYear()
 const day = (of: number) => new Date(YEAR, 5, of)
 const around = { vehicles: [], place: '', people: [] }
-const invoice = { id: 'i', number: 'INV-2026-0042', status: 'Sent', issueDate: day(12), dueDate: day(19) }
+const invoice = {
+  id: 'i',
+  number: 'INV-2026-0042',
+  status: 'Sent',
+  issueDate: day(12),
+  dueBy: `${YEAR}-06-19`,
+}
 const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
 const wentBack = { ...paid, label: 'Refund', amount: -74 }
 const refunded = { ...invoice, status: 'Refunded' }
@@ -43,14 +49,14 @@ it('adds up to the total of the job', () => {
 })
 
 it.each([
-  ['asked for', 'Sent', 0, 315.99, 315.99, 'unpaid'],
-  ['asked for once the rest was paid', 'Sent', 295.99, 315.99, 20, 'partial'],
-  ['part of what was paid', 'Paid', 315.99, 315.99, 0, 'paid'],
-  ['on the receipt of a part alone', 'Paid', 74, 295.99, 221.99, 'partial'],
-])('shows a charge from the site as %s', (_, status, amount, total, due, state) => {
-  const adjustments = [{ description: 'Pet hair', amount: 20 }]
-  const job = { invoice: { ...invoice, status, adjustments }, payments: [{ ...paid, amount }] }
-  expect(model(job)).toMatchObject({ total, due, state })
+  ['asked for', 0, 315.99, 'unpaid'],
+  ['asked for once the rest was paid', 295.99, 20, 'partial'],
+  ['part of what was paid', 315.99, 0, 'paid'],
+])('shows a charge from the site as %s', (_, amount, due, state) => {
+  const charges = [...moneyExample.priced.charges, { id: 'x', kind: 'site', name: 'Pet hair', amount: 20 }]
+  const shown = model({ total: 315.99, charges, payments: [{ ...paid, amount }] })
+  expect(shown).toMatchObject({ total: 315.99, due, state })
+  expect(shown.lines?.at(-1)).toEqual({ label: 'Pet hair', amount: 20 })
 })
 
 it('names payments as customers know them', () => {
@@ -75,16 +81,36 @@ it('was issued on a day of the business, wherever it is read', () => {
   expect(['Pacific/Honolulu', 'Asia/Tokyo'].map(issued)).toEqual(['Jun 12, 2020', 'Jun 13, 2020'])
 })
 
-it('tells no day that was not agreed', () => {
-  const none = { id: null, number: '', issueDate: day(1), dueDate: day(12) }
-  const dates = (job: Partial<JobToInvoice>) => model({ jobNumber: '048', invoice: none, date: day(12), ...job })
-  expect(dates({})).toMatchObject({
-    number: 'Job #048',
-    meta: { due: `Jun 12, ${YEAR}`, serviceDate: `Jun 12, ${YEAR}` },
-  })
-  expect(dates({ undated: true })).toMatchObject({ meta: { due: 'On receipt', serviceDate: '' } })
-  const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_15' } } }
-  expect(dates(company)).toMatchObject({ meta: { due: `Jun 27, ${YEAR}` } })
+describe('the days of an invoice', () => {
+  const company = { customerType: 'business', around: { ...around, company: { payment_terms: 'net_30' } } }
+  const receipt = { ...invoice, status: 'Paid', dueBy: null }
+  beforeEach(() => void vi.useFakeTimers({ now: new Date(new Date().getFullYear(), 5, 20, 12) }))
+  afterEach(() => void vi.useRealTimers())
+
+  it.each<[string, Partial<JobToInvoice>, object]>([
+    [
+      'agreed with the customer',
+      { ...company, invoice: { ...invoice, sentAt: 'then' } },
+      { issued: `Jun 12, ${YEAR}`, due: `Jun 19, ${YEAR}` },
+    ],
+    ['agreed to be none', { invoice: { ...invoice, dueBy: null, sentAt: 'then' } }, { due: 'On receipt' }],
+    [
+      'those of today before one is sent',
+      { invoice: null, date: day(1) },
+      { issued: `Jun 20, ${YEAR}`, due: `Jun 27, ${YEAR}`, serviceDate: `Jun 1, ${YEAR}` },
+    ],
+    [
+      'those of a company before one is sent',
+      { ...company, invoice: null },
+      { issued: `Jun 20, ${YEAR}`, due: `Jul 20, ${YEAR}` },
+    ],
+    [
+      'counted from its own where only a receipt is there',
+      { ...company, invoice: receipt },
+      { issued: `Jun 12, ${YEAR}`, due: `Jul 12, ${YEAR}` },
+    ],
+    ['none that was not agreed for the work', { invoice: null, date: day(1), undated: true }, { serviceDate: '' }],
+  ])('are %s', (_, job, meta) => expect(model(job).meta).toMatchObject(meta))
 })
 
 it('lists lines by vehicle, and old jobs by what they have', () => {
@@ -107,7 +133,7 @@ it('lists lines by vehicle, and old jobs by what they have', () => {
   ])
 })
 
-it('bills a company through its contact', () => {
+it('bills a company through its contact, and a person unless somebody else booked', () => {
   const contact = { name: 'Carla Diaz', email: 'carla@example.com' }
   const company = { ein: '12-345', billing_address: '1 Dock Rd', payment_terms: 'net_30' }
   const customer = { name: 'Bayline', phone: '555', email: 'office@example.com' }
@@ -122,5 +148,7 @@ it('bills a company through its contact', () => {
     ein: '12-345',
     terms: 'Net 30',
   })
-  expect(model({ ...job, customerType: 'person' }).billTo).toEqual(customer)
+  const person = { ...job, customerType: 'person' }
+  expect(model(person).billTo).toEqual({ name: 'Carla Diaz', phone: '', email: 'carla@example.com' })
+  expect(model({ ...person, around: { ...around, company } }).billTo).toEqual(customer)
 })

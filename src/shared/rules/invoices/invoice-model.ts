@@ -1,18 +1,19 @@
-import { type Contact, daysToPay, termsLabel } from '../customers/contacts.ts'
+import { type Contact, termsLabel } from '../customers/contacts.ts'
 import { lineItems } from '../jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../jobs/job-items.ts'
-import { type Adjustment, sumOf } from '../money/asked.ts'
-import { amountOwed, balanceWith, getPaymentStatus, surplus, totalPaid } from '../money/job-balance.ts'
+import { amountOwed, balanceDue, getPaymentStatus, totalPaid } from '../money/job-balance.ts'
 import { type PricedJob, totalRows } from '../money/job-totals.ts'
 import { type MadePayment, paymentName } from '../money/receipt-choice.ts'
-import { dateOfDay, datePlusDays } from '../time/days.ts'
+import { type Day, dateOfDay } from '../time/days.ts'
 import * as TovrenaTZ from '../time/tz.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatListDate } from '../values/locale.ts'
 import { formatPhoneUS } from '../values/phone.ts'
 import { textOf } from '../values/stored.ts'
 import { joined } from '../values/text.ts'
-import { getInvoiceStatus, type InvoicedJob, type JobInvoice } from './job-invoice.ts'
+import { dueDay } from './due-day.ts'
+import type { InvoicedJob, JobInvoice } from './invoices-of-job.ts'
+import { invoiceStateOf } from './job-invoice.ts'
 
 /** What an invoice document says. Every part may be missing; amounts are dollars, dates are texts already. */
 export interface InvoiceModel {
@@ -94,7 +95,8 @@ export interface JobToInvoice extends PricedJob, InvoicedJob {
   }[]
   addons?: readonly { name: string; price: number }[]
   payments?: readonly Payment[] | null
-  invoice?: (JobInvoice & { number?: Text; issueDate?: Date | null; dueDate?: Date | null }) | null
+  /** The one that the document shows; without one, it is as it would go out today. */
+  invoice?: (JobInvoice & { number?: Text; issueDate?: Date | null }) | null
   customer?: { name?: Text; phone?: Text; email?: Text } | null
   customerType?: Text
   /** What the page knows around the job. */
@@ -103,7 +105,7 @@ export interface JobToInvoice extends PricedJob, InvoicedJob {
     /** Where the job is done, on one line. */
     place: string
     people: readonly string[]
-    /** The company's contact for this job. */
+    /** Whom the job is done with, where that isn't the customer. */
     contact?: Contact | null
     /** The customer's own row. */
     company?: { ein?: Text; billing_address?: Text; payment_terms?: Text } | null
@@ -126,17 +128,17 @@ export function invoiceModel(
   const { invoice, around } = job
   const rows = totalRows(job, { showZeroTax: tax.show_zero, taxEnabled: tax.enabled })
   const day = job.undated ? null : job.date
-  const adjustments = addedOnSite(job)
-  const added = sumOf(adjustments)
+  const today = TovrenaTZ.today(TovrenaTZ.of(settings))
+  const issued = invoice?.issueDate ? TovrenaTZ.today(TovrenaTZ.of(settings), invoice.issueDate) : today
   return {
     layout: 'paper',
     label: 'INVOICE',
     number: invoice?.number || (job.jobNumber ? `Job #${job.jobNumber}` : ''),
-    state: stateOf(job, added),
+    state: stateOf(job, today),
     biz: businessOf(settings),
     meta: {
-      issued: dateText(invoice?.issueDate && dateOfDay(TovrenaTZ.today(TovrenaTZ.of(settings), invoice.issueDate))),
-      due: dateText(invoice?.id ? invoice.dueDate : day && dueAfter(day, job)) || 'On receipt',
+      issued: dateText(dateOfDay(issued)),
+      due: dateText(dateOfDay(dueOn(job, issued))) || 'On receipt',
       serviceDate: dateText(day),
       paidOn: dateText(job.payments?.findLast(({ amount }) => num(amount) > 0)?.date),
     },
@@ -148,16 +150,13 @@ export function invoiceModel(
       tech: around.people.length ? `Tech: ${around.people.join(', ')}` : '',
     },
     items: job.items?.length ? soldItems(job.items, around.vehicles) : oldItems(job),
-    lines: [
-      ...rows
-        .filter(({ kind }) => ['adjustment', 'discount', 'fee', 'tax'].includes(kind))
-        .map(({ label, amount }) => ({ label, amount })),
-      ...adjustments.map(({ description, amount }) => ({ label: description, amount })),
-    ],
+    lines: rows
+      .filter(({ kind }) => ['adjustment', 'discount', 'fee', 'tax'].includes(kind))
+      .map(({ label, amount }) => ({ label, amount })),
     subtotal: rows.find(({ kind }) => kind === 'subtotal')?.amount,
-    total: round2(num(job.total) + added),
+    total: round2(num(job.total)),
     paid: totalPaid(job),
-    due: amountOwed(job, added),
+    due: amountOwed(job),
     payments: paymentRows(job.payments ?? []),
     terms: pdf.memo ?? '',
     hide: {
@@ -172,26 +171,23 @@ export function invoiceModel(
 /** Papers are kept, so their days have years. */
 const dateText = (date: Date | null | undefined) => formatListDate(date, 0)
 
-/** Without an invoice the day of the job stands for the due day, and a company's terms begin with it. */
-const dueAfter = (day: Date, { customerType, around }: JobToInvoice) =>
-  datePlusDays(day, daysToPay({ ...around.company, customer_type: customerType }, 0))
+/** Where nobody was sent this document, nothing else was agreed than what the customer usually has. */
+const dueOn = ({ invoice, customerType, around }: JobToInvoice, issued: Day) =>
+  invoice?.sentAt || invoice?.dueBy
+    ? invoice.dueBy?.slice(0, 10)
+    : dueDay({ ...around.company, customer_type: customerType }, issued)
 
 /** Screens show a dash for a vehicle that nobody named. */
 const known = (text: Text) => (text === '—' ? '' : (text ?? ''))
 
-/** Part of the invoice as long as that asks for it, and once it was paid as well. */
-function addedOnSite(job: JobToInvoice): readonly Adjustment[] {
-  const { status, adjustments = [] } = job.invoice ?? {}
-  return status === 'Sent' || surplus(job) >= sumOf(adjustments) ? adjustments : []
-}
-
 /** The receipt of a deposit is paid, but the job is not. */
-function stateOf(job: JobToInvoice, added: number): string {
-  const status = getInvoiceStatus(job)
-  if (status === 'Paid' && balanceWith(job, added) === 0) return 'paid'
-  if (status === 'Past due') return 'past_due'
+function stateOf(job: JobToInvoice, today: Day): string {
+  const state = invoiceStateOf(job, job.invoice, today)
+  const status = getPaymentStatus(job)
+  if ((state === 'paid' || status === 'Paid in Full') && balanceDue(job) === 0) return 'paid'
+  if (state === 'past_due') return state
   // What is owed again is asked for again.
-  if (status === 'Refunded' && getPaymentStatus(job) === 'Refunded') return 'refunded'
+  if (state === 'refunded' && status === 'Refunded') return 'refunded'
   if (job.status === 'Cancelled') return 'cancelled'
   return totalPaid(job) > 0 ? 'partial' : 'unpaid'
 }
@@ -214,7 +210,11 @@ function businessOf(settings: Readonly<Record<string, unknown>> | null | undefin
 function billTo({ customer, customerType, around }: JobToInvoice): InvoiceModel['billTo'] {
   const { contact, company } = around
   const [name, phone, email] = [customer?.name ?? '', formatPhoneUS(customer?.phone), customer?.email ?? '']
-  if (customerType !== 'business') return { name, phone, email }
+  if (customerType !== 'business') {
+    return contact
+      ? { name: textOf(contact.name), phone: formatPhoneUS(contact.phone), email: contact.email ?? '' }
+      : { name, phone, email }
+  }
   return {
     name,
     company: name,

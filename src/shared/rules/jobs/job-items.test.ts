@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { readFormerNamesFrom } from '../vehicles/priced-type.ts'
 import {
   bookingItems,
   groupByVehicle,
@@ -35,6 +36,17 @@ describe('new lines', () => {
     ['an add-on', { kind: 'addon', addonId: 'odor' }, null, 40],
     ['an add-on priced per job', { kind: 'addon', addonId: 'paint' }, null, null],
   ])('price %s', (_, pick, type, price) => expect(listPrice(catalog, pick, type, day)).toBe(price))
+
+  it.each([
+    ['a vehicle that keeps its former type', 'Truck', 200],
+    ['one whose former type is the name of another now', 'Car', 150],
+    ['a former type of what the package has no price for', 'Yacht', 170],
+  ])('price %s', (_, type, price) => {
+    readFormerNamesFrom(() => ({ truck: 'SUV', Car: 'SUV', Yacht: 'Boat' }))
+    const services = catalog.services.map((row) => ({ ...row, sale_price: null }))
+    expect(listPrice({ services }, { package: 'Full Detail' }, type, day)).toBe(price)
+    readFormerNamesFrom(() => null)
+  })
 
   it('remember the regular price of a sale and the vehicle', () => {
     expect(newItem(catalog, { package: 'Full Detail' }, { id: 'v1', vehicle_type: 'suv' }, day)).toMatchObject({

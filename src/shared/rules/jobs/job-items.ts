@@ -2,6 +2,7 @@ import { activeRows, type KnownPackage, type PackageRow, packageRows } from '../
 import { inEffect, type PricedRow, type PriceInEffect } from '../catalog/price.ts'
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
+import { rowOfType } from '../vehicles/priced-type.ts'
 import { type KnownVehicle, vehicleNamer } from '../vehicles/told-apart.ts'
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 
@@ -288,15 +289,6 @@ function addonOf(catalog: Catalog | null | undefined, id: Text): AddonRow | unde
   return byId(catalog?.addons, id)
 }
 
-function plain(text: Text): string {
-  return (text ?? '').trim().toLowerCase()
-}
-
 /** The price for this vehicle type, else the package's single price. */
-export function fittingRow(rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined {
-  const type = plain(vehicleType)
-  return (
-    (type ? rows.find((row) => plain(row.vehicle_type) === type) : undefined) ??
-    rows.find((row) => !plain(row.vehicle_type))
-  )
-}
+export const fittingRow = (rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined =>
+  rowOfType(rows, vehicleType) ?? rowOfType(rows, null)

@@ -1,3 +1,5 @@
+import { type BookRow, serviceAddressFor } from '../customers/address-book.ts'
+
 /** Where a job happens: in the field, at the customer's or a service address, or at one of the business's shops. */
 
 type Text = string | null | undefined
@@ -79,6 +81,23 @@ export function placeLine(place: JobPlace | null | undefined): string {
   if (!place) return ''
   if (place.kind === 'field') return place.address
   return place.address ? `Drop-off at ${place.name}, ${place.address}` : 'Drop-off at the shop'
+}
+
+/** Where a job is to be, as somebody chose it. */
+export interface ChosenPlace {
+  locationType: 'field' | 'shop'
+  shopId: string | null
+  address: string
+}
+
+/** The columns of a chosen place. Without a service address the job follows that of its customer. */
+export function placeColumns({ locationType, shopId, address }: ChosenPlace, customer: BookRow | undefined) {
+  const atShop = locationType === 'shop'
+  return {
+    location_type: locationType,
+    shop_id: (atShop && shopId) || null,
+    service_address: atShop ? null : serviceAddressFor(customer ?? {}, address),
+  }
 }
 
 function isShopJob(job: PlacedJob | null | undefined): boolean {

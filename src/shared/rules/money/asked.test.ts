@@ -1,8 +1,15 @@
 import { expect, it } from 'vitest'
-import { amountAsked, askingProblem, overpaid } from './asked.ts'
+import { amountAsked, askingProblem } from './asked.ts'
 
-const invoice = { status: 'Sent', final_amount: 120, amount_paid: 0, adjustments: [{ description: 'Wax', amount: 20 }] }
-const job = (paid: number, status = 'Completed') => ({ status, total: 100, payments: [{ amount: paid }] })
+const invoice = { status: 'Sent', final_amount: 120, amount_paid: 0 }
+/** Of $100, and $20 that came on top on site. */
+const wax = { id: 'wax', description: 'Wax', amount: 20 }
+const job = (paid: number, status = 'Completed') => ({
+  status,
+  total: 120,
+  charges: [{ ...wax, kind: 'site' }],
+  payments: [{ amount: paid }],
+})
 
 it.each([
   ['all of it', job(0), {}, 120],
@@ -10,27 +17,19 @@ it.each([
   ['the charge from the site when only the job was paid', job(100), {}, 20],
   ['nothing once the charge was paid in cash, too', job(120), {}, 0],
   ['the rest of its own amount', job(30), { final_amount: 50, amount_paid: 30 }, 20],
-  ['no charge that it does not name', job(0), { adjustments: null }, 100],
+  ['no more than it was sent for', job(0), { final_amount: 100 }, 100],
   ['nothing on a cancelled job', job(0, 'Cancelled'), {}, 0],
   ['nothing after its money went back', job(0), { status: 'Refunded' }, 0],
 ])('an invoice asks for %s', (_, job, more, amount) => expect(amountAsked(job, { ...invoice, ...more })).toBe(amount))
 
 it.each([
-  [job(0), 100, ''],
-  [job(0), 100.01, 'Only $100.00 is due on this job.'],
-  [job(100), 50, 'Nothing is due on this job.'],
-  [job(0, 'Cancelled'), 50, 'Nothing is due on this job.'],
-])('%j may be asked for %d: %s', (job, amount, problem) => expect(askingProblem(job, amount)).toBe(problem))
-
-const named = (...states: string[]) => states.map((status) => ({ ...invoice, status }))
-
-it.each([
-  [120, [], 20],
-  [120, named('Paid'), 0],
-  [125, named('Sent', 'Sent'), 5],
-  [120, named('Refunded', 'Draft'), 20],
-  [90, named('Paid'), 0],
-  [80, [{ status: 'Paid', adjustments: [{ description: 'Courtesy', amount: -20 }] }], 0],
-])('of %d paid on $100 with the invoices %j, %d was paid for nothing', (paid, invoiceHistory, amount) =>
-  expect(overpaid({ ...job(paid), invoiceHistory })).toBe(amount),
+  [job(0), 120, [], ''],
+  [job(0), 120.01, [], 'Only $120.00 is due on this job.'],
+  [job(120), 50, [], 'Nothing is due on this job.'],
+  [job(0, 'Cancelled'), 50, [], 'Nothing is due on this job.'],
+  // A charge that is named again is no other one, and may have another amount by now.
+  [job(0), 125.01, [{ ...wax, amount: 25 }], 'Only $125.00 is due on this job.'],
+  [job(0), 130, [{ description: 'Sand', amount: 10 }], ''],
+])('%j may be asked for %d with %j: %s', (job, amount, charges, problem) =>
+  expect(askingProblem(job, amount, charges)).toBe(problem),
 )

@@ -1,54 +1,42 @@
 import { amountDue, type InvoiceAmounts } from '../invoices/invoice-state.ts'
 import { num, round2 } from '../values/cents.ts'
 import { formatMoney } from '../values/locale.ts'
-import { listOf, objectOf, textOf } from '../values/stored.ts'
-import { amountOwed, type PaidJob, totalPaid } from './job-balance.ts'
+import { addedOnSite, amountOwed, type PaidJob } from './job-balance.ts'
 
 /**
  * What a customer may be asked for: in both apps, on the invoice, in its mail and text message and on its pay page.
  * Decided in the database, too: `past_due_backlog_count` in backend/schema/procedures/preferences.sql.
  */
 
-/** What the work on site added to an invoice, beyond the job's own price. */
+/** What the work on site added to the job's price. It stands on the job under its id, and is owed from then on. */
 export interface Adjustment {
+  id?: string
   description: string
   amount: number
 }
 
-export const adjustmentsIn = (stored: unknown): Adjustment[] =>
-  listOf(stored)
-    .map(objectOf)
-    .map(({ description, amount }) => ({ description: textOf(description), amount: num(amount) }))
+export interface ChargedJob extends PaidJob {
+  charges?: readonly { id?: string | null; kind?: string | null; amount?: unknown }[] | null
+}
 
 export const sumOf = (adjustments: readonly Adjustment[]) =>
   round2(adjustments.reduce((sum, { amount }) => sum + amount, 0))
 
 /** What one invoice asks for by now. */
-export function amountAsked(job: PaidJob, invoice: InvoiceAmounts & { adjustments?: unknown }): number {
-  if (invoice.status === 'Refunded') return 0
-  return amountDue(invoice, amountOwed(job, sumOf(adjustmentsIn(invoice.adjustments))))
+export function amountAsked(job: PaidJob, invoice: InvoiceAmounts): number {
+  return invoice.status === 'Refunded' ? 0 : amountDue(invoice, amountOwed(job))
+}
+
+/** The job as it is once these charges from the site are on it, whether they are by now or not. */
+export function withCharges<Job extends ChargedJob>(job: Job, adjustments: readonly Adjustment[]): Job {
+  const named = new Set(adjustments.flatMap(({ id }) => id ?? []))
+  const before = addedOnSite(job.charges?.filter(({ id }) => id && named.has(id)))
+  return { ...job, total: round2(num(job.total) - before + sumOf(adjustments)) }
 }
 
 /** Why this can't be asked for; empty when it can. */
-export function askingProblem(job: PaidJob, amount: number, adjustments: readonly Adjustment[] = []): string {
-  const most = amountOwed(job, sumOf(adjustments))
+export function askingProblem(job: ChargedJob, amount: number, adjustments: readonly Adjustment[] = []): string {
+  const most = amountOwed(withCharges(job, adjustments))
   if (!most) return 'Nothing is due on this job.'
   return amount > most ? `Only ${formatMoney(most)} is due on this job.` : ''
-}
-
-interface ChargedJob extends PaidJob {
-  /** Newest first. */
-  invoiceHistory?: readonly { status: string; adjustments: readonly Adjustment[] }[]
-}
-
-/**
- * What was paid for nothing, and can become store credit: charges from the site were worked for. An invoice that was sent
- * again names the same ones. Decided in the database, too: `app.charged_on_site` in backend/schema/procedures/store-credit.sql.
- */
-export function overpaid(job: ChargedJob): number {
-  const { invoiceHistory = [] } = job
-  const sent = invoiceHistory.find(({ status }) => status === 'Sent')
-  const counted = invoiceHistory.filter((invoice) => invoice.status === 'Paid' || invoice === sent)
-  const agreed = num(job.total) + sumOf(counted.flatMap(({ adjustments }) => adjustments))
-  return Math.max(0, round2(totalPaid(job) - agreed))
 }

@@ -1,6 +1,6 @@
 import { num, round2, toCents } from '../values/cents.ts'
 import { depositPercent, expectedDepositAmount } from './deposit.ts'
-import { balanceDue, balanceWith, type PaidJob, totalPaid } from './job-balance.ts'
+import { balanceDue, type PaidJob, totalPaid } from './job-balance.ts'
 
 /** How much a payment on a job takes: the amounts to choose from, and what adjusting the job on site makes of them. */
 
@@ -105,7 +105,7 @@ export function collectSummary(job: CollectedJob, { servicePrice, charges }: Col
   const booked = bookedPrice(job)
   const base = servicePrice ?? booked
   const added = round2((charges ?? []).reduce((sum, charge) => sum + num(charge.amount), 0))
-  const total = balanceWith(job, added + base - booked)
+  const total = balanceDue({ ...job, total: num(job.total) + added + base - booked })
   return { base, charges: added, difference: round2(total - added - base), total }
 }
 

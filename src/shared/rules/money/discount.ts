@@ -28,6 +28,32 @@ export interface DiscountCode {
   max_uses?: number | null
 }
 
+/** What a rule is for; of some services it names the prices in the catalog. */
+export interface RuleScope {
+  applies_to?: string | null
+  service_ids?: readonly string[] | null
+  include_addons?: boolean | null
+}
+
+export interface DiscountedJob {
+  serviceId?: string | null
+  /** None on jobs from before lines existed. */
+  items?: readonly { kind?: string | null; priced_by?: string | null }[] | null
+}
+
+/**
+ * Whether a rule takes anything off the job's lines. Add-ons only come along with a service that it is for.
+ * Decided in the database, too: `app.rule_covers` in backend/schema/procedures/job-pricing.sql.
+ */
+export function coversJob(
+  { applies_to, service_ids, include_addons }: RuleScope,
+  { serviceId, items }: DiscountedJob,
+): boolean {
+  const services = items?.length ? items.filter(({ kind }) => kind === 'service') : [{ priced_by: serviceId }]
+  if (applies_to !== 'services') return services.length > 0 || include_addons !== false
+  return services.some(({ priced_by: price }) => Boolean(price && service_ids?.includes(price)))
+}
+
 export type RuleStatus = 'Inactive' | 'Scheduled' | 'Expired' | 'Active'
 export type CodeStatus = RuleStatus | 'Used up'
 

@@ -48,11 +48,22 @@ export interface GiftCardState {
   expires_at?: string | null
 }
 
+const isExpired = ({ expires_at }: GiftCardState, today: Day) => Boolean(expires_at && expires_at.slice(0, 10) < today)
+
+/**
+ * Why nobody could spend what goes back to this card, so that it becomes store credit.
+ * Decided in the database, too: `app.return_gift_money` in backend/schema/procedures/gift-cards.sql.
+ */
+export function whyClosed(card: GiftCardState | null | undefined, today: Day): 'void' | 'expired' | '' {
+  if (!card) return ''
+  return card.voided_at ? 'void' : isExpired(card, today) ? 'expired' : ''
+}
+
 export function status(card: GiftCardState, today: Day): GiftCardStatus {
   if (card.voided_at) return 'Void'
   const balance = num(card.balance)
   if (balance <= 0) return 'Used'
-  if (card.expires_at && card.expires_at.slice(0, 10) < today) return 'Expired'
+  if (isExpired(card, today)) return 'Expired'
   return balance >= num(card.initial_amount) ? 'Unused' : 'Partially used'
 }
 

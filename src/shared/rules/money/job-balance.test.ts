@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { getInvoiceStatus, invoiceStateOf, type JobInvoice } from '../invoices/job-invoice.ts'
+import type { JobInvoice } from '../invoices/invoices-of-job.ts'
+import { getInvoiceStatus, invoiceStateOf } from '../invoices/job-invoice.ts'
 import { expectedDepositAmount } from './deposit.ts'
 import * as balance from './job-balance.ts'
 
@@ -63,7 +64,6 @@ describe('invoices of a job', () => {
   })
   const job = (history: JobInvoice[], more = {}) => ({
     ...paid(100, 40),
-    invoice: history[0],
     invoiceHistory: history,
     ...more,
   })

@@ -13,11 +13,17 @@ export interface JobPayment {
 
 export interface PaidJob {
   status?: string | null
+  /** With what the work on site added. */
   total?: unknown
   payments?: readonly JobPayment[] | null
 }
 
 export type PaymentStatus = 'Unpaid' | 'Deposit Paid' | 'Paid in Full' | 'Refunded'
+
+/** Charges that the work on site added. They are owed like the price, and have no tax. */
+export function addedOnSite(charges: readonly { kind?: string | null; amount?: unknown }[] | null | undefined): number {
+  return round2((charges ?? []).reduce((sum, { kind, amount }) => sum + (kind === 'site' ? num(amount) : 0), 0))
+}
 
 /** Refunds are negative payments. Tips go to the staff and never count toward what the customer owes. */
 export function totalPaid(job: PaidJob): number {
@@ -27,17 +33,12 @@ export function totalPaid(job: PaidJob): number {
 }
 
 export function balanceDue(job: PaidJob): number {
-  return balanceWith(job, 0)
-}
-
-/** What is left to pay when work on site came to more, or less, than the job's price. */
-export function balanceWith(job: PaidJob, added: number): number {
-  return Math.max(0, round2(num(job.total) - totalPaid(job) + added))
+  return Math.max(0, round2(num(job.total) - totalPaid(job)))
 }
 
 /** The most that the customer may be asked for: nothing once the job is cancelled. */
-export function amountOwed(job: PaidJob, added = 0): number {
-  return job.status === 'Cancelled' ? 0 : balanceWith(job, added)
+export function amountOwed(job: PaidJob): number {
+  return job.status === 'Cancelled' ? 0 : balanceDue(job)
 }
 
 /** Whether a deposit is all that came in. One that covers the whole price is a payment like any other. */

@@ -31,7 +31,7 @@ export interface JobDiscount {
 
 export interface JobCharge {
   id?: Text
-  /** `fee` or `tax`. */
+  /** `fee` or `tax`, or `site` for what the work on site added. */
   kind?: Text
   name?: Text
   mode?: Text
@@ -65,6 +65,7 @@ export function totalRows(job: PricedJob, options: TotalOptions = {}): TotalRow[
     ...(job.discounts ?? []).map((line) => discountRow(line, options)),
     ...charges(job, 'fee').map((fee) => chargeRow('fee', feeLabel(fee, options), fee)),
     ...taxRows(job, options),
+    ...charges(job, 'site').map(siteRow),
     { kind: 'total', label: 'Total', amount: round2(num(job.total)) },
     { kind: 'paid', label: 'Paid', amount: totalPaid(job) },
     { kind: 'due', label: 'Amount due', amount: options.forStaff ? balanceDue(job) : amountOwed(job) },
@@ -102,7 +103,12 @@ function chargeRow(kind: 'fee' | 'tax', label: string, charge: JobCharge): Total
   return { kind, id: charge.id ?? undefined, label, amount: amountOf(charge) }
 }
 
-function charges(job: PricedJob, kind: 'fee' | 'tax'): JobCharge[] {
+/** It has no tax, and what a refund took off it can't be charged again. */
+function siteRow({ id, name, amount }: JobCharge): TotalRow {
+  return { kind: 'fee', id: (num(amount) > 0 && id) || undefined, label: name ?? '', amount: round2(num(amount)) }
+}
+
+function charges(job: PricedJob, kind: 'fee' | 'tax' | 'site'): JobCharge[] {
   const own = (job.charges ?? []).filter((charge) => charge.kind === kind)
   return own.sort((a, b) => compareText(a.created_at, b.created_at))
 }

@@ -14,10 +14,12 @@ interface Payment {
   created_at: string
   reference_number?: Text
   notes?: Text
+  invoice_id?: Text
 }
 
 interface InvoicePayment {
   id: string
+  invoice_id?: Text
   amount: number | string | null
   /** Only card payments have one. */
   square_payment_id?: Text
@@ -32,6 +34,8 @@ export interface ReceiptChoice {
   /** A day, or an instant. */
   date: string
   reference: string | null
+  /** The invoice or receipt that it stands on. */
+  invoiceId?: string | null
   /** Nothing was refunded: the customer has the money as store credit. */
   asCredit: boolean
   /** What the crew got on top. */
@@ -88,6 +92,7 @@ export function receiptChoices(
         method: isTip(payment) ? 'Tip' : payment.payment_method || 'Payment',
         date: payment.payment_date || payment.created_at,
         reference: payment.reference_number || null,
+        invoiceId: payment.invoice_id,
         asCredit: becameCredit({ ...payment, method: payment.payment_method }),
         ...(tip && { tip }),
       }
@@ -98,6 +103,7 @@ export function receiptChoices(
       method: 'Square',
       date: payment.created_at,
       reference: payment.square_payment_id ?? null,
+      invoiceId: payment.invoice_id,
       asCredit: false,
     })),
   ].sort((a, b) => Date.parse(b.date) - Date.parse(a.date))

@@ -1,4 +1,5 @@
 import { num, roundDecimal } from '../values/cents.ts'
+import { addedOnSite } from './job-balance.ts'
 
 /**
  * A job's tax: charged on the total after discounts and fees, for the taxable part of its lines.
@@ -36,6 +37,7 @@ export function taxableShare(items: readonly TaxableLine[] | null | undefined): 
 }
 
 export interface TaxedJob {
+  charges?: readonly { kind: string; amount: number }[]
   total?: number | null
   taxTotal?: number | null
   items?: readonly TaxableLine[] | null
@@ -43,7 +45,7 @@ export interface TaxedJob {
 
 /** The tax that a rate in percent would put on the job. */
 export function taxPreview(job: TaxedJob, rate: number): number {
-  const base = num(job.total) - num(job.taxTotal)
+  const base = num(job.total) - num(job.taxTotal) - addedOnSite(job.charges)
   const { all, taxable } = taxableShare(job.items)
   const taxed = all > 0 && taxable < all ? (base * taxable) / all : base
   return roundDecimal((taxed * rate) / 100)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { namedPrices, namesOf, problemsOf, typesOf, type VehicleType } from './vehicle-type-list.ts'
+import { namedPrices, namesOf, problemsOf, renamedTypes, typesOf, type VehicleType } from './vehicle-type-list.ts'
 
 const CATALOG = [
   { id: 'car-1', vehicle_type: 'Car' },
@@ -16,6 +16,7 @@ it('keeps each price with its type when types trade names', () => {
   const swapped = [{ ...car, name: 'SUV ' }, { ...suv, name: 'Car' }, truck]
   expect(namesOf(swapped)).toEqual(['SUV', 'Car', 'Truck'])
   expect(namedPrices(swapped)).toEqual({ 'car-1': 'SUV', 'car-2': 'SUV', 'suv-1': 'Car', 'truck-1': 'Truck' })
+  expect(renamedTypes([car, suv, truck], swapped)).toEqual({ Car: 'SUV', SUV: 'Car' })
 })
 
 it.each<[what: string, types: VehicleType[], problems: string[]]>([

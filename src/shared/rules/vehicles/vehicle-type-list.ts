@@ -57,6 +57,15 @@ export const namesOf = (types: readonly VehicleType[]) => types.map(({ name }) =
 export const namedPrices = (types: readonly VehicleType[]): Record<string, string> =>
   Object.fromEntries(types.flatMap(({ name, prices }) => prices.map((id) => [id, name.trim()])))
 
+/** The new name of each type that is called differently from now on, by its former one. */
+export const renamedTypes = (known: readonly VehicleType[], types: readonly VehicleType[]): Record<string, string> =>
+  Object.fromEntries(
+    known.flatMap(({ place, name: former }) => {
+      const name = types.find((type) => type.place === place)?.name.trim()
+      return name && name !== former ? [[former, name]] : []
+    }),
+  )
+
 /** What is wrong with each type, in the order of the list; nothing where all is right. */
 export function problemsOf(types: readonly VehicleType[], catalog: readonly Price[]): string[] {
   const names = namesOf(types).map((name) => name.toLowerCase())

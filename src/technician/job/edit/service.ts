@@ -4,6 +4,7 @@ import { db } from '../../../shared/business/backend.ts'
 import { changeStoredJob, loadJob, writeJob } from '../../../shared/business/jobs.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../../shared/business/store.ts'
+import { staysByHand } from '../../../shared/money/set-by-hand.ts'
 import { firstLineId } from '../../../shared/rules/jobs/job-items.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
@@ -38,8 +39,9 @@ const hasLines = ({ items }: JobRecord, wanted: Lines) =>
 /** Gives a job from before lines existed another service; it has lines from then on. */
 export function openServiceSheet(job: JobRecord): void {
   const showsPrices = rights().viewFinancials
-  /** The price that goes with the old service. One that somebody sets meanwhile stays. */
+  /** The price that was set by hand for the old service. One that somebody sets meanwhile stays. */
   const agreed = job.priceOverride
+  let isKept = agreed !== null && !showsPrices
   let choice = choiceOf(job)
   const opened = JSON.stringify(choiceLines(choice, null))
   const isChanged = () => JSON.stringify(choiceLines(choice, null)) !== opened
@@ -68,6 +70,16 @@ export function openServiceSheet(job: JobRecord): void {
         choose({ addons })
       },
     })
+
+  const totalRow = () => {
+    const total = formatCurrency(choiceTotal(choice))
+    if (!agreed) return row({ label: 'New Total', title: total })
+    return row({
+      label: 'Total set by hand',
+      title: formatCurrency(agreed.overridePrice),
+      sub: `The services come to ${total}`,
+    })
+  }
 
   const sheet = TovrenaEditSheet.open({
     title: 'Edit Service',
@@ -105,8 +117,13 @@ export function openServiceSheet(job: JobRecord): void {
       ${addonGroup('Interior Add-Ons', ADDONS_INTERIOR)}
       ${addonGroup(WAX, [{ name: WAX, price: machineWaxPrice(choice.vehicle) }])}
       ${addonGroup('Exterior Add-Ons', ADDONS_EXTERIOR)}
-      ${showsPrices ? rows(row({ label: 'New Total', title: formatCurrency(choiceTotal(choice)) })) : nothing}
+      ${showsPrices ? rows(totalRow()) : nothing}
     `,
+    beforeSave: async () => {
+      if (agreed && !isKept && !wasTried && isChanged()) {
+        isKept = await staysByHand(agreed.overridePrice, choiceTotal(choice))
+      }
+    },
     onSave: async () => {
       const { service, vehicleType, total } = job
       if (!wasTried && !isChanged()) return
@@ -124,7 +141,7 @@ export function openServiceSheet(job: JobRecord): void {
       const told = changeLines(job, [
         service !== serviceName(choice) && `Service: ${service} → ${serviceName(choice)}`,
         vehicleType !== choice.vehicle && `Vehicle type: ${vehicleType || 'none'} → ${choice.vehicle}`,
-        newTotal !== total && `Total: ${formatCurrency(total)} → ${formatCurrency(newTotal)}`,
+        !isKept && newTotal !== total && `Total: ${formatCurrency(total)} → ${formatCurrency(newTotal)}`,
       ])
       await writeJob(
         job.id,
@@ -134,7 +151,7 @@ export function openServiceSheet(job: JobRecord): void {
         },
         (now) => (now && hasLines(now, p_items)) || undefined,
       )
-      if (agreed) {
+      if (agreed && !isKept) {
         const isSame = ({ priceOverride }: JobRecord) => priceOverride?.overridePrice === agreed.overridePrice
         await changeStoredJob(job.id, (stored) => (isSame(stored) ? { columns: NO_AGREED_PRICE } : null))
       }

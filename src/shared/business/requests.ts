@@ -1,0 +1,18 @@
+import { toE164 } from '../rules/values/phone.ts'
+import { compareText } from '../rules/values/text.ts'
+import type { BookingRequest } from './records/booking.ts'
+import type { CustomerRecord } from './records/customer.ts'
+import { CUSTOMERS, pendingBookings } from './store.ts'
+
+/** Who stands behind a request from the booking page, as long as it is no job. */
+
+/** The customer who will get its job: the first one with its mail address, as the conversion finds them. */
+export function customerOfRequest({ email }: BookingRequest): CustomerRecord | undefined {
+  const address = email.trim().toLowerCase()
+  const same = CUSTOMERS.filter((customer) => address && customer.email?.toLowerCase() === address)
+  return same.sort((a, b) => compareText(a.created_at, b.created_at))[0]
+}
+
+/** The newest request that names this number. */
+export const requestWithPhone = (phone: string | null | undefined): BookingRequest | undefined =>
+  phone ? pendingBookings().find((request) => toE164(request.phone) === phone) : undefined
