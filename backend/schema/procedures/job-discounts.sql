@@ -129,7 +129,8 @@ begin
   end if;
 end $$;
 
--- Takes a use of the code for the job: an error key, or null. Of one that doesn't hold yet, the key is "from 2026-05-01". It has to be in date on the day when the customer gave it.
+-- Takes a use of the code for the job: an error key, or null. It has to be in date on the day when the customer gave it; of
+-- one that begins later the key is "from 2026-05-01".
 create function app.use_code(p_job jobs, p_code uuid, p_day date default null) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
