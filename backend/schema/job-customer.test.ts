@@ -137,6 +137,88 @@ describe('who booked online with the mail address of a customer', () => {
       { id: booker, name: 'Jane Doe', is_main: false },
     ])
   })
+
+  it('leaves the messages of a company that has no name but its business name with it', async () => {
+    const customer = await customerNamed('', 'business')
+    await write(`update customers set business_name = 'Acme' where id = $1`, [customer])
+    expect(await book(customer, 'ACME', null)).toBeNull()
+    await book(customer, 'Jane Doe', null)
+    expect(await contactsOf(customer)).toMatchObject([{ name: 'Acme', is_main: true }, { name: 'Jane Doe' }])
+  })
+
+  it('gets mail at the address that they gave, if none was known', async () => {
+    const customer = await customerNamed('Acme', 'business')
+    const jane = [{ name: 'Jane Doe', phone: '(732) 555-0182' }]
+    await write('select customer_contacts_save($1, $2)', [customer, JSON.stringify(jane)])
+    await book(customer, 'Jane Doe', '(732) 555-0182')
+    expect(await contactsOf(customer)).toMatchObject([{ ...jane[0], email: 'Smiths@example.com' }])
+  })
+
+  const OWN = '(732) 555-0181'
+  const NEW = '(732) 555-0182'
+  const listed = (...numbers: string[]) => numbers.map((number) => ({ label: null, number }))
+  it.each<[string, string | null, string[], string[]]>([
+    ['joins the one they had', OWN, [], [OWN, NEW]],
+    ['joins several', OWN, [OWN, '(732) 555-0183'], [OWN, '(732) 555-0183', NEW]],
+    ['is their only one', null, [], [NEW]],
+    ['is known already', OWN, [OWN, '732-555-0182'], [OWN, '732-555-0182']],
+  ])('has a further number of their own: it %s', async (_, phone, known, expected) => {
+    const customer = await customerNamed('Bob Smith')
+    const phones = JSON.stringify(listed(...known))
+    await write('update customers set phone = $2, phones = $3 where id = $1', [customer, phone, phones])
+    // The job's texts go to the number that was given for it.
+    expect((await book(customer, 'Bob Smith', NEW)) === null).toBe(phone === null)
+    const [stored] = await staff.rows<{ phone: string; phones: { number: string }[] }>(
+      null,
+      'select phone, phones from customers where id = $1',
+      [customer],
+    )
+    expect([stored?.phone, stored?.phones.map(({ number }) => number)]).toEqual([expected[0], expected])
+  })
+
+  it.each([
+    ['a corrected number', { phone: '732 555 0189' }, '732 555 0189', 'smiths@example.com'],
+    ['a corrected address', { email: 'us@example.com' }, OWN, 'us@example.com'],
+    ['no number that is only taken away', { phone: null, email: '' }, OWN, 'smiths@example.com'],
+    ['no other main number', { phone: NEW, phones: listed(NEW, OWN) }, OWN, 'smiths@example.com'],
+  ])('is reached with the customer they share it with, through %s', async (_, change, phone, email) => {
+    const customer = await customerNamed('Acme', 'business')
+    await book(customer, 'Jane Doe', null)
+    const columns = Object.keys(change)
+    await staff.rows(
+      null,
+      `update customers set (${columns}) = (select ${columns} from jsonb_populate_record(null::customers, $2)) where id = $1`,
+      [customer, JSON.stringify(change)],
+    )
+    expect((await contactsOf(customer))[0]).toMatchObject({ name: 'Acme', phone, email })
+  })
+
+  it('is reached at their further number once that is corrected', async () => {
+    const customer = await customerNamed('Bob Smith')
+    await book(customer, 'Bob Smith', NEW)
+    await write('update customers set phones = $2 where id = $1', [
+      customer,
+      JSON.stringify(listed(OWN, '(732) 555-0184')),
+    ])
+    expect(await contactsOf(customer)).toMatchObject([{ phone: '(732) 555-0184' }])
+  })
+
+  it.each([
+    ['leaves the customer for a record of their own', NEW, false, []],
+    ['stays while another job names them', NEW, true, [{ name: 'Jane Smith' }]],
+    ['stays where the job goes to somebody else', '(732) 555-0185', false, [{ name: 'Jane Smith' }]],
+  ])('%s', async (_, phone, hasOther, left) => {
+    const [bob, next] = [await customerNamed('Bob Smith'), await customerNamed('Jane Smith')]
+    await write('update customers set phone = $2 where id = $1', [next, phone])
+    const contact = await book(bob, 'Jane Smith', NEW)
+    if (hasOther) await book(bob, 'Jane Smith', NEW)
+    await write(
+      `update jobs set customer_id = $2, contact_id = null
+        where id = (select id from jobs where contact_id = $1 limit 1)`,
+      [contact, next],
+    )
+    expect(await contactsOf(bob)).toMatchObject(left)
+  })
 })
 
 describe('a job that moves to another customer', () => {
@@ -153,6 +235,31 @@ describe('a job that moves to another customer', () => {
     expect(await staff.rows(null, 'select from customer_referrals where referred_customer_id = $1', [former])).toEqual(
       [],
     )
+  })
+
+  it.each([true, false])('ends the links of whoever had it: %s', async (hadCustomer) => {
+    const job = await newJob(await newCustomer(), [])
+    if (!hadCustomer) await write('update jobs set customer_id = null where id = $1', [job])
+    await staff.rows(
+      null,
+      `insert into invoices (business_id, job_id, status, final_amount, public_token)
+        values ('demo', $1, 'Sent', 100, $2), ('demo', $1, 'Draft', 100, null)`,
+      [job, `link-${hadCustomer}`],
+    )
+    const links = async () => {
+      const invoices = `select public_token as link from invoices where job_id = $1 order by invoice_number`
+      const report = 'select inspection_token as link from jobs where id = $1'
+      return [...(await staff.rows(null, invoices, [job])), ...(await staff.rows(null, report, [job]))]
+    }
+    const [invoice, draft, report] = await links()
+    await move(job, await newCustomer())
+    const now = await links()
+    expect(now[1]).toEqual(draft)
+    expect([now[0], now[2]].map((link, at) => link?.link === [invoice, report][at]?.link)).toEqual([
+      !hadCustomer,
+      !hadCustomer,
+    ])
+    expect(now[0]?.link).toBeTruthy()
   })
 
   it('keeps the price that somebody has paid on', async () => {

@@ -331,8 +331,11 @@ it('the text about a booking stands with the customer who will get its job', asy
   const own = { full_name: 'Jo', phone: '732 555 0187' }
   await customer('booking', { ...asks, ...own, email: ` ${nora?.email.toUpperCase()}`, service_time: '9:00 AM' })
   await customer('booking', { ...asks, ...own, email: 'nobody-yet@example.com', service_time: '1:00 PM' })
+  // Somebody else without an address may be stored with an empty one.
+  await desk.rows(`insert into customers (business_id, full_name, email) values ('demo', 'No Mail', '')`)
+  await customer('booking', { ...asks, ...own, email: '', service_time: '3:00 PM' })
   const sent = `select customer_id from sms_messages where phone = '+17325550187' order by created_at`
-  expect(await desk.rows(sent)).toEqual([{ customer_id: CUSTOMER.nora }, { customer_id: null }])
+  expect(await desk.rows(sent)).toEqual([{ customer_id: CUSTOMER.nora }, { customer_id: null }, { customer_id: null }])
 })
 
 it('whoever paid is not told that it failed because a mail did not go out, and would pay again', async () => {

@@ -444,7 +444,7 @@ describe('invoices', () => {
     await go({ 'fn:send-email': 'lost' })
     await expect(app.sendPayableInvoice(jobOn(job), invoice)).rejects.toThrow('No answer. It may have been saved.')
     await go({ sms: 'skip:no phone' })
-    const skipped = 'Emailed, but the text was not sent (no phone).'
+    const skipped = 'Emailed, but the text was not sent (there is no number that can be texted).'
     await expect(app.sendPayableInvoice(jobOn(job), invoice)).rejects.toThrow(skipped)
     const { number, token } = await app.sendPayableInvoice(jobOn(job), invoice)
     expect(jobOn(job).invoiceHistory).toMatchObject([{ number, publicToken: token, status: 'Sent' }])

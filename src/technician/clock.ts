@@ -18,7 +18,7 @@ export const clock = new OwnClock({
   draw: changed,
   leftBehindText:
     'Your last shift had no clock-out, so it was closed as an estimate for your manager to review. You are now clocked in.',
-  onClockOut: () => void recordTripBack(lastMoment, dataReady),
+  onClockOut: (began) => void recordTripBack(lastMoment, dataReady, began),
 })
 
 /** What was recorded counts before the plan. */

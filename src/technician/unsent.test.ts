@@ -8,7 +8,7 @@ interface Answer {
 
 /** A back end that answers each write as told, and any other question with nothing. */
 const server = vi.hoisted(() => {
-  const state = { answer: (_write: string): Answer => ({ status: 0 }), asked: [] as string[] }
+  const state = { answer: (_write: string): Answer => ({ status: 0 }), asked: [] as string[], told: '' }
   const from = (table: string) => {
     let write = ''
     const request: object = new Proxy(
@@ -20,7 +20,8 @@ const server = vi.hoisted(() => {
             if (write) state.asked.push(write)
             return (use: (answer: object) => unknown) => Promise.resolve({ error: null, ...answer }).then(use)
           }
-          return (value: { id?: string; status?: string }) => {
+          return (value: { id?: string; status?: string }, header = '') => {
+            if (method === 'setHeader') state.told = JSON.parse(header)[0].message
             const isWrite = (method === 'insert' && table !== 'activity_log') || method === 'update'
             if (isWrite) write = `${table} ${value.id ?? value.status}`
             return request
@@ -36,6 +37,9 @@ const server = vi.hoisted(() => {
 vi.mock('../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo', db: server.db }))
 vi.mock('../shared/ui/layers/toast.ts', () => ({ showToast: () => undefined }))
 
+import { tick } from '../shared/business/collections.ts'
+import type { JobRecord } from '../shared/business/records/job.ts'
+import { findJob, records } from '../shared/business/store.ts'
 import { passedOn, refusedMoney, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
 
 const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetch' } }
@@ -98,6 +102,16 @@ it('a receipt goes the way of its payment', async () => {
   expect(refusedMoney()).toEqual([])
 })
 
+it('a job owes what the receipts that wait have added, once', async () => {
+  const job = { id: 'a', jobNumber: '007', total: 150, charges: [], payments: [] } as unknown as JobRecord
+  records.jobs.replace([job], tick())
+  server.state.answer = () => OFFLINE
+  const row = { id: 'p1', job_id: 'a', adjustments: [{ id: 'hair', description: 'Pet hair', amount: 40 }] }
+  await send({ kind: 'insert', table: 'invoices', id: 'receipt p1', jobId: 'a', row })
+  await send(payment('p2'))
+  expect(findJob('a')).toMatchObject({ total: 190, charges: [{ id: 'hair', kind: 'site', amount: 40 }] })
+})
+
 it('when the job moved on elsewhere, the steps that followed from here are dropped with the first', async () => {
   server.state.answer = () => OFFLINE
   await send(step('Confirmed', 'In Progress'))
@@ -122,4 +136,19 @@ it('of notes that wait only the last ones are sent', async () => {
   await send({ kind: 'notes', id: 'n1', jobId: 'a', notes: 'Gate' })
   await send({ kind: 'notes', id: 'n2', jobId: 'a', notes: 'Gate code 12' })
   expect(left()).toEqual(['n2'])
+})
+
+it.each([
+  [1, /— Paid$/],
+  [30, /— Paid \(Wed, Jun 10, 11:50 PM\)$/],
+])('the log reads of what is sent %i minutes later when it was, if that says more', async (minutes, line) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-10T23:50-04:00') })
+  records.jobs.replace([{ id: 'a', jobNumber: '007', service: 'Wash', payments: [] } as unknown as JobRecord], tick())
+  server.state.answer = () => OFFLINE
+  await send({ ...payment('p1'), log: 'Paid' })
+  vi.setSystemTime(Date.now() + minutes * 60_000)
+  server.state.answer = () => DONE
+  await sendUnsent()
+  expect(server.state.told).toMatch(line)
+  vi.useRealTimers()
 })

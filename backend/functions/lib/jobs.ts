@@ -2,10 +2,11 @@ import { type Contact, type MessageRecipients, recipients } from '../../../src/s
 import { firstName } from '../../../src/shared/rules/jobs/job.ts'
 import { ALL_DAY, jobName, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/jobs/place.ts'
+import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import type { KnownVehicle } from '../../../src/shared/rules/vehicles/told-apart.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, businessOf, shortDayText, timeText } from './business.ts'
-import { text } from './fields.ts'
+import { dollars, id, text } from './fields.ts'
 import { callerOnJob, callerWith, type Person } from './people.ts'
 import { type Database, find, rowOf } from './rows.ts'
 
@@ -93,6 +94,24 @@ export async function jobToPay(call: Call, business: string, given: unknown): Pr
   if (!job) throw new Refusal(404, 'Job not found.')
   return { job, person: await callerOnJob(call, job, 'payments.create') }
 }
+
+/** What the work on site came to beyond the job's price. */
+export interface ChargeOnSite {
+  id?: string
+  description: string
+  amount: number
+  type: 'fee'
+}
+
+export const chargesOnSite = (given: unknown): ChargeOnSite[] =>
+  listOf(given)
+    .map(objectOf)
+    .map((charge) => ({
+      ...(charge.id ? { id: id(charge.id) } : {}),
+      description: text(charge.description) || 'Additional charge',
+      amount: dollars(charge.amount) ?? 0,
+      type: 'fee',
+    }))
 
 export const jobNumberText = (job: Job) => `#${String(job.job_number).padStart(3, '0')}`
 

@@ -71,6 +71,11 @@ begin
   end if;
 end $$;
 
+-- A company may have no name but that of the business.
+create function app.customer_name(p_customer customers) returns text
+language sql immutable
+as $$ select coalesce(nullif(btrim(p_customer.full_name), ''), btrim(p_customer.business_name), '') $$;
+
 -- How a vehicle reads everywhere: by its typed or given name, else by what it is.
 create function app.vehicle_label(p_vehicle vehicles) returns text
 language sql immutable
@@ -84,7 +89,7 @@ create function public.vehicle_vin_owner(p_vin text, p_exclude uuid default null
 returns table (customer_name text, vehicle_label text)
 language sql stable security definer set search_path = public, pg_temp
 as $$
-  select case when seen then coalesce(nullif(c.full_name, ''), c.business_name, '') else '' end,
+  select case when seen then app.customer_name(c) else '' end,
     case when seen then coalesce(app.vehicle_label(v), 'Vehicle') else '' end
   from vehicles v
   join customers c on c.id = v.customer_id

@@ -55,6 +55,27 @@ begin
   return given_back;
 end $$;
 
+-- Pages behind links show whose job it is. The former customer's links lead nowhere from now on, also where they paid: the
+-- mail about that tells all of it.
+create function app.part_from_customer(p_former jobs, p_next uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update invoices set public_token = gen_random_uuid() where job_id = p_former.id and public_token is not null;
+  update jobs set inspection_token = gen_random_uuid() where id = p_former.id;
+
+  -- Who booked as one of their household has a record of their own, and their texts belong there.
+  delete from customer_contacts contact
+  where id = p_former.contact_id and customer_id = p_former.customer_id
+    and exists (select from customers where id = contact.customer_id and customer_type <> 'business')
+    and exists (select from app.who_has(business_id, phone) owner where owner.customer_id = p_next)
+    and not exists (select from jobs where id <> p_former.id and contact.id = any (contact_id || notify_contact_ids));
+  if found then
+    -- Open lists of contacts are read again.
+    update customers set version = version where id = p_former.customer_id;
+  end if;
+end $$;
+
 create function app.jobs_move_to_customer() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -65,6 +86,9 @@ begin
   perform app.change_vehicles(new);
   codes := app.change_codes(new);
   update invoices set customer_id = new.customer_id where job_id = new.id;
+  if old.customer_id is not null then
+    perform app.part_from_customer(old, new.customer_id);
+  end if;
 
   -- What somebody has paid on stays at its price.
   if not exists (select from payments where job_id = new.id and payment_type is distinct from 'Tip') then
@@ -106,5 +130,5 @@ create trigger lose_address after update of address on customers
   )
   execute function app.customers_lose_address();
 
-revoke execute on function app.change_vehicles, app.change_codes, job_fleet_discount_add from public;
+revoke execute on function app.change_vehicles, app.change_codes, app.part_from_customer, job_fleet_discount_add from public;
 grant execute on function job_fleet_discount_add to authenticated;

@@ -160,11 +160,13 @@ async function taxOn(call: Call, business: Business, booked: BookedJob): Promise
 
 /** The customer whose job the request will be, as the console finds them. */
 async function knownCustomer(call: Call, business: Business): Promise<string | null> {
+  const email = text(call.body.email)
+  if (!email) return null
   const [known] = await find<{ id: string }>(
     call.db,
     'customers',
     'business_id = $1 and lower(email) = lower($2) order by created_at limit 1',
-    [business.business_id, text(call.body.email)],
+    [business.business_id, email],
   )
   return known?.id ?? null
 }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { mapBookingRow } from '../../shared/business/records/booking.ts'
 import { priceFarAbove } from './booked-lines.ts'
 import { depositOf, type Redemption } from './booking-deposit.ts'
-import { knownVehicle, newJob, newLines, newVehicle } from './conversion-plan.ts'
+import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
 
 const ID = '11111111-1111-4111-8111-111111111111'
 const OTHER = '22222222-2222-4222-8222-222222222222'
@@ -41,6 +41,11 @@ describe('the deposit', () => {
   ])('%s', (_, row, redemption, gift, card) => {
     expect(depositOf(request(row), redemption, ID)).toEqual({ gift, card, total: gift + card })
   })
+})
+
+it('a customer without a mail address shares none with the next one', () => {
+  const defaults = { default_reminders: true, default_offers: true }
+  expect(newCustomer(request({ email: ' ' }), defaults)).toMatchObject({ email: null, phone: null })
 })
 
 describe('the job', () => {

@@ -15,7 +15,7 @@ export const adminClock = new OwnClock({
   draw: renderAdminClock,
   leftBehindText:
     'Your last shift had no clock-out, so it was closed as an estimate for review in Timesheets. You are now clocked in.',
-  onClockOut: () => void recordTripBack(plannedStart, adminDataReady),
+  onClockOut: (began) => void recordTripBack(plannedStart, adminDataReady, began),
 })
 
 export function renderAdminClock(): void {

@@ -126,7 +126,7 @@ describe('says what a move does', () => {
     ['own discounts', { discounts: [own] }, [], [without, expect.stringMatching(/^Discounts that only/)]],
     ['paid', { discounts: [own], payments: [paid] }, [], [without, expect.stringMatching(/^What was paid stays/)]],
     ['still to come', { status: 'Confirmed' }, [], [without, expect.stringMatching(/^Reminders go to/)]],
-    ['invoiced', { invoiceHistory: [sent] }, [], [without, expect.stringMatching(/send it again/)]],
+    ['invoiced', { invoiceHistory: [sent] }, [], [without, expect.stringMatching(/link ends/)]],
   ])('%s', (_, more, vehicles, expected) => {
     records.customers.take([customer('Di', { vehicles })])
     expect(whatMoves({ ...moved, ...more }, { ...before, customerId: 'Di' })).toEqual(expected)

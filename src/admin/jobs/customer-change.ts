@@ -53,7 +53,7 @@ export function whatMoves(job: MovedJob, { customerId }: JobCustomerForm): strin
     isPaid && 'What was paid stays with the job, and so does its price.',
     !isPaid && hasOwnDiscount && 'Discounts that only the former customer has are taken off.',
     job.invoiceHistory.some(({ publicToken }) => publicToken) &&
-      'The invoice moves along: send it again, as only the former customer has its link.',
+      'The invoice moves along: send it again, as the former customer’s link ends.',
     PROPOSALS.some(({ convertedToJobId }) => convertedToJobId === job.id) &&
       'The estimate stays with the former customer.',
     !isFinished(job.status) && 'Reminders go to this customer from now on. Nobody is told of the change.',

@@ -8,8 +8,13 @@ const customer = (id: string, email: string | null, created_at: string) => ({ id
 const request = (id: string, phone: string, status = 'Pending') => ({ id, phone, status }) as BookingRequest
 
 it('finds who stands behind a number that nobody has yet', () => {
-  records.bookings.take([request('old', '732.555.0181', 'Converted'), request('new', '(732) 555-0182')])
+  records.bookings.take([
+    request('old', '732.555.0181', 'Converted'),
+    request('new', '(732) 555-0182'),
+    request('far', '+47 91 23 45 67'),
+  ])
   expect(requestWithPhone('+17325550182')?.id).toBe('new')
+  expect(requestWithPhone('+4791234567')?.id).toBe('far')
   expect(requestWithPhone('+17325550181')).toBeUndefined()
   expect(requestWithPhone(undefined)).toBeUndefined()
 })

@@ -1,4 +1,4 @@
-import { toE164 } from '../rules/values/phone.ts'
+import { phoneKey } from '../rules/values/phone.ts'
 import { compareText } from '../rules/values/text.ts'
 import type { BookingRequest } from './records/booking.ts'
 import type { CustomerRecord } from './records/customer.ts'
@@ -15,4 +15,4 @@ export function customerOfRequest({ email }: BookingRequest): CustomerRecord | u
 
 /** The newest request that names this number. */
 export const requestWithPhone = (phone: string | null | undefined): BookingRequest | undefined =>
-  phone ? pendingBookings().find((request) => toE164(request.phone) === phone) : undefined
+  phone ? pendingBookings().find((request) => phoneKey(request.phone) === phone) : undefined

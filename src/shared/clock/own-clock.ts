@@ -14,7 +14,8 @@ export interface OwnClockOptions {
   draw: () => void
   /** Said when a shift without a clock-out was closed and a new one began. */
   leftBehindText: string
-  onClockOut: () => void
+  /** Gets the moment at which the shift began that just ended. */
+  onClockOut: (began: Date | undefined) => void
 }
 
 export interface Shift {
@@ -187,7 +188,7 @@ export class OwnClock {
     const isOn = this.since !== null
     if (wasLeftBehind) showToast(this.options.leftBehindText, 'error')
     else showToast(isOn ? 'Clocked in' : 'Clocked out', 'success')
-    if (!isOn) this.options.onClockOut()
+    if (!isOn) this.options.onClockOut(this.shifts.at(-1)?.clockIn)
   }
 
   private async startOrEndLunch(): Promise<void> {

@@ -1,7 +1,17 @@
 import { today } from '../business/today.ts'
+import { LONG_SHIFT_HOURS } from '../rules/pay/hours.ts'
 import { datePlusDays, dayOfDate, shortDayLabel } from '../rules/time/days.ts'
 
-export const beganToday = (at: Date) => at >= today()
+const beganToday = (at: Date) => at >= today()
+
+/** Until then people may still be at work since the evening. Decided in the database, too: `app.last_activity`. */
+const NIGHT_ENDS = 5
+
+/** Whether somebody probably forgot to clock out. */
+export function isLeftBehind(since: Date, now = new Date()): boolean {
+  const hours = (now.getTime() - since.getTime()) / 3_600_000
+  return dayOfDate(since) < dayOfDate(now) && (hours > LONG_SHIFT_HOURS || now.getHours() >= NIGHT_ENDS)
+}
 
 /** When something on the clock began, with its day unless that is today: a forgotten shift would pass for today's. */
 export function sinceText(at: Date, time: string): string {

@@ -33,5 +33,21 @@ it.each<[string, JobRecord[], string | undefined]>([
     undefined,
   ],
 ])('the trip back starts at %s', (_, jobs, last) => {
-  expect(lastFieldJob(jobs, ME, '2026-06-10', plannedStart)?.id).toBe(last)
+  const day = '2026-06-10'
+  expect(lastFieldJob(jobs, ME, { first: day, last: day }, plannedStart)?.id).toBe(last)
+})
+
+it.each<[string, Partial<JobRecord>, string]>([
+  ['that evening’s', {}, 'evening'],
+  ['one begun after midnight', { status: 'Completed' }, 'next day'],
+])('whoever clocks out at 2 AM comes from %s job, not from the coming morning’s', (_, more, last) => {
+  const next = { date: new Date(2026, 5, 11) }
+  const jobs = [
+    job('noon', '12:00 PM', { status: 'Completed' }),
+    job('evening', '11:00 PM', { status: 'Completed' }),
+    job('next day', '3:00 AM', { ...next, ...more }),
+    job('morning', '9:00 AM', next),
+  ]
+  const night = { first: '2026-06-10', last: '2026-06-11' }
+  expect(lastFieldJob(jobs, ME, night, plannedStart, new Date(2026, 5, 11, 2).getTime())?.id).toBe(last)
 })

@@ -27,11 +27,13 @@ test.each([
   [{ phone: '732555010' }, undefined],
   [{ phone: '(732) 555-0102' }, 'phone'],
   [{ phone: '+47 91 23 45 67' }, undefined],
+  [{ phone: '732-555-0103' }, 'phone'],
   [{ email: ' ADA@example.com' }, 'email'],
   [{}, undefined],
 ])('%j is found with another customer by %s', (typed, by) => {
   const phones = [{ number: '+1 (732) 555-0100' }, { number: '732 555 0102' }, { number: '(479) 123-4567' }]
-  const ada: unknown = { id: 'ada', phone: '+1 (732) 555-0100', phones, email: 'ada@example.com' }
+  const contacts = [{ phone: '(732) 555-0103' }]
+  const ada: unknown = { id: 'ada', phone: '+1 (732) 555-0100', phones, email: 'ada@example.com', contacts }
   records.customers.take([ada as CustomerRecord])
   expect(duplicateOf({ ...startCustomer(''), ...typed })?.by).toBe(by)
 })

@@ -1,9 +1,9 @@
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { CUSTOMERS } from '../business/store.ts'
 import type { NewRow } from '../platform/database.ts'
-import { phonesOf } from '../rules/customers/phones.ts'
+import { hasPhone } from '../rules/customers/phones.ts'
 import { firstName, lastName } from '../rules/jobs/job.ts'
-import { formatPhoneUS, phoneKey } from '../rules/values/phone.ts'
+import { formatPhoneUS } from '../rules/values/phone.ts'
 
 /** The few things to ask of a customer who is on the phone. */
 export interface NewCustomerForm {
@@ -32,11 +32,11 @@ export function customerProblems({ type, first, business }: NewCustomerForm): Re
 
 /** Who already has the phone number or the mail address: offered in place of a second record, which may still be saved. */
 export function duplicateOf({ phone, email }: NewCustomerForm): { customer: CustomerRecord; by: string } | null {
-  const number = phoneKey(phone)
   const mail = email.trim().toLowerCase()
-  const hasNumber = (customer: CustomerRecord) => number !== null && phonesOf(customer).includes(number)
-  const customer = CUSTOMERS.find((each) => hasNumber(each) || (mail && each.email?.trim().toLowerCase() === mail))
-  return customer ? { customer, by: hasNumber(customer) ? 'phone' : 'email' } : null
+  const customer = CUSTOMERS.find(
+    (each) => hasPhone(each, phone) || (mail && each.email?.trim().toLowerCase() === mail),
+  )
+  return customer ? { customer, by: hasPhone(customer, phone) ? 'phone' : 'email' } : null
 }
 
 export function customerColumns(form: NewCustomerForm): NewRow<'customers'> {

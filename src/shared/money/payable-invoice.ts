@@ -22,7 +22,9 @@ import { ask, askServer, insert, MoneyError, writeMoney } from './write.ts'
 
 export { copyText } from '../platform/clipboard.ts'
 
-/** Asking a customer to pay: an invoice with a link, which is new with every send and works for ever. */
+/**
+ * Asking a customer to pay: an invoice with a link, which is new with every send and works for as long as the job is theirs.
+ */
 
 export type InvoiceChannel = 'email' | 'sms' | 'both' | 'link'
 

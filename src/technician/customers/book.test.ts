@@ -58,6 +58,13 @@ it('tells two people with one address apart, and knows who was noted here', () =
   expect([...CUSTOMER_PROFILES.values()].map(({ notes }) => notes)).toEqual(['Gate 7', ''])
 })
 
+it('leaves one of a couple alone when a job of the other arrives', () => {
+  CUSTOMER_PROFILES.clear()
+  getOrCreateCustomerProfile('us@x.test', { name: 'Jane Smith', phone: '1', email: 'us@x.test' })
+  seedCustomerProfilesFromJobs([job('us@x.test', 'Bob Smith', 30, '1 Main St', 'bob')])
+  expect([...CUSTOMER_PROFILES.values()].map(({ name }) => name)).toEqual(['Jane Smith', 'Bob Smith'])
+})
+
 it('keeps the name that was typed here until jobs bring another one', () => {
   const profile = getOrCreateCustomerProfile('a@x.test', { name: 'Ann Lee' })!
   seedCustomerProfilesFromJobs(JOBS)

@@ -13,6 +13,7 @@ import {
   type ProfileVehicle,
   setDefault,
 } from '../../shared/rules/customers/customer-profile.ts'
+import { fold } from '../../shared/rules/values/text.ts'
 
 /**
  * The customers of the person's jobs, and those met on the way. Couples share a mail address, so that it names only those
@@ -44,9 +45,10 @@ export function getOrCreateCustomerProfile(
 /** Who was noted here, and whom the office has made a customer since, goes on as that one. */
 function profileOf(job: CustomersJob): CustomerProfile | undefined {
   const key = keyOf(job)
-  const { email } = job.customer
+  const { email, name } = job.customer
   const noted = CUSTOMER_PROFILES.get(email)
-  if (noted && key !== email && !CUSTOMER_PROFILES.has(key)) {
+  const isSame = noted && fold(noted.name) === fold(name)
+  if (isSame && key !== email && !CUSTOMER_PROFILES.has(key)) {
     CUSTOMER_PROFILES.delete(email)
     CUSTOMER_PROFILES.set(key, noted)
   }

@@ -34,10 +34,10 @@ export const statusBadge = (status: string) =>
 function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
   const day = formatShortDate(job.date)
-  // Work that was begun on another day stands among today's.
-  const isEarlier = job.date < today()
-  const start = isEarlier ? `${day} · ${startLabel(job)}` : startLabel(job)
-  const place = [showDate && !isEarlier && day, jobPlaceText(job)].filter(Boolean).join(' · ')
+  // Work of another day stands among today's while it goes on.
+  const isAmongTodays = job.date < today() || (!showDate && job.date > today())
+  const start = isAmongTodays ? `${day} · ${startLabel(job)}` : startLabel(job)
+  const place = [showDate && !isAmongTodays && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''
   return html`<button
     type="button"

@@ -25,6 +25,7 @@ const titles = (entries: Entry[]) => entries.map((entry) => ('job' in entry ? en
 it('today lists jobs and events by time, whole days first', () => {
   const jobs = [
     job('tomorrow', 1, '7:00 AM'),
+    job('begun early', 1, '1:00 AM', { status: 'In Progress' }),
     job('nine', 0, '9:00 AM', { status: 'Completed' }),
     job('any time', 0, '6:00 AM', { allDay: true }),
     job('cancelled', 0, '4:00 PM', { status: 'Cancelled' }),
@@ -40,8 +41,9 @@ it('today lists jobs and events by time, whole days first', () => {
     event('later', 1, 1, ''),
   ]
   const { entries, ...counts } = ofToday(jobs, events, TODAY, now)
-  expect(titles(entries)).toEqual(['over midnight', 'fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd'])
-  expect(counts).toEqual({ jobs: 5, completed: 1, remaining: 4 })
+  const order = ['over midnight', 'fair', 'any time', 'nine', 'since Monday', 'cancelled', 'odd', 'begun early']
+  expect(titles(entries)).toEqual(order)
+  expect(counts).toEqual({ jobs: 6, completed: 1, remaining: 5 })
 })
 
 it('the tabs part the coming week into what is done and what is not', () => {

@@ -62,7 +62,9 @@ export function ofToday(
   today: Date,
   now = TovrenaTZ.now(),
 ) {
-  const todays = jobs.filter((job) => dayNumber(job.date) === dayNumber(today) || isFromLastNight(job, today, now))
+  // A job planned for 1 AM may begin before midnight.
+  const isNow = (job: JobRecord) => dayNumber(job.date) === dayNumber(today) || job.status === 'In Progress'
+  const todays = jobs.filter((job) => isNow(job) || isFromLastNight(job, today, now))
   const completed = todays.filter(({ status }) => status === 'Completed').length
   return {
     jobs: todays.length,

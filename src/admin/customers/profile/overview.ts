@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate, formatShortDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
+import { jobService } from '../../../shared/business/package-names.ts'
 import { missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { withTrueDates } from '../../../shared/business/records/job.ts'
 import { today } from '../../../shared/business/today.ts'
@@ -52,7 +53,7 @@ function tiles({ customer, jobs }: Profile): TemplateResult {
 }
 
 function glance({ customer, jobs }: Profile): TemplateResult {
-  const { averageTicket, lastService, favoriteService } = customerFigures(jobs, today())
+  const { averageTicket, lastService, favoriteService } = customerFigures(jobs, today(), jobService)
   const { addresses, vehicles } = profileOf(customer, jobs)
   const address = addresses.find(({ isDefault }) => isDefault)
   const vehicle = vehicles.find(({ isDefault }) => isDefault)

@@ -76,6 +76,7 @@ const JOB = [
   'job_items(id,job_id,kind,service_id,name,qty,unit_price,duration_minutes,job_item_commissions(commission_pct))',
   JOB_PAY,
   'payments(job_id,amount,payment_type)',
+  'job_charges(kind,amount)',
   `job_work_sessions(${SESSION})`,
 ].join()
 

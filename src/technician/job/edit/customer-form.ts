@@ -1,18 +1,26 @@
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
-import type { Row } from '../../../shared/platform/database.ts'
+import type { Row, RowChange } from '../../../shared/platform/database.ts'
+import { changedBook } from '../../../shared/rules/customers/address-book.ts'
+import { phonesOf } from '../../../shared/rules/customers/phones.ts'
 import { firstName, lastName } from '../../../shared/rules/jobs/job.ts'
+import { phoneKey } from '../../../shared/rules/values/phone.ts'
 
 /** The sheet "Edit Customer" shows parts of three records. What it shows of each, and what that means for its table. */
 
 const textOf = (text: string | null | undefined) => text?.trim() ?? ''
 const isCompany = (customer?: Partial<CustomerRecord>) => customer?.customer_type === 'business'
 
+/** The number that a job shows, where it is the customer's, but not the main one. */
+export const furtherPhone = (customer: Partial<CustomerRecord> | undefined, jobPhone: string) =>
+  customer && phonesOf(customer).indexOf(phoneKey(jobPhone) ?? '') > 0 ? jobPhone : ''
+
 /** Of a company `first` is all of the name. */
-export function personOf(customer?: Partial<CustomerRecord>) {
+export function personOf(customer?: Partial<CustomerRecord>, jobPhone = '') {
   const name = textOf(customer?.full_name)
   const [first, last] = isCompany(customer) ? [name, ''] : [firstName(name), lastName(name)]
-  return { first, last, phone: textOf(customer?.phone), email: textOf(customer?.email) }
+  const phone = furtherPhone(customer, jobPhone) || textOf(customer?.phone)
+  return { first, last, phone, email: textOf(customer?.email) }
 }
 
 type PersonForm = ReturnType<typeof personOf>
@@ -25,6 +33,17 @@ export const personColumns = (form: PersonForm, customer?: Partial<CustomerRecor
   phone: form.phone.trim() || null,
   email: form.email.trim() || null,
 })
+
+/** A further number is corrected where it stands, and the main one stays. `was` has what it was called so far. */
+export function withFurtherPhone(
+  { phone, ...others }: RowChange<'customers'>,
+  stored: CustomerRecord,
+  was: readonly string[],
+): RowChange<'customers'> {
+  if (phone === undefined) return others
+  const book = changedBook('phone', stored, { was, to: phone ? { text: phone } : null })
+  return { ...others, ...(book as RowChange<'customers'>) }
+}
 
 export const vehicleOf = (vehicle?: Partial<Row<'vehicles'>>) => ({
   year: textOf(vehicle?.year),

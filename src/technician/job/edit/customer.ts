@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changeCustomer, changeVehicle } from '../../../shared/business/customers.ts'
+import { jobPhone } from '../../../shared/business/job-view.ts'
 import { changeStoredJob, loadJob } from '../../../shared/business/jobs.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { findCustomer, findJob } from '../../../shared/business/store.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
@@ -9,6 +11,7 @@ import { getOrCreateCustomerProfile } from '../../customers/book.ts'
 import { sendUnsent } from '../../unsent.ts'
 import { leaveNotes } from '../notes.ts'
 import {
+  furtherPhone,
   missingFields,
   nameOf,
   personColumns,
@@ -17,6 +20,7 @@ import {
   vehicleOf,
   visitColumns,
   visitOf,
+  withFurtherPhone,
 } from './customer-form.ts'
 import { changeLines } from './lines.ts'
 
@@ -30,10 +34,11 @@ export function openCustomerSheet(job: JobRecord): void {
   const { customerId, serviceAddress } = job
   const customer = () => findCustomer(customerId)
   const [vehicle] = job.vehicleRows
+  const further = [furtherPhone(customer(), jobPhone(job))].filter(Boolean)
   const redraw = () => sheet.redraw()
   const person = new RecordForm({
     find: customer,
-    form: personOf,
+    form: (stored) => personOf(stored, jobPhone(findJob(job.id) ?? job)),
     columns: (form) => personColumns(form, customer()),
     redraw,
   })
@@ -79,7 +84,12 @@ export function openCustomerSheet(job: JobRecord): void {
       if (customerId && isChanged(person)) {
         const now = nameOf(person.form)
         const [line] = changeLines(job, [now !== name && `Customer name: ${name} → ${now}`])
-        await changeCustomer(customerId, (stored) => person.columnsOver(stored), line)
+        const columnsOver = (stored: CustomerRecord) => {
+          const columns = person.columnsOver(stored)
+          return further.length ? withFurtherPhone(columns, stored, further) : columns
+        }
+        await changeCustomer(customerId, columnsOver, line)
+        if (further.length) further.push(person.form.phone)
         person.stored()
       }
       if (customerId && vehicle && isChanged(car)) {

@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest'
-import { missingFields, personColumns, personOf, vehicleColumns, vehicleOf, visitColumns } from './customer-form.ts'
+import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
+import {
+  missingFields,
+  personColumns,
+  personOf,
+  vehicleColumns,
+  vehicleOf,
+  visitColumns,
+  withFurtherPhone,
+} from './customer-form.ts'
 import { movedTo } from './move.ts'
 import { catalogRow, choiceLines, choiceOf, choiceTotal, withVehicle } from './service-choice.ts'
 
@@ -11,6 +20,19 @@ it('keeps the rest of a name as the last one, and that of a company whole', () =
   expect(personColumns({ ...person, last: ' ' })).toMatchObject({ full_name: 'Ada', last_name: null })
   expect(personOf(company)).toMatchObject({ first: 'Ada May Lindgren', last: '' })
   expect(personColumns(personOf(company), company)).not.toHaveProperty('last_name')
+})
+
+it('corrects the number that the job shows, and leaves the main one', () => {
+  const [main, further, now] = ['(732) 555-0181', '(732) 555-0182', '(732) 555-0183']
+  const listed = (...numbers: string[]) => ({ phone: main, phones: numbers.map((number) => ({ label: null, number })) })
+  const bob = listed(main, further) as unknown as CustomerRecord
+  expect([further, main, '(732) 555-0199'].map((shown) => personOf(bob, shown).phone)).toEqual([further, main, main])
+  expect(withFurtherPhone({ full_name: 'Bob', phone: now }, bob, [further])).toEqual({
+    full_name: 'Bob',
+    ...listed(main, now),
+  })
+  // The first answer got lost.
+  expect(withFurtherPhone({ phone: now }, listed(main, now) as unknown as CustomerRecord, [further])).toEqual({})
 })
 
 it('takes the trim off a vehicle that turns out to be another one, and only then', () => {
