@@ -1003,11 +1003,19 @@ export type Database = {
           decline_reason: string | null
           converted_to_job_id: string | null
           version: number
+          location_type: 'field' | 'shop' | null
+          shop_id: string | null
+          service_address: string | null
+          vehicle_type: string | null
+          contact_id: string | null
+          fleet_discount_percent: number
         },
         never,
         [
+          { foreignKeyName: 'proposals_contact_id_fkey'; columns: ['contact_id']; isOneToOne: false; referencedRelation: 'customer_contacts'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_converted_to_job_id_fkey'; columns: ['converted_to_job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_customer_id_fkey'; columns: ['customer_id']; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ['id'] },
+          { foreignKeyName: 'proposals_shop_id_fkey'; columns: ['shop_id']; isOneToOne: false; referencedRelation: 'shops'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_vehicle_id_fkey'; columns: ['vehicle_id']; isOneToOne: false; referencedRelation: 'vehicles'; referencedColumns: ['id'] },
         ]
       >

@@ -9,7 +9,7 @@ import { statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { each } from '../../shared/ui/lists/each.ts'
 import { type IconName, icon } from '../../shared/ui/page/icons.ts'
-import { today } from '../day.ts'
+import { deviceToday } from '../day.ts'
 import { formatCurrency, formatShortDate, startLabel } from '../format.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
@@ -35,7 +35,7 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
   const day = formatShortDate(job.date)
   // Work of another day stands among today's while it goes on.
-  const isAmongTodays = job.date < today() || (!showDate && job.date > today())
+  const isAmongTodays = job.date < deviceToday() || (!showDate && job.date > deviceToday())
   const start = isAmongTodays ? `${day} · ${startLabel(job)}` : startLabel(job)
   const place = [showDate && !isAmongTodays && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''

@@ -8,7 +8,7 @@ import { isOwnerRole } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, JOBS } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { failureText } from '../../../shared/platform/rows.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
@@ -45,7 +45,7 @@ const GROUPS: Record<string, string> = { Owner: 'Owners', Manager: 'Managers', T
 function view(): TemplateResult {
   const hours = hoursNow()
   const people = EMPLOYEES.filter(({ active }) => active === (shown === 'active'))
-  const week = jobsOfWeek(JOBS, weekStartDate(today(), currentPrefs.cal.week_start))
+  const week = jobsOfWeek(JOBS, weekStartDate(deviceToday(), currentPrefs.cal.week_start))
   const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => job.assignedEmployeeIds.includes(id)).length
   return html`${pageHead({
     title: 'Employees',

@@ -12,7 +12,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee, JOBS } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { datePlusDays, dayNumber } from '../../../shared/rules/time/days.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
@@ -102,7 +102,7 @@ function overview(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
     ${stats([
       { label: 'Total Jobs', value: onceAllIsThere(jobs.length) },
       { label: 'Total Revenue', value: onceAllIsThere(fmt(revenue)) },
-      { label: 'Avg Jobs/Week', value: onceAllIsThere(jobsPerWeek(jobs.length, person.createdDate, today())) },
+      { label: 'Avg Jobs/Week', value: onceAllIsThere(jobsPerWeek(jobs.length, person.createdDate, deviceToday())) },
     ])}
     ${
       isOwnerRole()

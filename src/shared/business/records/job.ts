@@ -6,7 +6,7 @@ import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
-import { today } from '../today.ts'
+import { deviceToday } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
 import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow } from './invoice.ts'
 import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow } from './payment.ts'
@@ -260,7 +260,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     locationType: row.location_type === 'shop' ? 'shop' : 'field',
     shopId: row.shop_id,
 
-    date: date ?? today(),
+    date: date ?? deviceToday(),
     undated: date === null,
     time: row.service_time || firstSlot,
     allDay: date !== null && !row.service_time,
