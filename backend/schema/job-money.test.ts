@@ -342,6 +342,31 @@ describe('lines', () => {
     expect(await money(job, 'tax_total, total')).toEqual({ tax_total: 22, total: 392 })
   })
 
+  it('of two packages of one name bring their own commission, also when one takes the place of the other', async () => {
+    const [inside, outside] = [randomUUID(), randomUUID()]
+    await staff.db.exec(`
+      insert into business_services (id, business_id, category, package, price) values
+        ('${inside}', 'demo', 'interior', 'Full', 100), ('${outside}', 'demo', 'exterior', 'Full', 100);
+      insert into service_commissions (business_id, service_id, commission_pct) values
+        ('demo', '${inside}', 10), ('demo', '${outside}', 25);`)
+    const job = await newJob()
+    const percents = async () => {
+      const stored = await rows(
+        `select commission_pct from job_items join job_item_commissions on job_item_id = id where job_id = $1 order by sort`,
+        [job],
+      )
+      return stored.map(({ commission_pct }) => commission_pct)
+    }
+    const line = (id: string) => service(id, 100, { name: 'Full' })
+    await saveLines(job, [line(outside), line(inside)])
+    expect(await percents()).toEqual([25, 10])
+    await saveLines(job, [line(inside)])
+    expect(await percents()).toEqual([10])
+    const [stored] = await rows('select id from job_items where job_id = $1', [job])
+    await call('job_save_items', [job, JSON.stringify([{ ...stored, service_id: outside }]), []])
+    expect(await percents()).toEqual([25])
+  })
+
   it('are changed, added and removed one by one, also twice; the last one takes its price along', async () => {
     const [job, other] = [await newJob(), await newJob()]
     const [wash, polish, wax] = [randomUUID(), randomUUID(), randomUUID()]

@@ -441,6 +441,7 @@ export type Database = {
           role: string
           is_active: boolean
           to_invite: string | null
+          left_at: string | null
         },
         'email' | 'role',
         []
@@ -705,6 +706,20 @@ export type Database = {
         'job_id' | 'kind' | 'name' | 'mode' | 'value',
         [
           { foreignKeyName: 'job_charges_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
+        ]
+      >
+      job_commissions: Table<
+        {
+          job_id: string
+          employee_id: string
+          business_id: string
+          created_at: string
+          commission_pct: number | null
+        },
+        'job_id' | 'employee_id' | 'business_id',
+        [
+          { foreignKeyName: 'job_commissions_employee_id_fkey'; columns: ['employee_id']; isOneToOne: false; referencedRelation: 'employees'; referencedColumns: ['id'] },
+          { foreignKeyName: 'job_commissions_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
         ]
       >
       job_discounts: Table<

@@ -1,6 +1,12 @@
 import './cards.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobPeopleNames, jobPlaceText, jobTitle, jobVehiclesInShort } from '../../shared/business/job-view.ts'
+import {
+  jobLastDay,
+  jobPeopleNames,
+  jobPlaceText,
+  jobTitle,
+  jobVehiclesInShort,
+} from '../../shared/business/job-view.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
@@ -36,7 +42,9 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const day = formatShortDate(job.date)
   // Work of another day stands among today's while it goes on.
   const isAmongTodays = job.date < deviceToday() || (!showDate && job.date > deviceToday())
-  const start = isAmongTodays ? `${day} · ${startLabel(job)}` : startLabel(job)
+  const lastDay = jobLastDay(job)
+  const time = lastDay ? `${startLabel(job)} – ${formatShortDate(lastDay)}` : startLabel(job)
+  const start = isAmongTodays ? `${day} · ${time}` : time
   const place = [showDate && !isAmongTodays && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''
   return html`<button

@@ -2,7 +2,7 @@ import './people.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatClock } from '../../../shared/business/formats.ts'
-import { employeeFace } from '../../../shared/business/job-view.ts'
+import { employeeFace, isOn } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
 import { isOwnerRole } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
@@ -46,7 +46,7 @@ function view(): TemplateResult {
   const hours = hoursNow()
   const people = EMPLOYEES.filter(({ active }) => active === (shown === 'active'))
   const week = jobsOfWeek(JOBS, weekStartDate(deviceToday(), currentPrefs.cal.week_start))
-  const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => job.assignedEmployeeIds.includes(id)).length
+  const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => isOn(job, id)).length
   return html`${pageHead({
     title: 'Employees',
     actions: isOwnerRole()

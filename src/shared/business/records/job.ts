@@ -3,6 +3,7 @@ import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { normalizeStatus } from '../../rules/jobs/job-status.ts'
 import { jobName, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
+import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
@@ -283,7 +284,12 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
         : [],
 
     ...jobMoney(row),
-    payments: row.payments.length ? [...row.payments].sort(byCreation).map(paymentEntryFromRow) : unseenPayments(row),
+    payments: row.payments.length
+      ? row.payments
+          .filter((payment) => !isTakenBack(payment))
+          .sort(byCreation)
+          .map(paymentEntryFromRow)
+      : unseenPayments(row),
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }
