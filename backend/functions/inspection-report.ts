@@ -1,6 +1,7 @@
+import { vehiclesText } from '../../src/shared/rules/jobs/job-words.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { byAction } from './lib/fields.ts'
-import { jobToTellOf, serviceOf, templateValues } from './lib/jobs.ts'
+import { jobToTellOf, templateValues } from './lib/jobs.ts'
 import { inspectionLink } from './lib/links.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob } from './lib/people.ts'
@@ -21,7 +22,7 @@ async function send(call: Call) {
       subject: `Your vehicle inspection from ${told.business.name}`,
       body: [
         `Hi ${templateValues(told).first_name || 'there'},`,
-        `The inspection report for ${[serviceOf(told.job), told.job.vehicle].filter(Boolean).join(', ') || 'your vehicle'} is ready.`,
+        `The inspection report for ${[told.name, vehiclesText(told.vehicles)].filter(Boolean).join(', ') || 'your vehicle'} is ready.`,
         inspectionLink(call.origin, told.job.inspection_token),
       ],
     })

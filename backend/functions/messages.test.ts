@@ -1,6 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { CODE, CONTACT, CUSTOMER, EMPLOYEE, ESTIMATE, GIFT_CARD, INVOICE, JOB, SERVICE, TOKEN } from '../seed/ids.ts'
+import { type CalledJob, jobName } from '../../src/shared/rules/jobs/job-words.ts'
+import {
+  CODE,
+  CONTACT,
+  CUSTOMER,
+  EMPLOYEE,
+  ESTIMATE,
+  GIFT_CARD,
+  INVOICE,
+  JOB,
+  SERVICE,
+  SHOP,
+  TOKEN,
+} from '../seed/ids.ts'
 import type { ServerFunction } from './call.ts'
 import discounts from './discounts.ts'
 import giftCards from './gift-cards.ts'
@@ -92,14 +105,24 @@ describe('texts', () => {
   })
 
   it("name the job, its service and its day as the business's screens do", async () => {
-    const body = '{job_number}, {service}, {date}'
+    const body = '{job_number}, {service}, {date} at {time}'
     const prefs = { templates: [{ key: 'omw', name: 'On my way', body }] }
     await desk.rows(`update business_settings set job_prefs = $1 where business_id = 'demo'`, [JSON.stringify(prefs)])
-    await desk.rows(`update jobs set service_date = '2031-05-04' where id = $1`, [JOB.todayConfirmed])
+    const plan = (time: string | null) =>
+      desk.rows(`update jobs set service_date = '2031-05-04', service_time = $2 where id = $1`, [
+        JOB.todayConfirmed,
+        time,
+      ])
     const preview = sms('on_my_way', { jobId: JOB.todayConfirmed, preview: true })
-    expect(await desk.ask(sendSms, 'tech', preview)).toEqual({
-      body: expect.stringMatching(/^#0\d\d, Premium Detail, May 4$/),
-    })
+    for (const [time, told] of [
+      [null, 'all day'],
+      ['8:00 AM', 'at 8:00 AM'],
+    ] as const) {
+      await plan(time)
+      expect(await desk.ask(sendSms, 'tech', preview)).toEqual({
+        body: expect.stringMatching(new RegExp(`^#0\\d\\d, Premium Detail \\+2 more, May 4 ${told}$`)),
+      })
+    }
     await desk.rows(`update business_settings set job_prefs = null where business_id = 'demo'`)
   })
 
@@ -324,6 +347,30 @@ describe('mails', () => {
       sent: true,
     })
     expect((await outbox())[0]?.body).toContain('Your invoice for our service is ready')
+  })
+
+  it('call a job as the apps and the log do, with each van of its fleet', async () => {
+    await desk.rows(
+      `insert into invoices (business_id, job_id, customer_id, status, final_amount, public_token)
+        select 'demo', id, customer_id, 'Sent', 10, 'fleet' from jobs where id = $1`,
+      [JOB.fleetUnpaid],
+    )
+    const data = { publicToken: 'fleet', customerEmail: 'a@example.com' }
+    expect(await desk.ask(sendEmail, 'manager', sms('invoice_link', data))).toEqual({ sent: true })
+    expect((await outbox())[0]?.body).toContain('Your invoice for Monthly fleet wash is ready')
+
+    await desk.rows(`update jobs set location_type = 'shop', shop_id = $2 where id = $1`, [JOB.fleetUnpaid, SHOP.main])
+    const pickup = sms('ready_for_pickup', { jobId: JOB.fleetUnpaid, preview: true })
+    const van = String.raw`2022 Ford Transit T-250 \(BAY \d+\)`
+    expect(await desk.ask(sendSms, 'manager', pickup)).toEqual({
+      body: expect.stringMatching(new RegExp(`your ${van} and ${van} are ready for pickup`)),
+    })
+
+    const jobs = await desk.rows<CalledJob & { called: string; lines: { kind: string; name: string }[] }>(
+      `select title, package, category, coalesce(app.job_name(jobs), '') as called, coalesce(
+          (select jsonb_agg(item order by sort) from job_items item where job_id = jobs.id), '[]') as lines from jobs`,
+    )
+    expect(jobs.map(({ called }) => called)).toEqual(jobs.map((job) => jobName(job, job.lines)))
   })
 
   it('report what the mail service refused', async () => {

@@ -1,6 +1,7 @@
 import { hasPhone } from '../../src/shared/rules/customers/phones.ts'
 import { type EstimateRow, taxOnTop } from '../../src/shared/rules/invoices/estimates.ts'
 import { firstName } from '../../src/shared/rules/jobs/job.ts'
+import { vehiclesText } from '../../src/shared/rules/jobs/job-words.ts'
 import type { TextAction } from '../../src/shared/rules/messages/conversations.ts'
 import { etaLabel } from '../../src/shared/rules/messages/sms.ts'
 import { fillTemplate, ON_MY_WAY } from '../../src/shared/rules/messages/text-templates.ts'
@@ -89,9 +90,9 @@ async function readyForPickup(call: Call) {
   const told = await ownJob(call)
   if (told.place.kind !== 'shop') throw new Refusal(400, 'This is not a shop job.')
   const { first_name } = templateValues(told)
-  const vehicle = told.job.vehicle ? `your ${told.job.vehicle}` : 'your vehicle'
+  const vehicles = `your ${vehiclesText(told.vehicles, ' and ') || 'vehicle'} ${told.vehicles.length > 1 ? 'are' : 'is'}`
   const shop = [told.place.name, told.place.address].filter(Boolean).join(', ')
-  const body = `Hi ${first_name || 'there'}, ${vehicle} is ready for pickup at ${shop}. ${told.business.name}`
+  const body = `Hi ${first_name || 'there'}, ${vehicles} ready for pickup at ${shop}. ${told.business.name}`
   return dataOf(call).preview === true ? { body } : textAboutJob(call, told, 'ready_for_pickup', body)
 }
 

@@ -388,6 +388,18 @@ describe('a vehicle', () => {
       { vehicle: '2020 Ford Transit' },
     ])
   })
+
+  it('of a fleet is told from its like on the bill, also once it is sold', async () => {
+    const fleet = await newCustomer()
+    const vans = [await newVehicle(fleet, 'Transit'), await newVehicle(fleet, 'Transit')]
+    const done = await newJob(fleet, vans, 'Completed')
+    await write(`update vehicles set license_plate = 'BAY 1' where id = $1`, [vans[0]])
+    await write('delete from vehicles where id = $1', [vans[0]])
+    expect(await staff.rows(null, 'select vehicle from job_items where job_id = $1 order by sort', [done])).toEqual([
+      { vehicle: '2020 Ford Transit (BAY 1)' },
+      { vehicle: null },
+    ])
+  })
 })
 
 it('gives a job away only for those who may change it, and only to people of the business', async () => {

@@ -463,6 +463,7 @@ it('asks for the services of a discount for selected ones; one from before can s
 it('counts the uses of a code and gives them back', async () => {
   await newCode('ONCE', { kind: 'fixed', value: 20 }, { max_uses: 1 })
   await newCode('PAST', { valid_until: '2020-01-01' })
+  await newCode('SOON', { valid_from: '2999-05-01' })
   await newCode('POLISH', { applies_to: 'services', service_ids: [POLISH] })
   await newCode('MINE', {}, { scope: 'individual', customer_id: await newCustomer() })
   const [first, second] = [
@@ -476,6 +477,7 @@ it('counts the uses of a code and gives them back', async () => {
   expect(await apply(first, 'NOPE')).toMatchObject({ ok: false, error: 'invalid' })
   expect(await apply(first, 'MINE')).toMatchObject({ error: 'invalid' })
   expect(await apply(first, 'PAST')).toMatchObject({ error: 'expired' })
+  expect(await apply(first, 'SOON')).toMatchObject({ ok: false, error: 'from 2999-05-01' })
   expect(await apply(first, 'POLISH')).toMatchObject({ error: 'not_applicable' })
   expect(await apply(first, ' on ce ')).toEqual({ ok: true, error: null, amount: 20 })
   expect(await apply(first, 'ONCE')).toMatchObject({ error: 'used' })

@@ -1,6 +1,6 @@
 import { DEMO_ID } from '../../src/shared/platform/demo-tenant.ts'
-import { packageLabel } from '../../src/shared/rules/catalog/catalog-names.ts'
 import { pad2 } from '../../src/shared/rules/time/clock.ts'
+import { usd } from '../../src/shared/rules/values/usd.ts'
 import { CUSTOMER, EMPLOYEE, ESTIMATE } from './ids.ts'
 import type { Plan } from './plan.ts'
 import { type Calendar, type Database, insert, type Row } from './rows.ts'
@@ -29,15 +29,15 @@ export async function seedActivity(db: Database, calendar: Calendar, plans: read
 }
 
 async function jobLines(db: Database, calendar: Calendar, plans: readonly Plan[]): Promise<Row[]> {
-  const { rows } = await db.query<{ id: string; job_number: number; package: string | null; total: string }>(
-    'select id, job_number, package, total from jobs',
+  const { rows } = await db.query<{ id: string; job_number: number; name: string | null; total: string }>(
+    'select id, job_number, app.job_name(jobs) as name, total from jobs',
   )
   const jobs = new Map(rows.map((row) => [row.id, row]))
   return plans.flatMap((plan, index): Row[] => {
     const job = jobs.get(plan.id)
     if (!job) return []
     const ref = `#0${pad2(job.job_number)}`.replace(/^#0(\d{3,})$/, '#$1')
-    const about = [`Job ${ref}`, packageLabel(job.package ?? '')].filter(Boolean).join(' · ')
+    const about = [`Job ${ref}`, job.name].filter(Boolean).join(' · ')
     const target = { entity_id: plan.id, entity_ref: ref }
     const { day = 0, hour = 9 } = plan
     // Calls come in all day long.
@@ -54,7 +54,7 @@ async function jobLines(db: Database, calendar: Calendar, plans: readonly Plan[]
               'tech',
               calendar.at(day, hour + 3.1),
               'payment',
-              `Payment recorded — $${Number(job.total).toFixed(2)} via ${plan.paidBy}`,
+              `Payment recorded — ${usd(job.total)} via ${plan.paidBy}`,
             ),
           ]
         : []),

@@ -1,11 +1,13 @@
+import type { JobRecord } from '../shared/business/records/job.ts'
+import { startText } from '../shared/rules/jobs/job-words.ts'
 import { labelOf } from '../shared/rules/time/clock.ts'
 import { MONTHS, WEEKDAYS } from '../shared/rules/time/days.ts'
-import { round2 } from '../shared/rules/values/cents.ts'
+import { usd } from '../shared/rules/values/usd.ts'
 
 /** How this app writes amounts, days and times, whatever formats the business chose for the console. */
 
-/** "$1234.50", "$-30.00" */
-export const formatCurrency = (amount: number) => `$${round2(amount).toFixed(2)}`
+/** "$1,234.50", "-$30.00" */
+export const formatCurrency: (amount: number) => string = usd
 
 /** "Jan 5" */
 export const formatShortDate = (date: Date) => `${MONTHS[date.getMonth()]!.slice(0, 3)} ${date.getDate()}`
@@ -15,6 +17,9 @@ export const formatLongDate = (date: Date) => `${WEEKDAYS[date.getDay()]}, ${MON
 
 /** "8:05 AM" */
 export const formatTime = (date: Date) => labelOf(date.getHours() * 60 + date.getMinutes())
+
+/** "8:05 AM", or "All day" for a job without a time. */
+export const startLabel = (job: JobRecord) => startText(job, (time) => time)
 
 /** "2 h 35 min" */
 export function hoursLabel(ms: number): string {

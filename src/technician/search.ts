@@ -2,8 +2,7 @@ import { jobTitle } from '../shared/business/job-view.ts'
 import { JOBS } from '../shared/business/store.ts'
 import { foldedFields, recordFinder } from '../shared/rules/lists/list-shared.ts'
 import type { SearchResult } from '../shared/shell/options.ts'
-import { formatShortDate } from './format.ts'
-import { startLabel } from './schedule/order.ts'
+import { formatShortDate, startLabel } from './format.ts'
 import { screens } from './screens.ts'
 
 const MOST_FOUND = 20
@@ -21,7 +20,7 @@ export function searchVisible(typed: string): SearchResult[] {
     .map((job) => ({
       kind: 'job',
       title: `#${job.jobNumber} · ${job.customer.name}`,
-      subtitle: [formatShortDate(job.date), startLabel(job), jobTitle(job)].filter(Boolean).join(' · '),
+      subtitle: [!job.undated && formatShortDate(job.date), startLabel(job), jobTitle(job)].filter(Boolean).join(' · '),
       open: () => screens.openJob?.(job.id),
     }))
 }

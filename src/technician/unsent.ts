@@ -72,7 +72,7 @@ type Table = 'payments' | 'invoices' | 'invoice_payments'
 export type Outcome = 'stored' | 'kept' | 'refused'
 
 type Kept = Write & {
-  about?: Pick<JobRecord, 'id' | 'jobNumber' | 'service'>
+  about?: Pick<JobRecord, 'id' | 'jobNumber' | 'name'>
   /** Every open tab sends what waits, and each would write the line. */
   logId?: string
   /** When it was done, in milliseconds. */
@@ -126,7 +126,7 @@ export async function send(write: Write): Promise<Outcome> {
   const job = findJob(write.jobId)
   unsent.add({
     ...(write.kind === 'notes' ? replaceNotes(write) : write),
-    about: job && { id: job.id, jobNumber: job.jobNumber, service: job.service },
+    about: job && { id: job.id, jobNumber: job.jobNumber, name: job.name },
     logId: newId(),
     at: Date.now(),
   })

@@ -1,8 +1,9 @@
-import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts'
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/customers/contacts.ts'
 import { firstName } from '../../../src/shared/rules/jobs/job.ts'
+import { ALL_DAY, jobName, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/jobs/place.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
+import type { KnownVehicle } from '../../../src/shared/rules/vehicles/told-apart.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, businessOf, shortDayText, timeText } from './business.ts'
 import { dollars, id, text } from './fields.ts'
@@ -44,9 +45,18 @@ export interface Customer {
   address: Text
 }
 
+interface Line {
+  kind: string
+  name: string
+  vehicle: Text
+}
+
 /** A job with everything that a message about it says. */
 export interface JobToTellOf {
   job: Job
+  /** Empty on a job that has neither a service nor a title yet. */
+  name: string
+  vehicles: string[]
   business: Business
   customer: Customer | undefined
   recipients: MessageRecipients
@@ -61,8 +71,13 @@ export async function jobToTellOf(db: Database, given: unknown): Promise<JobToTe
     job.customer_id,
   ])
   const shops = await find<Shop>(db, 'shops', 'id = $1', [job.shop_id])
+  const lines = await find<Line>(db, 'job_items', 'job_id = $1 order by sort', [job.id])
+  const used = await find<{ vehicle_id: string }>(db, 'job_vehicles', 'job_id = $1 order by sort', [job.id])
+  const known = await find<KnownVehicle>(db, 'vehicles', 'customer_id = $1', [job.customer_id])
   return {
     job,
+    name: jobName(job, lines),
+    vehicles: vehiclesOfJob({ ...job, lines, vehicleIds: used.map(({ vehicle_id }) => vehicle_id) }, known),
     business,
     customer,
     recipients: recipients(job, customer, contacts),
@@ -98,21 +113,18 @@ export const chargesOnSite = (given: unknown): ChargeOnSite[] =>
       type: 'fee',
     }))
 
-/** Empty on a job that has neither a service nor a title yet. */
-export const serviceOf = (job: Job) => packageLabel(job.package || job.category || '') || job.title || ''
-
 export const jobNumberText = (job: Job) => `#${String(job.job_number).padStart(3, '0')}`
 
 /** What the placeholders of the business's text templates stand for. */
-export function templateValues({ job, business, recipients, place }: JobToTellOf): Record<string, string> {
+export function templateValues({ job, name, business, recipients, place }: JobToTellOf): Record<string, string> {
   return {
     first_name: firstName(recipients.name),
     name: recipients.name,
     business: business.name || 'your detailer',
     address: placeLine(place),
     date: shortDayText(business, job.service_date),
-    time: timeText(business, job.service_time),
-    service: serviceOf(job) || 'Service',
+    time: timeText(business, job.service_time) || (job.service_date ? ALL_DAY.toLowerCase() : ''),
+    service: name || 'Service',
     job_number: jobNumberText(job),
   }
 }

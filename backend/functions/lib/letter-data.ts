@@ -5,7 +5,7 @@ import { type Call, Refusal } from '../call.ts'
 import { type Business, todayOf } from './business.ts'
 import { dataOf, dollars, id, mailAddress, text, withoutLinks } from './fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './invoices.ts'
-import { type JobToTellOf, jobNumberText, jobToTellOf, serviceOf } from './jobs.ts'
+import { type JobToTellOf, jobNumberText, jobToTellOf } from './jobs.ts'
 import { callerOnJob, callerWith } from './people.ts'
 import { find } from './rows.ts'
 
@@ -75,7 +75,7 @@ export async function invoiceData(call: Call, business: Business): Promise<Data>
   return {
     ...(await toPeopleOfJob(call, business, told)),
     invoiceNumber: invoiceNumber(business, invoice),
-    service: serviceOf(told.job),
+    service: told.name,
     total: await sumToAskFor(call.db, invoice, told.job),
     dueBy: invoice.due_by,
     title: invoice.title,
@@ -121,7 +121,7 @@ export async function receiptData(call: Call, business: Business): Promise<Data>
   return {
     ...people,
     document: invoice ? `Invoice: ${invoiceNumber(business, invoice)}` : `Job ${jobNumberText(told.job)}`,
-    service: serviceOf(told.job),
+    service: told.name,
     amountPaid: payment.amount,
     isTip: payment.method === 'Tip',
     tip: payment.tip,

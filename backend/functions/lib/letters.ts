@@ -1,4 +1,5 @@
 import { discountRows, items, lineName, taxOnTop, totalOf } from '../../../src/shared/rules/invoices/estimates.ts'
+import { ALL_DAY } from '../../../src/shared/rules/jobs/job-words.ts'
 import { formatCode, status } from '../../../src/shared/rules/money/gift.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../../src/shared/rules/values/cents.ts'
@@ -17,7 +18,8 @@ export type Letter = Omit<Mail, 'to'>
 const greeting = (data: Data) => `Hi ${text(data.customerName) || 'there'},`
 
 export function appointment(business: Business, data: Data, kind: string, opening: string): Letter {
-  const when = [dayText(business, data.date), timeText(business, text(data.time))].filter(Boolean).join(' at ')
+  const [day, time] = [dayText(business, data.date), timeText(business, text(data.time))]
+  const when = day && !time ? `${day}, ${ALL_DAY.toLowerCase()}` : [day, time].filter(Boolean).join(' at ')
   return {
     subject: `${kind}: ${text(data.service) || 'your appointment'}`,
     body: [

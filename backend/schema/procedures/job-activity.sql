@@ -3,7 +3,7 @@
 
 create function app.dollars(p_amount numeric) returns text
 language sql immutable
-as $$ select '$' || to_char(p_amount, 'FM999,999,999,990.00') $$;
+as $$ select case when p_amount < 0 then '-' else '' end || '$' || to_char(abs(p_amount), 'FM999,999,999,990.00') $$;
 
 -- Services from before the catalog had names of its own are stored under these keys.
 create function app.package_label(p_name text) returns text
@@ -11,6 +11,17 @@ language sql immutable
 as $$
   select coalesce('{"essential": "Essential Detail", "premium": "Premium Detail", "interior": "Interior Only",
     "exterior": "Exterior Only"}'::jsonb ->> p_name, p_name)
+$$;
+
+-- What a job is called, in the apps, too: src/shared/rules/jobs/job-words.ts.
+create function app.job_name(p_job jobs) returns text
+language sql stable
+as $$
+  select coalesce(nullif(btrim(p_job.title), ''), (
+    select app.package_label(coalesce(nullif(name, ''), nullif(p_job.package, ''), nullif(p_job.category, '')))
+      || case when count(*) over () > 1 then ' +' || count(*) over () - 1 || ' more' else '' end
+    from job_items where job_id = p_job.id order by kind = 'addon', sort limit 1
+  ), app.package_label(coalesce(nullif(p_job.package, ''), nullif(p_job.category, ''))))
 $$;
 
 create function app.log_job(
@@ -29,7 +40,7 @@ begin
   values (
     coalesce(p_id, gen_random_uuid()), job.business_id,
     app.name_of_person(job.business_id, actor), actor, 'job', p_action, job.id::text, ref,
-    left('Job ' || ref || coalesce(' · ' || app.package_label(coalesce(nullif(job.package, ''), nullif(job.category, ''))), '')
+    left('Job ' || ref || coalesce(' · ' || app.job_name(job), '')
       || ' — ' || p_text, 500)
   );
 end $$;

@@ -150,7 +150,8 @@ begin
   return true;
 end $$;
 
--- For a customer who gives the code: an error key, or null. It has to be in date on the day when they gave it.
+-- For a customer who gives the code: an error key, or null. It has to be in date on the day when they gave it; of one that
+-- begins later the key is "from 2026-05-01".
 create function app.use_code(p_job jobs, p_code uuid, p_day date default null) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -163,6 +164,8 @@ begin
   if code.id is null or not code.is_active or not rule.is_active
     or (code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id) then
     return 'invalid';
+  elsif rule.valid_from > coalesce(p_day, app.today(p_job.business_id)) then
+    return 'from ' || rule.valid_from;
   elsif not app.is_within(coalesce(p_day, app.today(p_job.business_id)), rule.valid_from, rule.valid_until) then
     return 'expired';
   elsif not app.take_code_use(p_job, p_code) then

@@ -67,6 +67,16 @@ create trigger renamed after update on vehicles
   for each row when (app.vehicle_label(old) is distinct from app.vehicle_label(new))
   execute function app.vehicles_renamed();
 
+-- Told apart from others of its customer, as in the apps: src/shared/rules/vehicles/told-apart.ts.
+create function app.vehicle_told_apart(p_vehicle vehicles) returns text
+language sql stable
+as $$
+  select app.vehicle_label(p_vehicle) || coalesce(' (' || case when exists (
+      select from vehicles other where other.customer_id = p_vehicle.customer_id and other.id <> p_vehicle.id
+        and app.vehicle_label(other) = app.vehicle_label(p_vehicle))
+    then coalesce(nullif(btrim(p_vehicle.license_plate), ''), nullif(btrim(p_vehicle.stock_numbers[1]), '')) end || ')', '')
+$$;
+
 -- Runs before the vehicle takes its rows in `job_vehicles` along.
 create function app.vehicles_deleted() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
@@ -85,7 +95,7 @@ begin
       delete from job_vehicles where job_id = job.id and vehicle_id = old.id;
       perform app.name_job_vehicle(job.id);
     else
-      update job_items set vehicle = app.vehicle_label(old) where job_id = job.id and vehicle_id = old.id;
+      update job_items set vehicle = app.vehicle_told_apart(old) where job_id = job.id and vehicle_id = old.id;
       if job.sort > 0 then
         update jobs set vehicle = concat_ws(', ', vehicle, app.vehicle_label(old)) where id = job.id;
       end if;

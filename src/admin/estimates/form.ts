@@ -10,8 +10,8 @@ import { num, toCents } from '../../shared/rules/values/cents.ts'
 import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
-import { cut, isMailAddress } from '../../shared/rules/values/text.ts'
-import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
+import { cut, isMailAddress, joined } from '../../shared/rules/values/text.ts'
+import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
 /** What an estimate is written from, and the row that it becomes. */
@@ -197,14 +197,9 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>, all?
 
 type Vehicles = readonly Row<'vehicles'>[]
 
-const named = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
-
-/** A fleet has several of one model and colour: among `all` of its customer, the plate or unit number tells them apart. */
-export function vehicleText(vehicle: Row<'vehicles'>, all: Vehicles = []): string {
-  const hasTwin = all.some((other) => other.id !== vehicle.id && named(other) === named(vehicle))
-  const mark = hasTwin && (vehicle.license_plate || vehicle.stock_numbers[0])
-  return mark ? `${named(vehicle)} · ${mark}` : named(vehicle)
-}
+/** Told apart among `all` of its customer. */
+export const vehicleText = (vehicle: Row<'vehicles'>, all: Vehicles = []): string =>
+  joined([vehicleNamer(all)(vehicle), vehicle.color])
 
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { jobTitle } from '../../shared/business/job-view.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
@@ -12,7 +13,7 @@ import { isTitleOpen, openTitleEditor, titleEditor } from './title-editor.ts'
 export function jobHead(job: JobRecord): TemplateResult {
   return html`<div class="jp-name">
       <h2 class=${isTitleOpen(job) ? 'sr-only' : 'fp-title'} id="jd-title">
-        <span class="jp-number">#${job.jobNumber}</span> ${job.title || job.service}
+        <span class="jp-number">#${job.jobNumber}</span> ${jobTitle(job)}
       </h2>
       ${isTitleOpen(job) ? titleEditor() : editButton('Edit job title', () => openTitleEditor(job), 'jp-edit-title')}
     </div>

@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { hasTime, jobPeopleNames, jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
+import { hasTime, jobPeopleNames, jobPlace, jobRecipients, vehiclesOnFile } from '../../shared/business/job-view.ts'
 import { loadJob, writeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, JOBS } from '../../shared/business/store.ts'
@@ -148,7 +148,7 @@ export function mailData(job: JobRecord) {
   const vehicle = job.vehicle === '—' ? '' : job.vehicle
   return {
     customerPhone: job.customer.phone,
-    service: job.service,
+    service: job.name,
     vehicleType: job.vehicleType,
     vehicle,
     // The record fills in a day and a time where none was agreed; the customer must not be told those.
@@ -176,7 +176,7 @@ const adjustments = (job: JobRecord) =>
 /** The job's lines as the customer agreed to them; jobs from before lines existed have their service and add-ons. */
 function linesOf(job: JobRecord): { name: string; price: number }[] {
   if (!job.items.length) return lineItems(job).rows.map(({ name, total }) => ({ name, price: total }))
-  return groupByVehicle(job.items, job.vehicleRows).flatMap(({ vehicle, items }) =>
+  return groupByVehicle(job.items, vehiclesOnFile(job)).flatMap(({ vehicle, items }) =>
     items.map(({ name, qty, unit_price }) => ({
       name: [countedName({ name, qty }), vehicle?.label].filter(Boolean).join(' — '),
       price: round2(qty * num(unit_price)),

@@ -1,8 +1,9 @@
-import { fmtTime, formatShortDate } from '../../shared/business/formats.ts'
-import { jobPlace, jobRecipients } from '../../shared/business/job-view.ts'
+import { formatShortDate } from '../../shared/business/formats.ts'
+import { hasTime, jobPlace, jobRecipients, jobTime } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
 import { firstName } from '../../shared/rules/jobs/job.ts'
+import { ALL_DAY } from '../../shared/rules/jobs/job-words.ts'
 import { placeLine } from '../../shared/rules/jobs/place.ts'
 import { fillTemplate } from '../../shared/rules/messages/text-templates.ts'
 
@@ -15,8 +16,8 @@ export function jobTemplateText(body: string, job: JobRecord): string {
     business: APP_CONFIG.settings?.name || 'your detailer',
     address: placeLine(jobPlace(job)),
     date: job.undated ? '' : formatShortDate(job.date),
-    time: job.undated || job.allDay ? '' : fmtTime(job.time),
-    service: job.service,
+    time: job.allDay ? ALL_DAY.toLowerCase() : hasTime(job) ? jobTime(job) : '',
+    service: job.name,
     job_number: job.jobNumber && `#${job.jobNumber}`,
   })
 }

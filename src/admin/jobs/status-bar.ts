@@ -1,6 +1,7 @@
 import './status-bar.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { fmtTime, formatAgendaDate } from '../../shared/business/formats.ts'
+import { formatAgendaDate } from '../../shared/business/formats.ts'
+import { jobTime } from '../../shared/business/job-view.ts'
 import { fmtText } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -79,6 +80,5 @@ export async function cancelJob(job: JobRecord): Promise<void> {
 export function statusLine(job: JobRecord): string {
   if (job.undated) return 'Not scheduled yet'
   const lead = { Cancelled: 'Was scheduled for ', Completed: 'Service date: ' }[job.status] ?? 'Scheduled for '
-  const time = job.allDay ? '' : fmtTime(job.time)
-  return lead + [formatAgendaDate(job.date), time].filter(Boolean).join(' · ')
+  return lead + [formatAgendaDate(job.date), jobTime(job)].filter(Boolean).join(' · ')
 }

@@ -23,7 +23,7 @@ export interface LogLine {
   message: string
 }
 
-type LoggedJob = Pick<JobRecord, 'id' | 'jobNumber' | 'service' | 'auditLog'>
+type LoggedJob = Pick<JobRecord, 'id' | 'jobNumber' | 'name' | 'auditLog'>
 
 export const logLine = (
   entity: string,
@@ -87,5 +87,5 @@ export function logJobActivity(job: LoggedJob, message: string, id?: string): vo
 }
 
 const refOf = ({ id, jobNumber }: LoggedJob) => ({ id, ref: `#${jobNumber}` })
-const aboutJob = ({ jobNumber, service }: LoggedJob, message: string) =>
-  `${[`Job #${jobNumber}`, service].filter(Boolean).join(' · ')} — ${message}`
+const aboutJob = ({ jobNumber, name }: LoggedJob, message: string) =>
+  `${[`Job #${jobNumber}`, name].filter(Boolean).join(' · ')} — ${message}`

@@ -3,6 +3,7 @@ import { durationRule } from '../rules/catalog/job-duration.ts'
 import { jobContact, recipients } from '../rules/customers/contacts.ts'
 import { itemsDuration } from '../rules/jobs/job-items.ts'
 import { isFinished } from '../rules/jobs/job-status.ts'
+import { startText, vehiclesInShort } from '../rules/jobs/job-words.ts'
 import { wasInTeam } from '../rules/jobs/people.ts'
 import { placeOf } from '../rules/jobs/place.ts'
 import { lastDayOf } from '../rules/jobs/schedule.ts'
@@ -11,7 +12,6 @@ import { dayOf } from '../rules/pay/hours.ts'
 import { dateOfDay, dayOfDate } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { whyNotTexted } from '../rules/values/phone.ts'
-import { label } from '../rules/vehicles/vehicle-info.ts'
 import { smsOn } from './backend.ts'
 import { fmtTime } from './formats.ts'
 import { currentPrefs } from './preferences.ts'
@@ -21,7 +21,7 @@ import { activeEmployees, CATALOG_SERVICES, catalog, EMPLOYEES, findCustomer, fi
 
 /** What several screens say about a job: its title and place, whom to reach, who works it and how long it takes. */
 
-export const jobTitle = (job: JobRecord) => job.title || job.serviceSummary || job.service || 'Job'
+export const jobTitle = ({ name }: Pick<JobRecord, 'name'>) => name || 'Job'
 
 type PlacedJob = Pick<JobRecord, 'locationType' | 'shopId' | 'address'>
 
@@ -32,14 +32,12 @@ export function jobPlaceText(job: PlacedJob): string {
   return [name, address].filter(Boolean).join(' · ')
 }
 
-/** What the job's vehicles are called, with those that were deleted since; a dash without any. */
-export function jobVehicles(
-  { vehicleRows, items, vehicle }: JobRecord,
-  nameOf: (vehicle: Row<'vehicles'>) => string = label,
-): string[] {
-  const names = [...vehicleRows.map(nameOf), ...items.flatMap((line) => line.vehicle || [])]
-  return names.length ? [...new Set(names)] : [vehicle]
-}
+/** For a card: empty without a vehicle. */
+export const jobVehiclesInShort = ({ vehicleNames }: JobRecord) => vehiclesInShort(vehicleNames)
+
+/** Those that a job's lines may be for. */
+export const vehiclesOnFile = ({ customerId }: JobRecord): readonly Row<'vehicles'>[] =>
+  findCustomer(customerId)?.vehicles ?? []
 
 /** A job's money, line by line, as everybody in the business sees it. */
 export function staffTotals(job: JobRecord): TotalRow[] {
@@ -131,10 +129,7 @@ export const teamChoices = () => ({
 /** Other jobs carry the calendar's first slot, only to have a place there. */
 export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
 
-export function jobTime(job: JobRecord): string {
-  if (job.undated) return 'Not scheduled yet'
-  return job.allDay ? 'All day' : fmtTime(job.time)
-}
+export const jobTime = (job: JobRecord) => startText(job, fmtTime)
 
 /** The day on which the job ends, when it takes several. */
 export function jobLastDay(job: JobRecord, duration = jobMinutes(job)): Date | null {

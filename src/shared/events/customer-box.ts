@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { chosenCustomer, customerSearch } from '../business/customer-search.ts'
 import { findCustomer } from '../business/store.ts'
-import { label as vehicleLabel } from '../rules/vehicles/vehicle-info.ts'
+import { vehicleNamer } from '../rules/vehicles/told-apart.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
 import type { FormView } from './event-fields.ts'
 
@@ -35,6 +35,7 @@ function search({ form, refresh }: FormView): TemplateResult {
 function customerAndVehicle({ form, disabled, refresh }: FormView): TemplateResult {
   const customer = findCustomer(form.customerId)
   const vehicles = customer?.vehicles ?? []
+  const nameOf = vehicleNamer(vehicles)
   const change = () => {
     form.customerId = null
     form.vehicleId = null
@@ -49,7 +50,7 @@ function customerAndVehicle({ form, disabled, refresh }: FormView): TemplateResu
       value: form.vehicleId,
       options: [
         ['', vehicles.length ? 'No vehicle' : 'No vehicles on file'],
-        ...vehicles.map((vehicle) => [vehicle.id, vehicleLabel(vehicle)] as const),
+        ...vehicles.map((vehicle) => [vehicle.id, nameOf(vehicle)] as const),
       ],
       storedLabel: 'A vehicle that is not on file',
       attrs: { disabled },

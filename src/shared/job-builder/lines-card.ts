@@ -6,6 +6,7 @@ import { packageLabel } from '../rules/catalog/catalog-names.ts'
 import { type JobLineItem, priceChanged, saleRegular, vehicleLabel } from '../rules/jobs/job-items.ts'
 import { num, round2, toCents } from '../rules/values/cents.ts'
 import { usd } from '../rules/values/usd.ts'
+import { markOf } from '../rules/vehicles/told-apart.ts'
 import { moneyField } from '../ui/fields/amount-fields.ts'
 import { badge } from '../ui/lists/badge.ts'
 import { icon } from '../ui/page/icons.ts'
@@ -72,7 +73,7 @@ function vehicleGroup(view: View, id: string, isFirst: boolean): TemplateResult 
   const vehicle = vehiclesOf(view.state).find((each) => each.id === id)
   const name = vehicleLabel(vehicle)
   // A fleet has several of one model.
-  const about = [vehicle?.license_plate, vehicle?.vehicle_type].filter(Boolean).join(' · ')
+  const about = [markOf(vehicle), vehicle?.vehicle_type].filter(Boolean).join(' · ')
   return html`<section class="jb-group" aria-label="${name} ${about}">
     <h4 class="jb-vehicle">${icon(vehicleIcon(vehicle))} <span>${name} <small>${about}</small></span></h4>
     ${lines(

@@ -17,7 +17,17 @@ import { placeFields } from './place-fields.ts'
 import { discardNewJob, isComplete, saveNewJob } from './save.ts'
 import { scheduleFields } from './schedule-fields.ts'
 import { type BuilderView, openSheet } from './sheet.ts'
-import { type BuilderState, entered, follow, newState, type Prefill, placeOf, problems, travelFeeOf } from './state.ts'
+import {
+  type BuilderState,
+  entered,
+  follow,
+  lacksAddress,
+  newState,
+  type Prefill,
+  placeOf,
+  problems,
+  travelFeeOf,
+} from './state.ts'
 
 /** Puts a new job together in one pass. */
 export function open(prefill: Prefill = {}): void {
@@ -34,12 +44,15 @@ export function open(prefill: Prefill = {}): void {
     },
     validate: () => problems(state, !mayNotSeePrices()),
     isDirty: () => entered(state) !== opened,
-    beforeSave() {
+    async beforeSave() {
       const { schedule } = state
       schedule.dropoffError = !state.quote && placeOf(state).kind === 'shop' ? dropoffProblem(schedule) : ''
       sheet.redraw()
       if (schedule.dropoffError) document.getElementById('jb-dropoff-date')?.focus()
-      return !schedule.dropoffError
+      if (schedule.dropoffError || !lacksAddress(state)) return !schedule.dropoffError
+      const isMeant = await goesWithoutAddress()
+      if (!isMeant) document.getElementById('jb-address')?.focus()
+      return isMeant
     },
     save() {
       wasTried = true
@@ -53,6 +66,14 @@ export function open(prefill: Prefill = {}): void {
     },
   })
 }
+
+const goesWithoutAddress = () =>
+  TovrenaEditSheet.confirm({
+    title: 'Save this job without an address?',
+    message: 'Nobody will know where to go.',
+    confirmLabel: 'Save without address',
+    cancelLabel: 'Enter address',
+  })
 
 const form = (view: BuilderView): TemplateResult => html`
   <section class="es-part">

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { screens } from '../business/screens.ts'
 import { onChange } from '../business/store.ts'
 import { vehicleLabel } from '../rules/jobs/job-items.ts'
+import { markOf } from '../rules/vehicles/told-apart.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { icon } from '../ui/page/icons.ts'
 import * as TovrenaEditSheet from '../ui/sheet/edit-sheet.ts'
@@ -43,9 +44,9 @@ function choose(state: LinesState): Promise<string[] | null> {
       body: () => html`
         ${rows(
           vehiclesOf(state).map((vehicle) => {
-            const { id, vehicle_type, color, license_plate } = vehicle
+            const { id, vehicle_type, color } = vehicle
             const tick = html`<input type="checkbox" .checked=${live(ticked.has(id))} @change=${() => toggle(id)} />`
-            const sub = [vehicle_type, color, license_plate].filter(Boolean).join(' · ')
+            const sub = [vehicle_type, color, markOf(vehicle)].filter(Boolean).join(' · ')
             return html`<label class="jb-choice">${row({ lead: tick, title: vehicleLabel(vehicle), sub })}</label>`
           }),
         )}

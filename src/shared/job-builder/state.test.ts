@@ -10,6 +10,7 @@ import {
   fleetDiscountOf,
   follow,
   jobRow,
+  lacksAddress,
   newState,
   placeOf,
   problems,
@@ -126,6 +127,15 @@ test('the place follows the services until somebody chooses it', () => {
   state.place = 'shop'
   SHOPS.length = 0
   expect(placeOf(state).kind).toBe('field')
+})
+
+test('work away from the shop needs an address', () => {
+  expect(lacksAddress(state)).toBe(false)
+  chooseCustomer(state, 'fleet')
+  expect(lacksAddress(state)).toBe(true)
+  expect(lacksAddress({ ...state, quote: true })).toBe(false)
+  expect(lacksAddress({ ...state, place: 'shop' })).toBe(false)
+  expect(lacksAddress({ ...state, address: '1 Dock Rd' })).toBe(false)
 })
 
 test('a quote is stored without a day, a job at home without an address of its own', () => {

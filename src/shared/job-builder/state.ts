@@ -130,6 +130,12 @@ export function problems(state: BuilderState, seesPrices: boolean): Record<strin
   }
 }
 
+/** Whether nobody would know where to go. A quote may still wait for its address. */
+export function lacksAddress(state: BuilderState): boolean {
+  const isAtCustomer = !state.quote && placeOf(state).kind === 'field'
+  return isAtCustomer && !state.address.trim() && !customerOf(state)?.address?.trim()
+}
+
 export function jobRow(state: BuilderState): NewRow<'jobs'> & { id: string } {
   const { kind, shopId } = placeOf(state)
   const { subtotal, addonsTotal } = itemsTotals(state.items)

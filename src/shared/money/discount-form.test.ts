@@ -8,4 +8,8 @@ it('says what is wrong with a code', () => {
     'This code has expired',
     "This code isn't valid",
   ])
+  expect([codeError('from 2999-05-01'), codeError('from now on')]).toEqual([
+    'This code begins on May 1, 2999',
+    "This code isn't valid",
+  ])
 })

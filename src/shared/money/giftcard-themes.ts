@@ -1,9 +1,9 @@
 import { bandInk, PRIMARY, SECONDARY } from '../rules/invoices/document-colours.ts'
 import { formatCode } from '../rules/money/gift.ts'
 import { blend } from '../rules/settings/brand.ts'
-import { num } from '../rules/values/cents.ts'
 import { type Markup, markup } from '../rules/values/markup.ts'
 import { cut } from '../rules/values/text.ts'
+import { usd } from '../rules/values/usd.ts'
 import { DESIGNS, type Design } from './giftcard-designs.ts'
 
 /** The picture of a gift card, drawn from plain shapes and system fonts, so that it looks alike wherever it is placed. */
@@ -94,5 +94,5 @@ function text(y: number, size: number, content: string, more: Record<string, str
 
 function amountText(amount: GiftCardPicture['amount']): string {
   if (amount === null || amount === undefined || amount === '' || Number.isNaN(Number(amount))) return ''
-  return `$${Number.isInteger(num(amount)) ? num(amount) : num(amount).toFixed(2)}`
+  return usd(amount).replace(/\.00$/, '')
 }

@@ -51,8 +51,13 @@ describe('shows', () => {
     ['a company', { billTo: { name: 'Bay', company: 'Bay', attention: 'Carla', ein: '1' } }, 'Bay Attn: Carla EIN 1'],
     [
       'no contact details',
-      { billTo: { name: 'Bay', phone: '555' }, hide: { customerInfo: true } },
-      'Billed to Bay Item',
+      {
+        layout: 'paper',
+        billTo: { name: 'Bay', phone: '555' },
+        service: { location: '1 Home St', tech: 'Tech: Tess' },
+        hide: { customerInfo: true },
+      },
+      'Billed to Bay Service location Tech: Tess Item',
     ],
   ])('%s', (_, model, text) => expect(textOf(model)).toContain(text))
 })

@@ -2,6 +2,7 @@ import { setPublicOrigin } from '../rules/messages/public-origin.ts'
 import { type BrandTokens, brandTokens, inkOn, isViolet, type ThemeMode } from '../rules/settings/brand.ts'
 import { readSettingsFrom } from '../rules/time/tz.ts'
 import { round2 } from '../rules/values/cents.ts'
+import { usd } from '../rules/values/usd.ts'
 import { readFormerNamesFrom, rowOfType } from '../rules/vehicles/priced-type.ts'
 import { backEndFetch } from './back-end-fetch.ts'
 import { DEMO_ADDONS, DEMO_ID, DEMO_SERVICES, demoSettings } from './demo-tenant.ts'
@@ -80,7 +81,7 @@ export const APP_CONFIG = {
   },
 
   formatCurrency(amount: number): string {
-    return `$${Number(amount).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`
+    return usd(amount)
   },
 
   formatDate(date: Date | string | number): string {

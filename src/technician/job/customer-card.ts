@@ -1,17 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import {
-  jobContactRow,
-  jobPhone,
-  jobPlace,
-  jobPlaceText,
-  jobVehicles,
-  whyNoJobTexts,
-} from '../../shared/business/job-view.ts'
+import { jobContactRow, jobPhone, jobPlace, jobPlaceText, whyNoJobTexts } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
-import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
+import { joined } from '../../shared/rules/values/text.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { dropoffText } from './dropoff-text.ts'
@@ -49,6 +42,9 @@ export function customerCard(job: JobRecord): TemplateResult {
 const fact = (id: string, label: string, title: string) => (title ? row({ id, label, title }) : nothing)
 
 function vehicles(job: JobRecord): TemplateResult[] {
-  const names = jobVehicles(job, (vehicle) => [label(vehicle), vehicle.color].filter(Boolean).join(' — '))
-  return names.map((name) => html`<span class="dj-each">${name}</span>`)
+  const { vehicleNames, vehicleRows } = job
+  if (!vehicleNames.length) return [html`—`]
+  return vehicleNames.map(
+    (name, at) => html`<span class="dj-each">${joined([name, vehicleRows[at]?.color], ' — ')}</span>`,
+  )
 }

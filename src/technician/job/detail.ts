@@ -4,13 +4,13 @@ import { type FullPage, type FullPageContent, openFullPage } from '../../shared/
 import { JobIsGone } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
+import { joined } from '../../shared/rules/values/text.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { part } from '../../shared/ui/lists/part.ts'
-import { formatLongDate } from '../format.ts'
+import { formatLongDate, startLabel } from '../format.ts'
 import { hold, loadJob } from '../load.ts'
 import { refusedNotices } from '../refused.ts'
 import { statusBadge } from '../schedule/cards.ts'
-import { startLabel } from '../schedule/order.ts'
 import { actionBar, actionsOf } from './action-bar.ts'
 import { customerCard } from './customer-card.ts'
 import { editCard, requestButton } from './edit-card.ts'
@@ -85,5 +85,5 @@ const gone = emptyState({
 
 const head = (job: JobRecord): TemplateResult => html`<div class="dj-head">
   <p class="dj-name" id="dj-customer-name">${job.customer.name}</p>
-  <p class="muted">${formatLongDate(job.date)} · ${startLabel(job)} ${statusBadge(job.status)}</p>
+  <p class="muted">${joined([!job.undated && formatLongDate(job.date), startLabel(job)])} ${statusBadge(job.status)}</p>
 </div>`

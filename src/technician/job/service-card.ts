@@ -1,12 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobMinutes } from '../../shared/business/job-view.ts'
+import { jobMinutes, vehiclesOnFile } from '../../shared/business/job-view.ts'
 import type { JobLine, JobRecord } from '../../shared/business/records/job.ts'
-import { CATALOG_SERVICES, findCustomer } from '../../shared/business/store.ts'
+import { CATALOG_SERVICES } from '../../shared/business/store.ts'
 import { formatDuration } from '../../shared/rules/jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../../shared/rules/jobs/job-items.ts'
 import { round2 } from '../../shared/rules/values/cents.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { joined } from '../../shared/rules/values/text.ts'
+import { besideName } from '../../shared/rules/vehicles/told-apart.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { formatCurrency } from '../format.ts'
@@ -49,7 +50,7 @@ interface Work {
 }
 
 function byLines(job: JobRecord): Work {
-  const known = [...job.vehicleRows, ...(findCustomer(job.customerId)?.vehicles ?? [])]
+  const known = vehiclesOnFile(job)
   const groups = groupByVehicle(job.items, known)
   const services = job.items.filter(({ kind }) => kind === 'service')
   const ids = new Set(services.map(({ service_id }) => service_id))
@@ -59,11 +60,15 @@ function byLines(job: JobRecord): Work {
     included: CATALOG_SERVICES.filter(({ id }) => ids.has(id)).flatMap((service) => listOf(service.included_items)),
     duration: formatDuration(jobMinutes(job)),
     lines: groups.map(({ vehicle, items }) => {
-      const row = known.find(({ id }) => id === vehicle?.id)
-      // Fleets have several of one model, and the work differs.
-      const about = joined([row?.color, row?.license_plate])
+      const name = vehicle?.label ?? 'No vehicle'
+      const about = joined(
+        besideName(
+          name,
+          known.find(({ id }) => id === vehicle?.id),
+        ),
+      )
       return html`<h3 class="line dj-vehicle">
-          ${icon('car')}<span>${vehicle?.label ?? 'No vehicle'}${about ? html` <small>${about}</small>` : nothing}</span>
+          ${icon('car')}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
         </h3>
         <ul class="plain-list dj-lines">
           ${items.map(line)}

@@ -1,6 +1,12 @@
 import './cards.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobLastDay, jobPeopleNames, jobPlaceText, jobTitle } from '../../shared/business/job-view.ts'
+import {
+  jobLastDay,
+  jobPeopleNames,
+  jobPlaceText,
+  jobTitle,
+  jobVehiclesInShort,
+} from '../../shared/business/job-view.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
@@ -10,11 +16,11 @@ import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { each } from '../../shared/ui/lists/each.ts'
 import { type IconName, icon } from '../../shared/ui/page/icons.ts'
 import { deviceToday } from '../day.ts'
-import { formatCurrency, formatShortDate } from '../format.ts'
+import { formatCurrency, formatShortDate, startLabel } from '../format.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { eventDatesText, eventTimeText } from './event-text.ts'
-import { type Entry, startLabel } from './order.ts'
+import type { Entry } from './order.ts'
 
 export interface CardOptions {
   /** For lists of many days. */
@@ -30,8 +36,6 @@ export const scheduleCards = (entries: readonly Entry[], options: CardOptions = 
 /** Other screens say "Scheduled" for a confirmed job; the team's word is the stored one. */
 export const statusBadge = (status: string) =>
   html`<span class="badge badge-${statusSlug(status)} sc-badge">${status}</span>`
-
-const vehicleText = ({ vehicle }: JobRecord) => (vehicle === '—' ? '' : vehicle)
 
 function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
@@ -51,7 +55,7 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   >
     <span class="sc-line"><span class="sc-time">${start}</span>${statusBadge(job.status)}</span>
     <span class="sc-name">${job.customer.name}</span>
-    <span class="sc-what">${[jobTitle(job), vehicleText(job)].filter(Boolean).join(' — ')}</span>
+    <span class="sc-what">${[jobTitle(job), jobVehiclesInShort(job)].filter(Boolean).join(' — ')}</span>
     ${fact('car', TovrenaDropoff.chip(job))} ${fact('pin', place)}
     <span class="sc-line sc-money">
       <span>${formatCurrency(job.total)}</span>

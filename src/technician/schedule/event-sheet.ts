@@ -6,7 +6,7 @@ import { findCustomer, findEmployee, onChange, records } from '../../shared/busi
 import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
 import { smsHref, telHref } from '../../shared/rules/jobs/job.ts'
 import { mapsUrl } from '../../shared/rules/jobs/place.ts'
-import { label as vehicleLabel } from '../../shared/rules/vehicles/vehicle-info.ts'
+import { vehicleNamer } from '../../shared/rules/vehicles/told-apart.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { formatLongDate } from '../format.ts'
@@ -58,7 +58,7 @@ function customer({ row: { customer_id, vehicle_id } }: CalendarEvent): Template
     lines.map((line, at) => html`${at ? html`<br />` : nothing}${line}`),
   )}
     ${links.some((each) => each !== nothing) ? html`<div class="ev-links">${links}</div>` : nothing}
-    ${vehicle ? fact('Vehicle', [vehicleLabel(vehicle), vehicle.color && `(${vehicle.color})`].filter(Boolean).join(' ')) : nothing}`
+    ${vehicle ? fact('Vehicle', [vehicleNamer(who.vehicles)(vehicle), vehicle.color && `(${vehicle.color})`].filter(Boolean).join(' ')) : nothing}`
 }
 
 const link = (label: string, href: string | null) =>

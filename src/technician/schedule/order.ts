@@ -10,7 +10,6 @@ import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 
 /** A job without a time stands where the day begins. */
 const FIRST_TIME = '8:00 AM'
-export const startLabel = (job: Pick<JobRecord, 'allDay' | 'time'>) => (job.allDay ? FIRST_TIME : job.time)
 
 export type Entry = { job: JobRecord } | { event: CalendarEvent }
 
@@ -21,7 +20,11 @@ const minuteOf = (label: string) => minutesOf(label) ?? AFTER_ALL
 /** By day and time in one list. What began before today stands at today; of equal ones jobs come first. */
 function inOrder(jobs: readonly JobRecord[], events: readonly CalendarEvent[], today: Date): Entry[] {
   const entries = [
-    ...jobs.map((job) => ({ entry: { job }, day: dayNumber(job.date), minute: minuteOf(startLabel(job)) })),
+    ...jobs.map((job) => ({
+      entry: { job },
+      day: dayNumber(job.date),
+      minute: minuteOf(job.allDay ? FIRST_TIME : job.time),
+    })),
     ...events.map((event) => ({
       entry: { event },
       day: Math.max(dayNumber(event.date), dayNumber(today)),

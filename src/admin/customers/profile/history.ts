@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { jobPlaceText, jobVehicles } from '../../../shared/business/job-view.ts'
+import { jobPlaceText } from '../../../shared/business/job-view.ts'
 import { jobService } from '../../../shared/business/package-names.ts'
 import { missingNotice } from '../../../shared/business/part-missing.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
@@ -15,7 +15,7 @@ import type { Profile } from './state.ts'
 
 const FILTERS = {
   status: { label: 'Status', textsOf: (job: JobRecord) => [statusLabel(job.status)] },
-  vehicle: { label: 'Vehicle', textsOf: (job: JobRecord) => jobVehicles(job) },
+  vehicle: { label: 'Vehicle', textsOf: ({ vehicleNames }: JobRecord) => (vehicleNames.length ? vehicleNames : ['—']) },
   address: { label: 'Address', textsOf: (job: JobRecord) => [jobPlaceText(job)] },
   service: { label: 'Service Type', textsOf: (job: JobRecord) => [jobService(job)] },
 }

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobMinutes } from '../../../shared/business/job-view.ts'
+import { jobMinutes, vehiclesOnFile } from '../../../shared/business/job-view.ts'
 import { fmt, fmtSale } from '../../../shared/business/money.ts'
 import type { JobLine, JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
-import { findCustomer } from '../../../shared/business/store.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { formatDuration, lineItems } from '../../../shared/rules/jobs/job.ts'
 import { groupByVehicle, saleRegular } from '../../../shared/rules/jobs/job-items.ts'
 import { num, round2 } from '../../../shared/rules/values/cents.ts'
+import { besideName } from '../../../shared/rules/vehicles/told-apart.ts'
 import { label } from '../../../shared/rules/vehicles/vehicle-info.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
@@ -33,7 +33,7 @@ const columns = html`<div class="jp-line jp-columns-head" aria-hidden="true">
 </div>`
 
 function groups(job: JobRecord): TemplateResult[] {
-  const known = [...job.vehicleRows, ...(findCustomer(job.customerId)?.vehicles ?? [])]
+  const known = vehiclesOnFile(job)
   return groupByVehicle(job.items, known).map(({ vehicle, items }) => {
     const row = known.find(({ id }) => id === vehicle?.id)
     return html`${vehicleHead(vehicle?.label ?? 'No vehicle', row)} ${items.map(itemLine)}`
@@ -41,7 +41,7 @@ function groups(job: JobRecord): TemplateResult[] {
 }
 
 function vehicleHead(name: string, row?: Row<'vehicles'>): TemplateResult {
-  const about = [row?.vehicle_type, row?.color, row?.license_plate].filter(Boolean).join(' · ')
+  const about = [row?.vehicle_type, ...besideName(name, row)].filter(Boolean).join(' · ')
   return html`<h4 class="jp-vehicle">
     ${icon(vehicleIcon(row))}<span>${name}${about ? html` <small>${about}</small>` : nothing}</span>
   </h4>`

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime, formatClock, formatListDate } from '../../../shared/business/formats.ts'
-import { jobMinutes } from '../../../shared/business/job-view.ts'
+import { jobMinutes, jobTime } from '../../../shared/business/job-view.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { scheduled } from '../../../shared/rules/jobs/dropoff.ts'
 import { endTime, formatDuration } from '../../../shared/rules/jobs/job.ts'
@@ -28,8 +28,8 @@ export function scheduleCard(job: JobRecord): TemplateResult {
 }
 
 function startOf(job: JobRecord): string {
-  if (job.undated) return 'Not scheduled yet'
-  return job.allDay ? `${formatListDate(job.date)} · All day` : moment(job.date, fmtTime(job.time))
+  if (job.undated) return jobTime(job)
+  return job.allDay ? `${formatListDate(job.date)} · ${jobTime(job)}` : moment(job.date, jobTime(job))
 }
 
 const moment = (date: Date, time: string) => [formatListDate(date), time].filter(Boolean).join(', ')

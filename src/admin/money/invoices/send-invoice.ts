@@ -29,7 +29,7 @@ export function openSendInvoice(jobId: string): void {
     busyLabel: 'Sending…',
     body: () => {
       const job = findJob(jobId)
-      const about = job && [`#${job.jobNumber}`, job.customer.name, job.service].filter(Boolean).join(' — ')
+      const about = job && [`#${job.jobNumber}`, job.customer.name, job.name].filter(Boolean).join(' — ')
       return html`
         ${row({
           label: 'Job',

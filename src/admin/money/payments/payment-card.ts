@@ -1,7 +1,7 @@
 import '../../core/lists/job-card.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate } from '../../../shared/business/formats.ts'
-import { jobTitle } from '../../../shared/business/job-view.ts'
+import { jobTitle, jobVehiclesInShort } from '../../../shared/business/job-view.ts'
 import { fmt } from '../../../shared/business/money.ts'
 import { canDo, mayDo } from '../../../shared/business/person.ts'
 import { screens } from '../../../shared/business/screens.ts'
@@ -22,7 +22,7 @@ export function paymentCard(row: PaymentRow, { isOpen, onToggle }: CardOptions):
   const { job, status, pastDue, last, hasPayments, methods } = row
   const due = balanceDue(job)
   const { name } = job.customer
-  const vehicle = job.vehicle === '—' ? '' : job.vehicle
+  const vehicle = jobVehiclesInShort(job)
   const facts = [hasPayments ? `Last paid ${formatListDate(last)}` : 'No payments yet', methods.join(', ')]
   return html`<article class="jc badge-${PAYMENT_TONES[status]}" data-job-id=${job.id}>
     <div class="jc-line">

@@ -15,7 +15,7 @@ const job = (total: number, ...payments: [date: Date, amount: number, method?: s
   }) as unknown as JobRecord
 
 it('a row names each method once and the day of the latest payment', () => {
-  const paid = job(100, [march(4), 40, 'Square'], [march(6), 70], [march(5), 5, 'Square', 'Tip'])
+  const paid = job(100, [march(4), 40, 'Square'], [march(6), 70], [march(5), 5, 'Square', 'Tip'], [march(8), -9])
   expect(paymentRow(paid, '2026-03-11')).toMatchObject({
     status: 'Paid in Full',
     methods: ['Square', 'Cash'],
@@ -40,6 +40,7 @@ it.each([
       ),
       job(30, [march(15, 23), 2], [new Date(2026, 1, 28), 4], [march(16), 1]),
       { ...job(10, [march(1), 0.5, 'Cash', 'Tip']), status: 'Cancelled' },
+      { ...job(0), status: 'Completed' },
     ]
     const all = { collected: 75.7, thisMonth: 71.7, outstanding: 84.9, cancelled: 10, pendingDeposits: 1 }
     expect(moneyFigures(jobs, TODAY, start)).toEqual({ ...all, thisWeek })

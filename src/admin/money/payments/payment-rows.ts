@@ -58,7 +58,8 @@ export function moneyFigures(jobs: readonly Paid[], today: Date, weekStart: Week
     outstanding: sum(jobs.map(balanceDue)),
     /** How much of that nobody is asked for. */
     cancelled: sum(jobs.filter(({ status }) => status === 'Cancelled').map(balanceDue)),
-    pendingDeposits: jobs.filter((job) => totalPaid(job) <= 0).length,
+    /** No deposit is expected any more for work that is done. */
+    pendingDeposits: jobs.filter((job) => job.status !== 'Completed' && totalPaid(job) <= 0).length,
   }
 }
 

@@ -1,12 +1,12 @@
 import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
-import { isFinished, normalizeStatus } from '../../rules/jobs/job-status.ts'
+import { normalizeStatus } from '../../rules/jobs/job-status.ts'
+import { jobName, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
-import { label as vehicleLabel } from '../../rules/vehicles/vehicle-info.ts'
 import { deviceToday } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
 import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow } from './invoice.ts'
@@ -148,16 +148,21 @@ export interface JobRecord {
   contactId: string | null
   notifyContactIds: string[]
 
+  /** What it is called wherever people read of it. */
+  name: string
+  /** The main thing that was ordered. */
   service: string
   category: string | null
   title: string
   serviceId: string | null
-  /** "Full Detail +2 more" for a job with several lines. */
-  serviceSummary: string | null
   items: JobLine[]
   /** Jobs from before lines existed. */
   addons: { name: string; price: number }[]
+  /** The names of all its vehicles, or a dash. */
   vehicle: string
+  vehicleNames: string[]
+  /** The name that is stored with the job. */
+  storedVehicle: string | null
   vehicleType: string
   vehicleIds: string[]
   vehicleRows: Row<'vehicles'>[]
@@ -232,16 +237,18 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     contactId: row.contact_id,
     notifyContactIds: row.notify_contact_ids ?? [],
 
+    name: jobName(row, lines),
     service: packageLabel(row.package || row.category || ''),
     category: row.category,
     title: row.title || '',
     serviceId: row.service_id,
-    serviceSummary: summaryOf(lines),
     // A vehicle that an estimate only named is known by its text alone.
     items: lines.map((line) => lineFromRow(vehicles.length ? line : { ...line, vehicle: line.vehicle || row.vehicle })),
     addons: [...row.job_addons].sort(byCreation).map(({ name, price }) => ({ name, price: num(price) })),
     // The text outlives a vehicle that was deleted.
     vehicle: row.vehicle || '—',
+    vehicleNames: row.vehicle ? [row.vehicle] : [],
+    storedVehicle: row.vehicle,
     vehicleType: vehicles[0]?.vehicle_type || '',
     vehicleIds: vehicles.map(({ vehicle_id }) => vehicle_id),
     vehicleRows: [],
@@ -327,9 +334,9 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
     createdAt: customer.created_at ? new Date(customer.created_at) : null,
   }
   job.vehicleRows = vehicles
-  // On a finished job it is the record of what was worked on.
-  const isRecord = isFinished(job.status) && job.vehicle !== '—'
-  if (first && hasName(first) && !isRecord) job.vehicle = vehicleLabel(first)
+  const { status, vehicleIds, storedVehicle, items } = job
+  job.vehicleNames = vehiclesOfJob({ status, vehicleIds, vehicle: storedVehicle, lines: items }, customer.vehicles)
+  job.vehicle = vehiclesText(job.vehicleNames) || storedVehicle || '—'
   job.vehicleType ||= first?.vehicle_type || ''
   job.address = job.serviceAddress || customer.address || ''
 }
@@ -377,16 +384,6 @@ function lineFromRow(row: JobLineRow): JobLine {
     taxable: row.taxable !== false,
     priced_by: row.priced_by,
   }
-}
-
-function summaryOf(lines: JobLineRow[]): string | null {
-  if (lines.length < 2) return null
-  const main = lines.find(({ kind }) => kind === 'service') ?? lines[0]
-  return `${packageLabel(main?.name ?? '')} +${lines.length - 1} more`
-}
-
-function hasName(vehicle: Row<'vehicles'>): boolean {
-  return Boolean(vehicle.year || vehicle.make || vehicle.model || vehicle.display_name)
 }
 
 /** For rules that read the day: the lists' stand-in for a missing one is not told as the job's date. */

@@ -2,14 +2,15 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type InvoicePrefs, invoiceModel, type JobToInvoice } from './invoice-model.ts'
 import { moneyExample } from './money-example.ts'
 
-const day = (of: number) => new Date(new Date().getFullYear(), 5, of)
+const YEAR = new Date().getFullYear()
+const day = (of: number) => new Date(YEAR, 5, of)
 const around = { vehicles: [], place: '', people: [] }
 const invoice = {
   id: 'i',
   number: 'INV-2026-0042',
   status: 'Sent',
   issueDate: day(12),
-  dueBy: `${new Date().getFullYear()}-06-19`,
+  dueBy: `${YEAR}-06-19`,
 }
 const paid = { label: 'Deposit', amount: 74, date: day(12), method: 'Square', reference: 'sqp_12345678' }
 const wentBack = { ...paid, label: 'Refund', amount: -74 }
@@ -44,7 +45,7 @@ it('adds up to the total of the job', () => {
     { label: 'Tax 8%', amount: 18.99 },
   ])
   expect([subtotal, total, due]).toEqual([280, 295.99, 221.99])
-  expect(payments).toEqual([{ date: 'Jun 12', label: 'Deposit · Square · 12345678', amount: 74 }])
+  expect(payments).toEqual([{ date: `Jun 12, ${YEAR}`, label: 'Deposit · Square · 12345678', amount: 74 }])
 })
 
 it.each([
@@ -90,24 +91,28 @@ describe('the days of an invoice', () => {
     [
       'agreed with the customer',
       { ...company, invoice: { ...invoice, sentAt: 'then' } },
-      { issued: 'Jun 12', due: 'Jun 19' },
+      { issued: `Jun 12, ${YEAR}`, due: `Jun 19, ${YEAR}` },
     ],
     ['agreed to be none', { invoice: { ...invoice, dueBy: null, sentAt: 'then' } }, { due: 'On receipt' }],
     [
       'those of today before one is sent',
       { invoice: null, date: day(1) },
-      { issued: 'Jun 20', due: 'Jun 27', serviceDate: 'Jun 1' },
+      { issued: `Jun 20, ${YEAR}`, due: `Jun 27, ${YEAR}`, serviceDate: `Jun 1, ${YEAR}` },
     ],
-    ['those of a company before one is sent', { ...company, invoice: null }, { issued: 'Jun 20', due: 'Jul 20' }],
+    [
+      'those of a company before one is sent',
+      { ...company, invoice: null },
+      { issued: `Jun 20, ${YEAR}`, due: `Jul 20, ${YEAR}` },
+    ],
     [
       'those of today while a deposit is all that has a receipt',
       { ...company, invoice: receipt, payments: [paid] },
-      { issued: 'Jun 20', due: 'Jul 20' },
+      { issued: `Jun 20, ${YEAR}`, due: `Jul 20, ${YEAR}` },
     ],
     [
       'those of the receipt once all is paid',
       { invoice: receipt, payments: [{ ...paid, amount: 295.99 }] },
-      { issued: 'Jun 12' },
+      { issued: `Jun 12, ${YEAR}` },
     ],
     ['none that was not agreed for the work', { invoice: null, date: day(1), undated: true }, { serviceDate: '' }],
   ])('are %s', (_, job, meta) => expect(model(job).meta).toMatchObject(meta))

@@ -169,7 +169,8 @@ export function invoiceModel(
   }
 }
 
-const dateText = (date: Date | null | undefined) => formatListDate(date, new Date().getFullYear())
+/** Papers are kept, so their days have years. */
+const dateText = (date: Date | null | undefined) => formatListDate(date, 0)
 
 /** A receipt is as old as its payment: what is still due beside it is asked for when that is sent. */
 function issuedAt(job: JobToInvoice): Date | null | undefined {

@@ -3,6 +3,7 @@ import { inEffect, type PricedRow, type PriceInEffect } from '../catalog/price.t
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
 import { rowOfType } from '../vehicles/priced-type.ts'
+import { type KnownVehicle, vehicleNamer } from '../vehicles/told-apart.ts'
 import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 
 /** The priced lines of a job: made from the catalog, from older jobs and from bookings, then totalled and grouped. */
@@ -215,12 +216,13 @@ export interface VehicleGroup<Line> {
   items: Line[]
 }
 
-/** Groups and lines keep the order in which they were entered. */
+/** Groups and lines keep the order in which they were entered. `vehicles` are all of the customer, to tell them apart. */
 export function groupByVehicle<Line extends { vehicle_id?: Text; vehicle?: Text }>(
   items: readonly Line[],
-  vehicles: readonly (VehicleName & { id?: Text; vehicle_type?: Text })[] | null | undefined,
+  vehicles: readonly (KnownVehicle & { vehicle_type?: Text })[] | null | undefined,
 ): VehicleGroup<Line>[] {
   const groups = new Map<string, VehicleGroup<Line>>()
+  const nameOf = vehicleNamer(vehicles)
   for (const item of items) {
     const id = item.vehicle_id || ''
     const deleted = (!id && item.vehicle) || ''
@@ -228,7 +230,7 @@ export function groupByVehicle<Line extends { vehicle_id?: Text; vehicle?: Text 
     let group = groups.get(key)
     if (!group) {
       const vehicle = byId(vehicles, id)
-      const name = deleted || label(vehicle)
+      const name = deleted || nameOf(vehicle)
       group = { vehicle: key ? { id, label: name, type: vehicle?.vehicle_type || '' } : null, items: [] }
       groups.set(key, group)
     }

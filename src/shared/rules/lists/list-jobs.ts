@@ -22,6 +22,7 @@ export interface ListedJob {
   time?: Text
   jobNumber?: string | number | null
   customer?: { name?: Text; phone?: Text } | null
+  name?: Text
   service?: Text
   address?: Text
 }
@@ -33,7 +34,8 @@ export function jobFinder<J extends ListedJob>(list: readonly J[]): (options?: L
   const jobs = [...list]
   const finder = recordFinder(
     jobs,
-    ({ jobNumber, customer, service, address }) => foldedFields(jobNumber, customer?.name, service, address),
+    ({ jobNumber, customer, name, service, address }) =>
+      foldedFields(jobNumber, customer?.name, name, service, address),
     ({ customer }) => customer?.phone,
   )
   return (options = {}) => {

@@ -17,6 +17,7 @@ export interface SearchCustomer {
 
 export interface SearchJob {
   jobNumber?: string | null
+  name?: string | null
   service?: string | null
   customer?: { name?: string | null } | null
   date?: Date | null
@@ -61,7 +62,7 @@ function jobResult(job: SearchJob, score: number): SearchResult {
   return {
     kind: 'job',
     key: number,
-    title: `#${number} · ${job.service ?? ''}`,
+    title: `#${number} · ${job.name || (job.service ?? '')}`,
     subtitle: joined([job.customer?.name, dayText(job.date), job.status && statusLabel(job.status)]),
     score,
   }
@@ -97,7 +98,9 @@ export const searchAdmin = (
 export function adminSearch(customers: readonly SearchCustomer[], jobs: readonly SearchJob[]): Search {
   const customerText = searchTexts(customers, ({ name, email }) => lines(name, email))
   const phone = searchTexts(customers, ({ phone, record }) => phoneDigitsOf(record ? phoneLines(record) : phone))
-  const jobText = searchTexts(jobs, ({ jobNumber, service, customer }) => lines(jobNumber, service, customer?.name))
+  const jobText = searchTexts(jobs, ({ jobNumber, name, service, customer }) =>
+    lines(jobNumber, name, service, customer?.name),
+  )
 
   return (query, limit = 20) => {
     const wanted = foldedQuery(query)

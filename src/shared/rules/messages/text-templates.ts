@@ -61,6 +61,9 @@ const GAP = '\uE000'
 const GAPS_IN_A_ROW = /\uE000(?: ?\uE000)+/g
 const GAP_WITH_LEFTOVERS = /(?: (?:to|at|on|for) \uE000)+(?=[.,!?])| \uE000(?=[ .,!?])| ?\uE000 ?/g
 
+/** "See you at all day" */
+const BEFORE_ALL_DAY = /\b(?:at|by|from|around) (?=all day\b)/gi
+
 /**
  * The message that a template gives. An empty value takes the words with it that lead up to it: without an address,
  * "We're on our way to {address}." reads "We're on our way."
@@ -72,6 +75,7 @@ export function fillTemplate(body: unknown, values?: Readonly<Record<string, unk
     return [name, value || GAP]
   })
   return fillPlaceholders(textOf(body), Object.fromEntries(filled))
+    .replace(BEFORE_ALL_DAY, '')
     .replace(GAPS_IN_A_ROW, GAP)
     .replace(GAP_WITH_LEFTOVERS, '')
     .trim()

@@ -15,7 +15,7 @@ it.each([
 it.each([
   [{ kind: 'percent', value: '12.50' }, '12.5% off'],
   [{ kind: 'fixed', value: 7.5 }, '$7.50 off'],
-  [{ kind: 'fixed', value: 1250 }, '$1250.00 off'],
+  [{ kind: 'fixed', value: 1250 }, '$1,250.00 off'],
   [{}, '$0.00 off'],
 ])('%o reads %s', (discount, text) => expect(TovrenaDiscount.formatValue(discount)).toBe(text))
 

@@ -1,5 +1,6 @@
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
+import { usd } from '../values/usd.ts'
 
 export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
 
@@ -68,7 +69,7 @@ export function isValidCode(text: unknown): boolean {
 
 /** "12.5% off" or "$25.00 off". */
 export function formatValue({ kind, value }: DiscountValue): string {
-  return kind === 'percent' ? `${num(value)}% off` : `$${num(value).toFixed(2)} off`
+  return kind === 'percent' ? `${num(value)}% off` : `${usd(value)} off`
 }
 
 const typedDomains = (text: unknown) =>

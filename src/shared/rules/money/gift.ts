@@ -1,6 +1,7 @@
 import type { Day } from '../time/days.ts'
 import { num } from '../values/cents.ts'
 import { CODE_ALPHABET } from '../values/text.ts'
+import { usd } from '../values/usd.ts'
 
 export { CODE_ALPHABET as ALPHABET } from '../values/text.ts'
 
@@ -84,8 +85,8 @@ export function validateAmount(product: GiftCardProduct, amount: unknown): Amoun
   if (product.fixed_amounts?.some((fixed) => Math.abs(num(fixed) - dollars) < 0.005)) return { ok: true }
   if (!product.allow_custom) return refuse('Choose one of the amounts')
   const { min_amount: min, max_amount: max } = product
-  if (min != null && dollars < num(min)) return refuse(`Minimum is $${num(min).toFixed(2)}`)
-  if (max != null && dollars > num(max)) return refuse(`Maximum is $${num(max).toFixed(2)}`)
+  if (min != null && dollars < num(min)) return refuse(`Minimum is ${usd(min)}`)
+  if (max != null && dollars > num(max)) return refuse(`Maximum is ${usd(max)}`)
   return { ok: true }
 }
 

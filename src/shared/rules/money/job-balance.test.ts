@@ -44,6 +44,7 @@ it.each([
 
 it.each([
   [paid(100, [40, 'Deposit'], [5, 'Tip']), "A deposit of $40 was paid. Cancelling doesn't refund it."],
+  [paid(100, [100, 'Deposit']), "$100 was paid. Cancelling doesn't refund it."],
   [paid(100, [40, 'Deposit'], 20), "$60 was paid. Cancelling doesn't refund it."],
   [paid(100, [40, 'Deposit'], [-40, 'Refund']), ''],
 ])('before %j is cancelled: %s', (job, text) => {

@@ -41,9 +41,9 @@ export function amountOwed(job: PaidJob): number {
   return job.status === 'Cancelled' ? 0 : balanceDue(job)
 }
 
-/** Whether a deposit is all that came in. */
-export const isOnlyDeposit = ({ payments }: PaidJob) =>
-  (payments ?? []).every(({ label }) => label === 'Deposit' || label === 'Tip')
+/** Whether a deposit is all that came in. One that covers the whole price is a payment like any other. */
+export const isOnlyDeposit = (job: PaidJob) =>
+  balanceDue(job) > 0 && (job.payments ?? []).every(({ label }) => label === 'Deposit' || label === 'Tip')
 
 /** What to know of a job's money before it is cancelled; empty when there is none. */
 export function moneyLeftOn(job: PaidJob, format: (amount: number) => string): string {
@@ -70,9 +70,12 @@ function wasRefunded({ payments }: PaidJob): boolean {
   return Boolean(cameIn && payments?.some(({ label }) => label === 'Refund'))
 }
 
+/** Money that went back is no payment. */
 export function latestPaymentDate(job: PaidJob & { date: Date }): Date {
   let latest: Date | null = null
-  for (const { date } of job.payments ?? []) if (date && (!latest || date > latest)) latest = date
+  for (const { date, amount } of job.payments ?? []) {
+    if (date && num(amount) > 0 && (!latest || date > latest)) latest = date
+  }
   return latest ?? job.date
 }
 

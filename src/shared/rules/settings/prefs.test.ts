@@ -77,6 +77,7 @@ describe('text templates', () => {
     ['See you at {time} {date}.', {}, 'See you.'],
     ['Your {service} at {time} on {date}.', {}, 'Your Wash.'],
     ['Your {service} at {time} on {date}.', { time: '9:00 AM' }, 'Your Wash at 9:00 AM.'],
+    ['See you on {date} at {time}.', { date: 'May 4', time: 'all day' }, 'See you on May 4 all day.'],
     ['We are at {address} {date} on time.', {}, 'We are at 1 Elm St on time.'],
     ['Your {service} today', { service: '' }, 'Your today'],
     ['{date} is fine  for us', {}, 'is fine  for us'],
