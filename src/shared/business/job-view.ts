@@ -4,6 +4,9 @@ import { jobContact, recipients } from '../rules/customers/contacts.ts'
 import { itemsDuration } from '../rules/jobs/job-items.ts'
 import { placeOf } from '../rules/jobs/place.ts'
 import { type TotalRow, totalRows } from '../rules/money/job-totals.ts'
+import { minutesOf } from '../rules/time/clock.ts'
+import { dayOfDate } from '../rules/time/days.ts'
+import * as TovrenaTZ from '../rules/time/tz.ts'
 import { whyNotTexted } from '../rules/values/phone.ts'
 import { label } from '../rules/vehicles/vehicle-info.ts'
 import { smsOn } from './backend.ts'
@@ -109,6 +112,14 @@ export const teamChoices = () => ({
 
 /** Other jobs carry the calendar's first slot, only to have a place there. */
 export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
+
+/** Whether the job has a time that its customer can still be told. */
+export function isToCome(job: JobRecord): boolean {
+  const now = TovrenaTZ.now()
+  const day = dayOfDate(job.date)
+  if (job.undated || day !== now.day) return !job.undated && day > now.day
+  return !hasTime(job) || minutesOf(job.time)! > now.minutes
+}
 
 export function jobTime(job: JobRecord): string {
   if (job.undated) return 'Not scheduled yet'
