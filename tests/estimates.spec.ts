@@ -143,6 +143,11 @@ test("a company's estimate goes to its contact, for two vans, less its discount,
   const editor = dialog(page, 'New Estimate')
   await editor.getByRole('button', { name: 'Choose customer' }).click()
   await pickCustomer(page, 'bayline', /Bayline/)
+  const contact = editor.getByLabel('Contact', { exact: true })
+  await editor.getByLabel('Name', { exact: true }).fill('Dana Fox')
+  await editor.getByLabel('Email').fill('dana@bayline.example.com')
+  await expect(contact).toHaveText('Choose a contact')
+  await choose(contact, 'Carla Munoz · Fleet manager')
   await expect(editor.getByLabel('Email')).toHaveValue('carla@bayline.example.com')
   const vans = editor
     .getByRole('toolbar', { name: 'Vehicles of this customer' })

@@ -127,14 +127,35 @@ describe('the job of an estimate', () => {
     ['2024 Ford F-150', 'Truck', { display_name: '2024 Ford F-150', year: '2024', model: 'Ford F-150' }],
     [null, 'Truck', { display_name: null, year: '', model: '' }],
     [null, null, null],
+    // It was chosen, and deleted since.
+    ['Ford Transit · White · ABC123', 'Truck', null],
   ])('knows the size of a vehicle that was only named: %s, %s', async (vehicle, vehicle_type, made) => {
     const id = await newEstimate({ vehicle, vehicle_type })
-    const customer = JSON.stringify({ full_name: 'Ann', address: '1 Elm St' })
-    await staff.value(manager(), `select estimate_convert($1, false, '{"status": "Quote"}', $2)`, [id, customer])
+    await staff.value(manager(), `select estimate_convert($1, false, '{"status": "Quote"}', '{"full_name": "Ann"}')`, [
+      id,
+    ])
     const used = `select display_name, year, model, used.vehicle_type, is_default
       from job_vehicles used join vehicles v on v.id = used.vehicle_id where job_id = $1`
     expect(await staff.rows(null, used, [id])).toEqual(made ? [{ ...made, vehicle_type, is_default: true }] : [])
-    expect(await staff.value(null, 'select address from customers where id = $1', [id])).toBe('1 Elm St')
+    expect(await staff.value(null, 'select vehicle from jobs where id = $1', [id])).toBe(vehicle)
+  })
+
+  it.each([
+    // From a page that knows nothing of the estimate's address, or a former one.
+    ['9 Dock Rd', '1 Elm St', null, '9 Dock Rd'],
+    ['1 Elm St', '1 Elm St', '9 Dock Rd', null],
+    [null, '1 Elm St', '2 Pier Rd', '2 Pier Rd'],
+    ['9 Dock Rd', null, '1 Elm St', null],
+  ])('is at the address of the estimate: %s, of a customer at %s', async (service_address, home, sent, expected) => {
+    const known = `insert into customers (business_id, full_name, address) values ('demo', 'Ann', $1) returning id`
+    const customer_id = home && (await staff.value<string>(null, known, [home]))
+    const id = await newEstimate({ service_address, customer_id })
+    const job = JSON.stringify({ status: 'Quote', service_address: sent })
+    await staff.value(manager(), `select estimate_convert($1, false, $2, '{"full_name": "Ann"}')`, [id, job])
+    const placed = `select service_address, address from jobs join customers on customers.id = customer_id where jobs.id = $1`
+    expect(await staff.rows(null, placed, [id])).toEqual([
+      { service_address: expected, address: home ?? service_address },
+    ])
   })
 
   it("is with a company's contact, for its vehicles and less its agreed discount", async () => {
@@ -150,22 +171,32 @@ describe('the job of an estimate', () => {
         [customer, text],
       )
     const [van, truck] = [await add('vehicles', 'display_name', 'Van'), await add('vehicles', 'display_name', 'Truck')]
+    const deleted = '00000000-0000-4000-8000-000000000000'
     const contact_id = await add('customer_contacts', 'name', 'Bo')
     const line = { name: 'Wash', qty: 1, price: 50 }
     const items = JSON.stringify([
       { ...line, id: 'a' },
       { ...line, id: 'b', vehicle_id: truck, vehicle: 'Truck' },
+      { ...line, id: 'c', vehicle_id: deleted, vehicle: 'Bus' },
     ])
     const whose = { customer_id: customer, customer_name: 'Acme', customer_phone: '(732) 555-0191', contact_id }
-    const id = await newEstimate({ ...whose, vehicle_id: van, items, fleet_discount_percent: 10 })
+    const id = await newEstimate({ ...whose, vehicle_id: van, vehicle_type: 'Vans', items, fleet_discount_percent: 10 })
     await staff.rows(manager(), 'insert into jobs (id, customer_id) values ($1, $2)', [id, customer])
     const [job] = await staff.rows(
       null,
-      `select contact_id, total::int, (select array_agg(vehicle_id order by sort) from job_vehicles where job_id = jobs.id) as vehicles,
+      `select contact_id, total::int,
+        (select array_agg(vehicle_id order by sort) from job_items where job_id = jobs.id) as vehicles,
+        (select array_agg(vehicle_type order by sort) from job_vehicles where job_id = jobs.id) as sizes,
         (select array_agg(name || agreed) from job_discounts where job_id = jobs.id) as discounts from jobs where id = $1`,
       [id],
     )
-    expect(job).toEqual({ contact_id, total: 90, vehicles: [van, truck], discounts: ['Fleet discounttrue'] })
+    expect(job).toEqual({
+      contact_id,
+      total: 135,
+      vehicles: [van, truck, null],
+      sizes: ['Vans', null],
+      discounts: ['Fleet discounttrue'],
+    })
   })
 
   it('is done where all its services are, unless the estimate says so', async () => {
@@ -185,6 +216,8 @@ describe('the job of an estimate', () => {
     }
     const field = { location_type: 'field', shop_id: null, service_address: '1 Elm St' }
     expect(await placeOf([coating])).toEqual(field)
+    // All shops closed since.
+    expect(await placeOf([coating], { location_type: 'shop' })).toEqual(field)
     const open = () =>
       staff.value<string>(
         null,

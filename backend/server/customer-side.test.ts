@@ -323,6 +323,17 @@ it('a booking takes its deposit from the gift card first', async () => {
   expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
+it('a booking that no bank card can pay for has the deposit that its gift card pays', async () => {
+  const connect = (on: boolean) =>
+    desk.rows(`update business_settings set square_enabled = $1 where business_id = 'demo'`, [on])
+  const asks = { businessId: 'demo', full_name: 'Lou', deposit: 50, service_date: '2033-01-11' }
+  await desk.rows('update gift_cards set balance = 20 where id = $1', [GIFT_CARD.unused])
+  await connect(false)
+  expect(await customer('booking', { ...asks, giftCode: GIFT_CODE.unused })).toMatchObject({ deposit: 20 })
+  expect(await customer('booking', asks)).toMatchObject({ deposit: 0 })
+  await connect(true)
+})
+
 it.each([
   ['that is switched off', SERVICE.retired],
   ['of a hidden category', SERVICE.fleetWash],

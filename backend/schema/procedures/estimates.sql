@@ -44,8 +44,8 @@ end $$;
 create trigger b_estimate before insert on jobs
   for each row when (app.by_client()) execute function app.claim_estimate();
 
--- The vehicle that the customer was told. One that is only named becomes theirs, so that the job knows its size; one that went
--- to somebody else since stays a name.
+-- The vehicle that the customer was told, with the size that its prices are for. One that is only named becomes theirs, so that
+-- the job knows its size; one that was deleted or went to somebody else since stays a name.
 create function app.vehicle_of_estimate(p_job jobs, p_estimate proposals) returns uuid
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -54,12 +54,17 @@ declare
   has_others constant boolean := exists (select from vehicles where customer_id = p_job.customer_id);
   own uuid;
 begin
-  if p_estimate.vehicle_id is not null then
-    return (select id from vehicles where id = p_estimate.vehicle_id and customer_id = p_job.customer_id);
-  end if;
   select id into own from vehicles v
-    where customer_id = p_job.customer_id and lower(app.vehicle_label(v)) = lower(name) order by created_at, id limit 1;
-  if own is null and p_job.customer_id is not null
+    where customer_id = p_job.customer_id and case
+      when p_estimate.vehicle_id is null then lower(app.vehicle_label(v)) = lower(name)
+      else id = p_estimate.vehicle_id
+    end
+    order by created_at, id limit 1;
+  if own is not null then
+    update vehicles set vehicle_type = p_estimate.vehicle_type
+      where id = own and coalesce(vehicle_type, '') = '' and p_estimate.vehicle_type <> '';
+  -- Nobody types the dot: it stands between the name and the colour of a vehicle that was chosen, and deleted since.
+  elsif p_estimate.vehicle_id is null and p_job.customer_id is not null and strpos(name, ' · ') = 0
     and (name <> '' or p_estimate.vehicle_type <> '' and not has_others) then
     -- Old readers know only year, make and model: `parseTyped` in src/shared/rules/vehicles/vehicle-info.ts.
     insert into vehicles (id, business_id, customer_id, display_name, year, model, vehicle_type, is_default)
@@ -72,14 +77,14 @@ begin
 end $$;
 
 -- Where the job is done: as the estimate says, else where all its services are. New jobs in the apps go by the same:
--- `defaultKind` in src/shared/rules/jobs/place.ts.
+-- `defaultKind` in src/shared/rules/jobs/place.ts. Without an address of its own it follows its customer's.
 create function app.place_job_of_estimate(p_job jobs, p_estimate proposals, p_lines jsonb) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   shops constant uuid[] := array(select id from shops where business_id = p_job.business_id and is_active);
 begin
-  if coalesce(p_estimate.location_type = 'shop', cardinality(shops) > 0 and (
+  if cardinality(shops) > 0 and coalesce(p_estimate.location_type = 'shop', (
     select bool_and(coalesce(service.at_shop, false)) from jsonb_array_elements(p_lines) line
       left join business_services service on service.id::text = line ->> 'service_id' and business_id = p_job.business_id
     where line ->> 'service_id' is not null
@@ -88,6 +93,10 @@ begin
       when p_estimate.shop_id = any (shops) then p_estimate.shop_id
       when cardinality(shops) = 1 then shops[1]
     end where id = p_job.id;
+  elsif p_estimate.service_address <> '' then
+    update jobs set service_address = nullif(
+      btrim(p_estimate.service_address), (select btrim(address) from customers where id = p_job.customer_id))
+    where id = p_job.id;
   end if;
 end $$;
 
@@ -108,8 +117,10 @@ declare
 begin
   select jsonb_agg(line || jsonb_build_object(
       'id', null, 'unit_price', line -> 'price',
-      'vehicle_id', coalesce(
-        (select id from vehicles where id::text = line ->> 'vehicle_id' and customer_id = p_job.customer_id), own_vehicle),
+      'vehicle_id', case
+        when line ->> 'vehicle_id' is null then own_vehicle
+        else (select id from vehicles where id::text = line ->> 'vehicle_id' and customer_id = p_job.customer_id)
+      end,
       'kind', case when line ->> 'addon_id' is null then 'service' else 'addon' end,
       'duration_minutes', (
         select duration_minutes from business_services
@@ -165,7 +176,7 @@ begin
   end if;
   if estimate.customer_id is null then
     insert into customers (id, full_name, last_name, phone, email, address, receive_reminders, receive_offers)
-    select p_estimate, full_name, last_name, phone, email, address, receive_reminders, receive_offers
+    select p_estimate, full_name, last_name, phone, email, estimate.service_address, receive_reminders, receive_offers
     from jsonb_populate_record(null::customers, p_customer)
     -- One that stands was left by a conversion that broke off, before they were one step.
     on conflict do nothing;

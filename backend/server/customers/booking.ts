@@ -100,9 +100,8 @@ function priced({ body }: Call, business: Business, service: Service | null) {
   }
 }
 
-/** The gift card pays what it can of the deposit, the bank card the rest. */
-async function split(call: Call, business: Business, deposit: number) {
-  if (!call.body.giftCode) return { giftCardId: null, giftCents: 0, cardCents: Math.round(deposit * 100) }
+async function giftCardOf(call: Call, business: Business) {
+  if (!call.body.giftCode) return { id: null, balance: 0 }
   const [card] = await find<{ id: string; balance: number }>(call.db, 'gift_cards', 'business_id = $1 and code = $2', [
     business.business_id,
     normalizeCode(call.body.giftCode),
@@ -110,7 +109,14 @@ async function split(call: Call, business: Business, deposit: number) {
   if (!card) throw new Refusal(404, 'There is no gift card with this code.')
   // The bank card would pay for all of it without a word.
   if (!card.balance) throw new Refusal(400, 'Nothing is left on this gift card.')
-  return { giftCardId: card.id, ...splitDeposit(Math.round(deposit * 100), Math.round(card.balance * 100)) }
+  return card
+}
+
+/** The gift card pays what it can of the deposit, the bank card the rest. Who takes no cards asks for no rest. */
+async function split(call: Call, business: Business, wanted: number) {
+  const { id: giftCardId, balance } = await giftCardOf(call, business)
+  const deposit = business.square_enabled ? wanted : Math.min(wanted, balance)
+  return { deposit, giftCardId, ...splitDeposit(Math.round(deposit * 100), Math.round(balance * 100)) }
 }
 
 export async function booking(asked: Call) {
@@ -127,11 +133,10 @@ export async function booking(asked: Call) {
   await requireOffered(call, business)
   const price = priced(call, business, service)
   const total = round2(price.subtotal + price.addons_total)
-  const canPay = business.square_enabled || Boolean(call.body.giftCode)
-  const usual = canPay ? expectedDepositAmount({ total }, business) : 0
   // Who takes no deposits any more gets none, although the page still asked for one.
-  const deposit = depositPercent(business) > 0 ? (dollars(call.body.deposit) ?? usual) : 0
-  const { giftCardId, giftCents, cardCents } = await split(call, business, deposit)
+  const wanted =
+    depositPercent(business) > 0 ? (dollars(call.body.deposit) ?? expectedDepositAmount({ total }, business)) : 0
+  const { deposit, giftCardId, giftCents, cardCents } = await split(call, business, wanted)
   const sent = Object.fromEntries(FIELDS.filter((name) => name in call.body).map((name) => [name, call.body[name]]))
   const row: Record<string, unknown> = {
     ...sent,

@@ -92,7 +92,7 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
   const [known] = await find<BookRow>(tx, 'customers', 'id = $1', [customer])
   await tx.query(
     `insert into jobs (id, business_id, customer_id, service_address, source) values ($1, $2, $3, $4, 'team')`,
-    [row.id, row.business_id, customer, serviceAddressFor(known ?? {}, row.service_address || undefined)],
+    [row.id, row.business_id, customer, serviceAddressFor(known ?? {})],
   )
   await tx.query(
     'select app.fill_job_from_estimate(jobs, proposals, $2) from jobs join proposals using (id) where id = $1',

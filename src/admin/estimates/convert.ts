@@ -25,7 +25,12 @@ export async function convertEstimate(
 ): Promise<{ job?: JobRecord; wasDone: boolean }> {
   const { id, proposalNumber: ref, customer } = estimate
   const line = logLine('proposal', 'converted', { id, ref }, `Proposal ${ref} for ${customer.name} converted to a job`)
-  const call = { p_estimate: id, p_declined: isDeclined, p_job: newJob(estimate), p_customer: newCustomer(estimate) }
+  const call = {
+    p_estimate: id,
+    p_declined: isDeclined,
+    p_job: newJob(estimate.row),
+    p_customer: newCustomer(estimate),
+  }
   const isNew = await writeEstimate(
     id,
     async () => (await telling(db.rpc('estimate_convert', call), line).throwOnError()).data,
@@ -43,12 +48,9 @@ const read = (jobId: string) =>
     return undefined
   })
 
-/** The database fills it with what the estimate offers. */
-const newJob = (estimate: ProposalRecord): NewRow<'jobs'> => ({
-  service_address: serviceAddressFor(
-    findCustomer(estimate.row.customer_id) ?? newCustomer(estimate),
-    estimate.row.service_address || undefined,
-  ),
+/** The database fills it with what the estimate offers, and with its place. */
+const newJob = ({ customer_id }: ProposalRecord['row']): NewRow<'jobs'> => ({
+  service_address: serviceAddressFor(findCustomer(customer_id) ?? {}),
   service_date: TovrenaTZ.businessDay(),
   service_time: timeSlots(currentPrefs.cal.hours)[0],
   status: 'Quote',
@@ -58,12 +60,11 @@ const newJob = (estimate: ProposalRecord): NewRow<'jobs'> => ({
 })
 
 /** For an estimate that was written for nobody in the list. */
-const newCustomer = ({ row, customer: { name, phone, email } }: ProposalRecord): NewRow<'customers'> => ({
+const newCustomer = ({ customer: { name, phone, email } }: ProposalRecord): NewRow<'customers'> => ({
   full_name: name,
   last_name: lastName(name) || null,
   phone,
   email,
-  address: row.service_address,
   receive_reminders: currentPrefs.customer.default_reminders,
   receive_offers: currentPrefs.customer.default_offers,
 })

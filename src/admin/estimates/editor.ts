@@ -30,7 +30,9 @@ import {
   EDIT,
   emptyForm,
   errorsOf,
+  followName,
   formOf,
+  placingLines,
   vehicleText,
 } from './form.ts'
 import { lineFields } from './line-fields.ts'
@@ -137,7 +139,13 @@ export function openEditor(estimate?: ProposalRecord): void {
     options: { label: string; optional?: boolean; type?: string; maxlength?: number; placeholder?: string },
   ): TemplateResult {
     const { maxlength = 120, placeholder = '', ...shown } = options
-    return field({ ...entry(key), ...shown, attrs: { maxlength, placeholder, autocomplete: 'off' } })
+    const { id, value, onInput } = entry(key)
+    const typed = (text: string) => {
+      onInput(text)
+      // A choice may bring back what stood here before.
+      sheet.redraw()
+    }
+    return field({ id, value, onInput: typed, ...shown, attrs: { maxlength, placeholder, autocomplete: 'off' } })
   }
 
   function customerFields(): TemplateResult {
@@ -147,6 +155,11 @@ export function openEditor(estimate?: ProposalRecord): void {
       chooseCustomer(form, customer)
       sheet.redraw()
       await askForPrices()
+    }
+    const nameTyped = () => {
+      const customer = findCustomer(form.customerId)
+      if (customer) followName(form, customer)
+      sheet.redraw()
     }
     return html`
       <div class="apart es-part-head">
@@ -159,7 +172,8 @@ export function openEditor(estimate?: ProposalRecord): void {
             : nothing
         }
       </div>
-      ${text('name', { label: 'Name' })} ${companyFields()}
+      <div @change=${nameTyped}>${text('name', { label: 'Name' })}</div>
+      ${companyFields()}
       ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
       ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
     `
@@ -179,14 +193,9 @@ export function openEditor(estimate?: ProposalRecord): void {
     })}`
   }
 
-  /** Items of one's own say nothing about the place. Which shop it is may wait for the job. */
-  function place() {
-    const items = form.lines.map(({ service_id }) => ({ kind: service_id ? 'service' : 'addon', service_id }))
-    return placeOf({ ...form, items })
-  }
-
+  /** Which shop it is may wait for the job. */
   function placeFields(): TemplateResult {
-    const { kind, shopId } = place()
+    const { kind, shopId } = placeOf({ ...form, items: placingLines(form) })
     return placeForm({
       idp: 'est',
       place: { locationType: kind, shopId, address: form.address },

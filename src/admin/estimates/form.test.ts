@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
+import { defaultKind } from '../../shared/rules/jobs/place.ts'
 import { Changes } from '../../shared/rules/values/changes-since.ts'
 import {
   addCatalogLine,
@@ -14,7 +15,9 @@ import {
   type EstimateForm,
   emptyForm,
   errorsOf,
+  followName,
   formOf,
+  placingLines,
   pricesFor,
 } from './form.ts'
 
@@ -152,6 +155,24 @@ test('a company is reached through its contacts, and its job follows its address
   chooseContact(form, company as unknown as CustomerRecord, 'bo')
   form.address = '2 Pier Rd'
   expect(columnsOf(form)).toMatchObject({ contact_id: 'bo', customer_phone: null, service_address: '2 Pier Rd' })
+  const afterTyping = (name: string) => {
+    form.name = name
+    followName(form, company as unknown as CustomerRecord)
+    return form.contactId
+  }
+  expect(['Acme', 'Ann', 'Dana Fox'].map(afterTyping)).toEqual(['bo', 'ann', null])
+  chooseContact(form, company as unknown as CustomerRecord, 'bo')
+  expect(form).toMatchObject({ name: 'Acme', contactId: 'bo' })
+})
+
+test('the included services decide where the job is done', () => {
+  const services = [
+    { id: 'coating', at_shop: true },
+    { id: 'wash', at_shop: false },
+  ]
+  const kindOf = (optional: boolean) =>
+    defaultKind(placingLines(filled({ service_id: 'coating' }, { service_id: 'wash', optional }, {})), services)
+  expect([kindOf(true), kindOf(false)]).toEqual(['shop', 'field'])
 })
 
 describe('an edit', () => {

@@ -156,7 +156,6 @@ export function pricesFor(
 export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): void {
   if (form.customerId !== customer.id) form.discountPercent = 0
   form.customerId = customer.id
-  form.name = customer.full_name || customer.business_name || form.name
   form.ownAddress = addressOf(customer)
   form.address = form.ownAddress
   chooseContact(form, customer, null)
@@ -171,9 +170,17 @@ export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): vo
 /** A company is reached through its people, if it names any. */
 export function chooseContact(form: EstimateForm, customer: CustomerRecord, id: string | null): void {
   const contact = jobContact({ contact_id: id }, customer, customer.contacts)
+  form.name = customer.full_name || customer.business_name || form.name
   form.contactId = contact?.id ?? null
   form.phone = (contact ?? customer).phone ?? ''
   form.email = (contact ?? customer).email ?? ''
+}
+
+/** Who types another name than the company's writes to that person, who may be none of its contacts yet. */
+export function followName(form: EstimateForm, { full_name, business_name, contacts }: CustomerRecord): void {
+  const typed = form.name.trim()
+  if (typed === full_name || typed === business_name) return
+  form.contactId = contacts.find(({ name }) => name === typed)?.id ?? null
 }
 
 /** What somebody typed stays: it may be the next customer's vehicle. A chosen one is the former customer's. */
@@ -200,6 +207,10 @@ type Vehicles = readonly Row<'vehicles'>[]
 /** Told apart among `all` of its customer. */
 export const vehicleText = (vehicle: Row<'vehicles'>, all: Vehicles = []): string =>
   joined([vehicleNamer(all)(vehicle), vehicle.color])
+
+/** What decides where the job is done. Items of one's own say nothing about it, and extras may never be chosen. */
+export const placingLines = ({ lines }: EstimateForm) =>
+  lines.flatMap(({ service_id, optional }) => (service_id && !optional ? { kind: 'service', service_id } : []))
 
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {

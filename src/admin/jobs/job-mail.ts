@@ -1,5 +1,5 @@
 import { BUSINESS_ID, db } from '../../shared/business/backend.ts'
-import { hasTime, jobPeopleNames, jobPlace, jobRecipients, vehiclesOnFile } from '../../shared/business/job-view.ts'
+import { isToCome, jobPeopleNames, jobPlace, jobRecipients, vehiclesOnFile } from '../../shared/business/job-view.ts'
 import { loadJob, writeJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob, JOBS } from '../../shared/business/store.ts'
@@ -14,9 +14,7 @@ import { placeLine } from '../../shared/rules/jobs/place.ts'
 import { type AutomaticMail, mailChoices } from '../../shared/rules/messages/automatic.ts'
 import { balanceDue, totalPaid } from '../../shared/rules/money/job-balance.ts'
 import { totalRows } from '../../shared/rules/money/job-totals.ts'
-import { minutesOf } from '../../shared/rules/time/clock.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
-import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -58,14 +56,6 @@ export async function sendJobMail(job: JobRecord, action: JobMail, id: string): 
     }
   }
   return answer
-}
-
-/** Whether the job has a time that its customer can still be told. */
-export function isToCome(job: JobRecord): boolean {
-  const now = TovrenaTZ.now()
-  const day = dayOfDate(job.date)
-  if (job.undated || day !== now.day) return !job.undated && day > now.day
-  return !hasTime(job) || minutesOf(job.time)! > now.minutes
 }
 
 /**

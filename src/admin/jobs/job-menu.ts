@@ -1,5 +1,6 @@
 import { nothing, type TemplateResult } from 'lit-html'
 import { logJobActivity } from '../../shared/business/activity-log.ts'
+import { isToCome } from '../../shared/business/job-view.ts'
 import { loadJob } from '../../shared/business/jobs.ts'
 import { once } from '../../shared/business/once.ts'
 import { canDo } from '../../shared/business/person.ts'
@@ -11,7 +12,7 @@ import type { MenuItem } from '../../shared/ui/layers/menu.ts'
 import { menuButton } from '../../shared/ui/layers/menu-button.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
-import { isToCome, type MailAnswer, mailData, noAddress, sendJobMail } from './job-mail.ts'
+import { type MailAnswer, mailData, noAddress, sendJobMail } from './job-mail.ts'
 import { cancelJob } from './status-bar.ts'
 
 /** What is done less often with a job. */

@@ -1,7 +1,7 @@
 import './status-bar.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatAgendaDate } from '../../shared/business/formats.ts'
-import { jobTime } from '../../shared/business/job-view.ts'
+import { isToCome, jobTime } from '../../shared/business/job-view.ts'
 import { fmtText } from '../../shared/business/money.ts'
 import { canDo } from '../../shared/business/person.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
@@ -11,7 +11,7 @@ import { moneyLeftOn } from '../../shared/rules/money/job-balance.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { isToCome, whyNoConfirmation } from './job-mail.ts'
+import { whyNoConfirmation } from './job-mail.ts'
 import { updateJobStatus } from './status-change.ts'
 
 /** How far a job is, and the way to every other step. */

@@ -1,4 +1,5 @@
 import { jobLine } from '../../shared/business/activity-log.ts'
+import { isToCome } from '../../shared/business/job-view.ts'
 import { JobMovedOn, moveJob } from '../../shared/business/jobs.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { screens } from '../../shared/business/screens.ts'
@@ -7,7 +8,7 @@ import { failureText } from '../../shared/platform/rows.ts'
 import { type JobStatus, statusLabel } from '../../shared/rules/jobs/job-status.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { readActivity } from './cards/activity.ts'
-import { isToCome, newConfirmation, whyNoConfirmation } from './job-mail.ts'
+import { newConfirmation, whyNoConfirmation } from './job-mail.ts'
 
 /** The one way in which a job's status changes. `from` is the one that the person saw. */
 export async function updateJobStatus(id: string, from: string, status: JobStatus): Promise<void> {

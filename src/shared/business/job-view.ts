@@ -9,6 +9,7 @@ import { placeOf } from '../rules/jobs/place.ts'
 import { lastDayOf } from '../rules/jobs/schedule.ts'
 import { type TotalRow, totalRows } from '../rules/money/job-totals.ts'
 import { dayOf } from '../rules/pay/hours.ts'
+import { minutesOf } from '../rules/time/clock.ts'
 import { dateOfDay, dayOfDate } from '../rules/time/days.ts'
 import * as TovrenaTZ from '../rules/time/tz.ts'
 import { whyNotTexted } from '../rules/values/phone.ts'
@@ -128,6 +129,14 @@ export const teamChoices = () => ({
 
 /** Other jobs carry the calendar's first slot, only to have a place there. */
 export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
+
+/** Whether the job has a time that its customer can still be told. */
+export function isToCome(job: JobRecord): boolean {
+  const now = TovrenaTZ.now()
+  const day = dayOfDate(job.date)
+  if (job.undated || day !== now.day) return !job.undated && day > now.day
+  return !hasTime(job) || minutesOf(job.time)! > now.minutes
+}
 
 export const jobTime = (job: JobRecord) => startText(job, fmtTime)
 

@@ -13,12 +13,13 @@ export function contactField(
   contactId: string | null | undefined,
   onPick: (id: string) => void,
 ): TemplateResult | typeof nothing {
-  if (!contactId) return nothing
+  if (!contacts.length) return nothing
+  const choices = contacts.map(({ id, name, role }) => [id, [name, role].filter(Boolean).join(' · ')] as const)
   return field({
     id: `${idp}-contact`,
     label: 'Contact',
-    value: contactId,
-    options: contacts.map(({ id, name, role }) => [id, [name, role].filter(Boolean).join(' · ')] as const),
+    value: contactId ?? '',
+    options: contactId ? choices : [['', 'Choose a contact'], ...choices],
     onInput: onPick,
   })
 }

@@ -15,13 +15,18 @@ vi.mock('../../shared/business/backend.ts', () => ({ BUSINESS_ID: 'demo' }))
 vi.mock('../load.ts', () => ({ loadJob: () => Promise.reject(new Error('no signal')) }))
 vi.mock('./photos.ts', () => ({ photosOf: () => [] }))
 vi.mock('../../shared/business/preferences.ts', () => ({ currentPrefs: { job: { require_inspections: true } } }))
-vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({}))
+vi.mock('../../shared/ui/sheet/edit-sheet.ts', () => ({
+  confirm: async () => {
+    sent.push({ kind: 'question' })
+    return false
+  },
+}))
 vi.mock('../../shared/ui/layers/toast.ts', () => ({ showToast: (text: string) => told.push(text) }))
 
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { Phase } from '../../shared/rules/jobs/inspect.ts'
 import { screens } from '../screens.ts'
-import { complete, start } from './run.ts'
+import { complete, schedule, start } from './run.ts'
 
 const job = (status: string, ...done: Phase[]) =>
   ({ id: 'a', status, inspections: done.map((phase) => ({ phase, completed_at: '2026-01-05' })) }) as JobRecord
@@ -58,6 +63,19 @@ it.each([
   inspectAnd(meanwhile, record)
   await step(record)
   await vi.waitFor(() => expect(sent.map(({ kind, to }) => to ?? kind)).toEqual(expected))
+})
+
+it.each([
+  ['without a day', 'date', { undated: true }],
+  ['of yesterday', 'date', { date: new Date(2026, 0, 6) }],
+  ['of this morning', 'date', { time: '9:00 AM' }],
+  ['of this afternoon', 'question', { time: '1:00 PM' }],
+])('scheduling a quote %s opens the %s', async (_, expected, planned) => {
+  vi.useFakeTimers({ now: new Date('2026-01-07T15:00:00Z') })
+  screens.openEdit = (_, what) => sent.push({ kind: what })
+  await schedule({ ...job('Quote'), date: new Date(2026, 0, 7), ...planned } as JobRecord)
+  vi.useRealTimers()
+  expect(sent).toEqual([{ kind: expected }])
 })
 
 it.each([

@@ -1,3 +1,4 @@
+import { isToCome } from '../../shared/business/job-view.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findJob } from '../../shared/business/store.ts'
@@ -17,9 +18,13 @@ import { photosOf } from './photos.ts'
 
 /** The steps that a job takes on site. They apply at once, also without a signal. */
 
-/** Makes a quote a job that can be started, for people who may agree on it. It needs a day first. */
-export async function schedule({ id, jobNumber, undated }: JobRecord): Promise<void> {
-  if (undated) return screens.openEdit?.(id, 'date')
+/** Makes a quote a job that can be started, for people who may agree on it. It needs a time to come first. */
+export async function schedule(quote: JobRecord): Promise<void> {
+  const { id, jobNumber, undated } = quote
+  if (!isToCome(quote)) {
+    if (!undated) showToast('Its time has passed. Pick the day and time.')
+    return screens.openEdit?.(id, 'date')
+  }
   const sure = await TovrenaEditSheet.confirm({
     title: `Schedule job #${jobNumber}?`,
     message: 'It is still a quote. Once it is scheduled it can be started.',
