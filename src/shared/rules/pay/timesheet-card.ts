@@ -156,14 +156,17 @@ export function weekCards(
     jobs: index.activeJobs,
     employeePay: rows.empPay,
     estimates: cards.flatMap((card) => card.estimates),
-  }).filter(({ type, employee_id }) => (type !== 'commission' && type !== 'sale') || paysCommissions(employee_id))
+  }).filter((item) => !isOfCommission(item) || paysCommissions(item.employee_id))
   const numbers = new Map(rows.jobs.map((job) => [job.id, job.job_number]))
   for (const card of cards) {
     const own = notSet.filter((item) => item.employee_id === card.e.id)
     card.notSetNames = own.map((item) => notSetName(item, numbers.get(item.job_id ?? '')))
   }
-  return { cards, notSet }
+  // Nobody can set a percent where the business calculates no commissions any more.
+  return { cards, notSet: notSet.filter((item) => !isOfCommission(item) || prefs.calculate_commissions) }
 }
+
+const isOfCommission = ({ type }: NotSetItem) => type === 'commission' || type === 'sale'
 
 /** First and last name; who has none is known by their mail address. */
 export function memberName({ first_name, last_name, email }: Omit<TeamMember, 'id'>): string {
