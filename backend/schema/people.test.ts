@@ -140,6 +140,55 @@ describe('contacts of a company', () => {
   })
 })
 
+describe('somebody who leaves', () => {
+  const [ann, bob] = [EMPLOYEE.tech, EMPLOYEE.tech2]
+  const turn = (isActive: boolean) =>
+    staff.rows(staff.who('owner'), 'update employees set is_active = $2 where id = $1', [ann, isActive])
+  const jobIn = (days: number, people: string[], status = 'Confirmed') =>
+    staff.value<string>(
+      null,
+      `insert into jobs (business_id, status, service_date, assigned_to, assigned_employee_ids)
+        values ('demo', $3, app.today('demo') + $1::int, ($2::uuid[])[1], $2) returning id`,
+      [days, people, status],
+    )
+  const to = (id: string, status: string) =>
+    staff.rows(staff.who('owner'), 'update jobs set status = $2 where id = $1', [id, status])
+  const peopleOn = (id: string) =>
+    staff.value(
+      null,
+      `select assigned_employee_ids from jobs where id = $1 and assigned_to is not distinct from assigned_employee_ids[1]`,
+      [id],
+    )
+
+  it.each([
+    ['what was planned for their last day', 0, false, [bob]],
+    ['what was planned for later', 2, false, [bob]],
+    ['a day before, closed by somebody else', -1, false, [ann, bob]],
+    ['done before its day, and opened once more since', 2, true, [ann, bob]],
+  ])('has no part in jobs that others do: %s', async (_, days, isDone, people) => {
+    const job = await jobIn(days, [ann, bob])
+    const alone = await jobIn(days, [ann])
+    if (isDone) for (const id of [job, alone]) await to(id, 'Completed')
+    await turn(false)
+    if (isDone) for (const id of [job, alone]) await to(id, 'Confirmed')
+    for (const id of [job, alone]) await to(id, 'Completed')
+    await turn(true)
+    expect([await peopleOn(job), await peopleOn(alone)]).toEqual([people, people.filter((id) => id === ann)])
+    const paid = await staff.rows(null, 'select employee_id as id from job_commissions where job_id = $1', [job])
+    expect(paid.map(({ id }) => id).sort()).toEqual([...people].sort())
+  })
+
+  it('has their jobs again when they return, but none whose day passed meanwhile', async () => {
+    const jobs = [await jobIn(-5, [ann, bob]), await jobIn(-2, [ann, bob]), await jobIn(2, [ann, bob])]
+    await turn(false)
+    await staff.db.exec('alter table employees disable trigger d_leaving')
+    await staff.rows(null, `update employees set left_at = now() - interval '3 days' where id = $1`, [ann])
+    await staff.db.exec('alter table employees enable trigger d_leaving')
+    await turn(true)
+    expect(await Promise.all(jobs.map(peopleOn))).toEqual([[ann, bob], [bob], [ann, bob]])
+  })
+})
+
 describe('mail, role and whether somebody is active', () => {
   const change = (who: 'owner' | 'manager', person: keyof typeof EMPLOYEE, columns: string) =>
     staff.rows(staff.who(who), `update employees set ${columns} where id = $1 returning id`, [EMPLOYEE[person]])

@@ -135,6 +135,28 @@ describe('the clock', () => {
     await staff.rows(null, 'delete from time_entries where id = any ($1)', [ids])
   })
 
+  it('a shift that is moved over a raise has the rate of its new day, unless it had its own', async () => {
+    const manager = staff.who('manager')
+    await staff.db.exec(`delete from app.pay_history where employee_id = '${EMPLOYEE.tech2}';
+      insert into app.pay_history (employee_id, since, hourly_rate)
+        values ('${EMPLOYEE.tech2}', '2026-01-01', 20), ('${EMPLOYEE.tech2}', '2026-02-10', 25)`)
+    const moved = async (id: string, rate: number | null) => {
+      await staff.rows(
+        manager,
+        `insert into time_entries (id, business_id, employee_id, clock_in, clock_out, hourly_rate)
+          values ($1, 'demo', $2, '2026-02-09 13:00Z', '2026-02-09 14:00Z', $3)`,
+        [id, EMPLOYEE.tech2, rate],
+      )
+      const later = `clock_in = clock_in + interval '2 days', clock_out = clock_out + interval '2 days'`
+      await staff.rows(manager, `update time_entries set ${later} where id = $1`, [id])
+      const [shift] = await staff.rows(null, 'delete from time_entries where id = $1 returning hourly_rate::float', [
+        id,
+      ])
+      return shift?.hourly_rate
+    }
+    expect([await moved(seedId(99, 45), null), await moved(seedId(99, 46), 31)]).toEqual([25, 31])
+  })
+
   it('refuses a second open shift in words, also when a corrected one becomes open', async () => {
     const manager = staff.who('manager')
     const add = (id: string, out: string | null, day = '2026-01-07') =>
@@ -199,6 +221,61 @@ describe('the clock', () => {
     await rights({ Manager: { misc: { assigned_only: true } } })
     await expect(staff.value(manager, report, [EMPLOYEE.tech, '{}'])).rejects.toThrow('You may not do this.')
     await rights({})
+  })
+})
+
+describe('the first pay of somebody', () => {
+  const person = EMPLOYEE.owner
+  const set = (columns: string) =>
+    staff
+      .rows(
+        staff.who('manager'),
+        `insert into employee_pay (employee_id, business_id) values ('${person}', 'demo') on conflict do nothing`,
+      )
+      .then(() =>
+        staff.rows(staff.who('manager'), `update employee_pay set ${columns} where employee_id = '${person}'`),
+      )
+  const payOf = (moment: string) =>
+    staff.rows(
+      null,
+      `select hourly_rate::float as rate, commission_pct::float as percent from app.pay_at($1, ${moment})`,
+      [person],
+    )
+  const weekPay = (daysAgo: number) =>
+    staff.rows(
+      staff.who('manager'),
+      `select hourly_rate::float as rate from week_pay((date_trunc('week', now()) - $1 * interval '1 day')::date)
+        where employee_id = $2`,
+      [daysAgo, person],
+    )
+
+  it('holds for earlier days as it was corrected, rate and percent', async () => {
+    await set('hourly_rate = 2000')
+    await set('hourly_rate = 20')
+    expect(await payOf(`now() - interval '1 day'`)).toEqual([{ rate: 20, percent: null }])
+    await staff.rows(null, 'delete from app.pay_history where employee_id = $1', [person])
+    await set('hourly_rate = null, commission_pct = 8')
+    await staff.rows(null, `update app.pay_history set since = since - interval '3 days' where employee_id = $1`, [
+      person,
+    ])
+    await set('hourly_rate = 21')
+    expect(await payOf(`now() - interval '4 days'`)).toEqual([{ rate: 21, percent: 8 }])
+    expect(await payOf(`now() - interval '1 day'`)).toEqual([{ rate: null, percent: 8 }])
+  })
+
+  it('is none of a week that was reported before', async () => {
+    await staff.rows(null, 'delete from app.pay_history where employee_id = $1', [person])
+    await staff.rows(
+      null,
+      `insert into pay_reports (business_id, employee_id, week_start, data, reported_by, created_at)
+        values ('demo', $1, (date_trunc('week', now()) - interval '14 days')::date, '{}', '', now() - interval '1 minute')`,
+      [person],
+    )
+    await set('hourly_rate = 22')
+    expect([await weekPay(14), await weekPay(7), await weekPay(0)]).toEqual([[], [{ rate: 22 }], [{ rate: 22 }]])
+    await expect(staff.value(staff.who('tech'), `select week_pay('2026-01-05')`)).rejects.toThrow(
+      'You may not do this.',
+    )
   })
 })
 

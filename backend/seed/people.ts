@@ -152,4 +152,5 @@ export async function seedPeople(db: Database, calendar: Calendar): Promise<void
     { employee_id: EMPLOYEE.tech2, business_id: DEMO_ID, hourly_rate: 20 },
     { employee_id: EMPLOYEE.contractor, business_id: DEMO_ID, commission_pct: 35 },
   ])
+  await db.query('update app.pay_history set since = person.created_at from employees person where id = employee_id')
 }

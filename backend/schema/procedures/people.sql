@@ -35,6 +35,21 @@ begin
 end $$;
 create trigger d_leaving before insert or update on public.employees for each row execute function app.date_leaving();
 
-revoke execute on function app.date_leaving from public;
+-- Whoever comes back has their jobs again, but not those whose day passed without them.
+create function app.return_to_team() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  update jobs set assigned_employee_ids = array_remove(assigned_employee_ids, new.id),
+    assigned_to = case when assigned_to = new.id then (array_remove(assigned_employee_ids, new.id))[1] else assigned_to end
+  where (assigned_employee_ids @> array[new.id] or assigned_to = new.id) and status not in ('Completed', 'Cancelled')
+    and service_date >= (old.left_at at time zone app.tz(new.business_id))::date
+    and service_date < app.today(new.business_id);
+  return null;
+end $$;
+create trigger z_return after update on public.employees for each row
+when (old.left_at is not null and new.left_at is null) execute function app.return_to_team();
+
+revoke execute on function app.date_leaving, app.return_to_team from public;
 revoke execute on function public.employee_add from public;
 grant execute on function public.employee_add to authenticated;

@@ -12,6 +12,20 @@ end $$;
 create trigger e_rate before insert on public.time_entries for each row
 when (new.hourly_rate is null) execute function app.give_shift_its_rate();
 
+-- Moved over a raise, it has the rate of its new day, unless it had one of its own.
+create function app.move_rate_of_shift() returns trigger
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if old.hourly_rate is not distinct from (app.pay_at(old.employee_id, old.clock_in)).hourly_rate then
+    new.hourly_rate := (app.pay_at(new.employee_id, new.clock_in)).hourly_rate;
+  end if;
+  return new;
+end $$;
+create trigger e_rate_later before update on public.time_entries for each row
+when (new.clock_in <> old.clock_in and new.hourly_rate is not distinct from old.hourly_rate)
+execute function app.move_rate_of_shift();
+
 -- Somebody who corrects the times of a forgotten clock-out has settled it.
 create function app.settle_corrected_shift() returns trigger
 language plpgsql as $$
@@ -268,7 +282,7 @@ begin
     reported_at = now(), reported_by = excluded.reported_by;
 end $$;
 
-revoke execute on function app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,
+revoke execute on function app.give_shift_its_rate, app.move_rate_of_shift, app.log_shift, app.log_shift_by_hand,
   app.last_activity, public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
   public.shift_estimate_save, public.pay_report_save from public;
 grant execute on function public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,

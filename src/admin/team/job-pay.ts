@@ -12,6 +12,7 @@ import { latest } from '../../shared/platform/latest.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay/pay.ts'
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
+import { normalRate } from '../../shared/rules/pay/pay-hourly.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
 import { roundDecimal, toCents } from '../../shared/rules/values/cents.ts'
 import { listChange } from '../../shared/rules/values/followers.ts'
@@ -306,8 +307,8 @@ function person(id: string): TemplateResult {
   return html`<h4 class="line jpay-name">${employee ? avatar(employeeFace(employee)) : nothing}${nameOf(id)}</h4>`
 }
 
-function rateHelp({ usual }: JobPayRows, id: string): string | TemplateResult {
-  const rate = known(usual.find(({ employee_id }) => employee_id === id)?.hourly_rate)
+function rateHelp({ sessions, usual }: JobPayRows, id: string): string | TemplateResult {
+  const rate = normalRate(sessions, usual, id)
   return rate === null ? 'No normal rate set.' : html`Normal: ${fmtPay(rate)}/h. Blank uses it.`
 }
 

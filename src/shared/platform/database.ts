@@ -1310,6 +1310,7 @@ export type Database = {
       time_entry_rates: { Args: { p_ids: string[] | null }; Returns: { id: string | null; hourly_rate: number | null }[] }
       vehicle_types_save: { Args: { p_types: string[] | null; p_prices: unknown; p_version?: number | null; p_renamed?: unknown }; Returns: undefined }
       vehicle_vin_owner: { Args: { p_vin: string | null; p_exclude?: string | null }; Returns: { customer_name: string | null; vehicle_label: string | null }[] }
+      week_pay: { Args: { p_week_start: string | null }; Returns: { employee_id: string | null; hourly_rate: number | null; commission_pct: number | null }[] }
     }
   }
 }

@@ -5,7 +5,7 @@ import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { failureText, isUnanswered, messageOf, onceMore } from '../../../shared/platform/rows.ts'
 import { saveFile } from '../../../shared/platform/save-file.ts'
 import type { BusinessWeek } from '../../../shared/rules/pay/hours.ts'
-import { csv, reportSnapshot, sameReport } from '../../../shared/rules/pay/pay-sheet.ts'
+import { csv, isAsReported, reportSnapshot } from '../../../shared/rules/pay/pay-sheet.ts'
 import { memberName, type TimesheetCard, timesheetRow } from '../../../shared/rules/pay/timesheet-card.ts'
 import * as TovrenaPerms from '../../../shared/rules/settings/permissions.ts'
 import { counted } from '../../../shared/rules/values/text.ts'
@@ -29,7 +29,7 @@ const firstName = (card: TimesheetCard) => memberName(card.e).split(' ')[0]
 function reportState({ reports }: LoadedWeek, card: TimesheetCard): 'none' | 'same' | 'changed' {
   const report = reports.get(card.e.id)
   if (!report) return 'none'
-  return sameReport(report.data, sheetOf(card)) ? 'same' : 'changed'
+  return isAsReported(report.data, card) ? 'same' : 'changed'
 }
 
 export function reportArea(card: TimesheetCard): TemplateResult {

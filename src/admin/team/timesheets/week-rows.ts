@@ -1,7 +1,7 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import { db } from '../../../shared/business/backend.ts'
 import type { Row } from '../../../shared/platform/database.ts'
-import { readAll, readIn } from '../../../shared/platform/rows.ts'
+import { readAll, readIn, rowsOf } from '../../../shared/platform/rows.ts'
 import { wasInTeam } from '../../../shared/rules/jobs/people.ts'
 import { type BusinessWeek, dayOf } from '../../../shared/rules/pay/hours.ts'
 import type { Drive } from '../../../shared/rules/pay/miles.ts'
@@ -15,6 +15,7 @@ import {
   uniq,
   type WorkSession,
 } from '../../../shared/rules/pay/pay-rows.ts'
+import { hasCommissions } from '../../../shared/rules/pay/pay-sheet.ts'
 import {
   memberName,
   type TeamMember,
@@ -91,9 +92,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     all<TeamMember & { left_at: string | null }>(() =>
       db.from('employees').select('id,first_name,last_name,email,role,is_active,left_at').order('id'),
     ),
-    all<EmployeePay>(() =>
-      db.from('employee_pay').select('employee_id,hourly_rate,commission_pct').order('employee_id'),
-    ),
+    db.rpc('week_pay', { p_week_start: week.start }).then((answer): EmployeePay[] => rowsOf(answer)),
     readShifts(from, to),
     all<WeekJobRow>(() =>
       db
@@ -173,6 +172,7 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     tips: jobs.flatMap((job) => job.payments).filter(({ payment_type }) => payment_type === 'Tip'),
     sessions,
     legs,
+    withCommissions: new Set(reports.flatMap(({ employee_id, data }) => (hasCommissions(data) ? employee_id : []))),
     // Who sees only their own jobs could neither open nor correct the others.
     alerts: alerts.filter(({ jobs }) => jobs),
     reports: new Map(reports.map((report) => [report.employee_id, report])),

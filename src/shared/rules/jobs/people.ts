@@ -1,5 +1,4 @@
 import type { Day } from '../time/days.ts'
-import { isFinished } from './job-status.ts'
 
 /** Who is on a job: those who are assigned to it and were still in the team on its day. */
 
@@ -9,9 +8,11 @@ export interface JobOfDay {
   day: Day | null
 }
 
-/** On their last day people have done what is finished; the rest of it is for others. */
+/**
+ * What is still to be done on somebody's last day, or after it, is for others. Who is on a job that is done was settled
+ * then, in the database: `app.settle_people`.
+ */
 export function wasInTeam(leftOn: Day | null, { status, day }: JobOfDay): boolean {
-  if (!leftOn) return true
-  if (!day) return false
-  return isFinished(status) ? day <= leftOn : day < leftOn
+  if (!leftOn || status === 'Completed') return true
+  return day !== null && day < leftOn
 }

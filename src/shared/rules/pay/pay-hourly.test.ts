@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import * as TovrenaPay from './pay.ts'
+import { normalRate } from './pay-hourly.ts'
 
 const t = (time: string) => `2026-11-24T${time}:00.000Z`
 const span = (from: string, to: string, rate?: number | null) => ({
@@ -79,4 +80,11 @@ it('knows no amount when nobody set any rate', () => {
     amount: null,
     notSet: true,
   })
+})
+
+it('names the normal rate that work was begun with, and today’s before there is any', () => {
+  const worked = (hourly_rate: number | null) => [{ ...session('any', '09:00', '11:00'), hourly_rate }]
+  const today = { employee_id: 'ann', hourly_rate: 25 }
+  const named = [worked(20), worked(null), []].map((sessions) => normalRate(sessions, today, 'ann'))
+  expect(named).toEqual([20, null, 25])
 })

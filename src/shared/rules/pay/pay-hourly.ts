@@ -1,6 +1,8 @@
 import { type Interval, merge, span, subtract } from '../time/intervals.ts'
 import { roundDecimal } from '../values/cents.ts'
 import {
+  type EmployeePay,
+  empRow,
   type JobPay,
   known,
   type Numeric,
@@ -68,6 +70,13 @@ function claim(groups: RateGroup[], session: Interval): number {
   }
   return minutes
 }
+
+/** What somebody's work on a job is paid without a rate of its own: that of its time, and today's while there is none. */
+export const normalRate = (sessions: Rows<WorkSession>, employeePay: Rows<EmployeePay>, employeeId: string) =>
+  known(
+    (presentRows(sessions).findLast((session) => session.employee_id === employeeId) ?? empRow(employeePay, employeeId))
+      ?.hourly_rate,
+  )
 
 export function hourlyPay(
   spans: Rows<PaidSpan | null | undefined>,

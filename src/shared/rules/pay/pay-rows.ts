@@ -51,7 +51,8 @@ export interface WorkSession {
   employee_id?: string | null
   started_at?: string | null
   ended_at?: string | null
-  /** The person's percent as it stood when the session started. */
+  /** The person's normal rate and percent as they stood when the session started. */
+  hourly_rate?: Numeric
   commission_pct?: Numeric
   source?: string | null
   /**

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import * as TovrenaPay from './pay.ts'
+import { isAsReported } from './pay-sheet.ts'
 
 const card = {
   week: TovrenaPay.weekOf('2026-11-24'),
@@ -49,6 +50,14 @@ it('compares sheets by content, whatever the order of their keys', () => {
   expect(TovrenaPay.sameReport(sheet, { ...sheet, jobs: '6' })).toBe(false)
   expect(TovrenaPay.sameReport({ a: [1, 2] }, { a: [2, 1] })).toBe(false)
   expect(TovrenaPay.sameReport(null, null)).toBe(false)
+})
+
+it('a right to see revenue that was given or taken since changes no reported pay', () => {
+  for (const canSeeRevenue of [true, false]) {
+    const sheet = TovrenaPay.reportSnapshot(card, canSeeRevenue)
+    expect(isAsReported(sheet, card)).toBe(true)
+    expect(isAsReported(sheet, { ...card, total: { amount: 13 } })).toBe(false)
+  }
 })
 
 it('writes the timesheet CSV', () => {

@@ -93,6 +93,16 @@ export function sameReport(a: unknown, b: unknown): boolean {
   return a != null && b != null && canonical(a) === canonical(b)
 }
 
+/** Whether somebody's reported sheet still tells their card. That they may see revenue now, or no longer, changes no pay. */
+export const isAsReported = (sheet: unknown, card: ReportedCard): boolean =>
+  sameReport(sheet, reportSnapshot(card, typeof sheet === 'object' && sheet !== null && 'revenue' in sheet))
+
+/** Whether the business calculated commissions when a sheet was reported; a sheet without any doesn't tell. */
+export function hasCommissions(sheet: unknown): boolean {
+  const { commission, sale_commission, not_set } = (sheet ?? {}) as Partial<PaySheet>
+  return commission != null || sale_commission != null || /commission not set/i.test(String(not_set))
+}
+
 export interface TimesheetRow {
   name: string
   shiftMinutes?: number | null

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { weekOf } from './hours.ts'
-import { csv, reportSnapshot } from './pay-sheet.ts'
+import { csv, hasCommissions, reportSnapshot } from './pay-sheet.ts'
 import { timesheetRow, type WeekJob, type WeekRows, weekCards } from './timesheet-card.ts'
 
 /** A week in New York at whose end the clocks go back: on Sunday 2:30 is an hour later than it looks. */
@@ -155,6 +155,17 @@ describe('a week of two people', () => {
     expect(ben).toMatchObject({ estimates: [], total: { amount: 170.5, notSet: false } })
     expect(notSet).toEqual([])
   })
+})
+
+it('a week that was reported with commissions keeps them when the business calculates none any more', () => {
+  const off = { ...ON, calculate_commissions: false }
+  const reported = (rows: WeekRows) => pay(rows).cards.map((card) => reportSnapshot(card, true))
+  const before = reported(rows)
+  expect(before.map(hasCommissions)).toEqual([true, true])
+  expect(hasCommissions(reportSnapshot(pay(rows, off).ana, true))).toBe(false)
+  const { ana, ben } = pay({ ...rows, withCommissions: new Set(['ana']) }, off)
+  expect(reportSnapshot(ana, true)).toEqual(before[0])
+  expect(ben.commission.na).toBe(true)
 })
 
 describe('what nobody set', () => {

@@ -67,6 +67,7 @@ export interface WeekRows {
   week: BusinessWeek
   /** Whoever gets a card, in the order of the cards. */
   emps: readonly TeamMember[]
+  /** What people usually got in that week. */
   empPay: readonly EmployeePay[]
   entries: readonly WeekShift[]
   breaks: readonly Lunch[]
@@ -78,6 +79,8 @@ export interface WeekRows {
   tips: readonly Tip[]
   sessions: readonly WorkSession[]
   legs: readonly Drive[]
+  /** Whose week was reported with commissions: they keep them when the business calculates none any more. */
+  withCommissions?: ReadonlySet<string>
 }
 
 export interface TeamPrefs {
@@ -144,20 +147,26 @@ export function weekCards(
   now: string,
 ): { cards: TimesheetCard[]; notSet: NotSetItem[] } {
   const index = indexOf(rows)
-  const cards = rows.emps.map((person) => cardOf(person, rows, index, prefs, now))
+  const paysCommissions = (id: string) => prefs.calculate_commissions || Boolean(rows.withCommissions?.has(id))
+  const cards = rows.emps.map((person) =>
+    cardOf(person, rows, index, { ...prefs, calculate_commissions: paysCommissions(person.id) }, now),
+  )
   const notSet = payNotSet(rows.week, {
     ...rows,
     jobs: index.activeJobs,
     employeePay: rows.empPay,
     estimates: cards.flatMap((card) => card.estimates),
-  }).filter(({ type }) => prefs.calculate_commissions || (type !== 'commission' && type !== 'sale'))
+  }).filter((item) => !isOfCommission(item) || paysCommissions(item.employee_id))
   const numbers = new Map(rows.jobs.map((job) => [job.id, job.job_number]))
   for (const card of cards) {
     const own = notSet.filter((item) => item.employee_id === card.e.id)
     card.notSetNames = own.map((item) => notSetName(item, numbers.get(item.job_id ?? '')))
   }
-  return { cards, notSet }
+  // Nobody can set a percent where the business calculates no commissions any more.
+  return { cards, notSet: notSet.filter((item) => !isOfCommission(item) || prefs.calculate_commissions) }
 }
+
+const isOfCommission = ({ type }: NotSetItem) => type === 'commission' || type === 'sale'
 
 /** First and last name; who has none is known by their mail address. */
 export function memberName({ first_name, last_name, email }: Omit<TeamMember, 'id'>): string {
