@@ -10,7 +10,6 @@ import type { NotSetItem } from '../../../shared/rules/pay/pay-not-set.ts'
 import { known } from '../../../shared/rules/pay/pay-rows.ts'
 import { serviceDurations } from '../../../shared/rules/pay/service-time.ts'
 import { memberName, notSetName, type TimesheetCard } from '../../../shared/rules/pay/timesheet-card.ts'
-import { awaitsApproval } from '../../../shared/rules/pay/unconfirmed.ts'
 import { type Day, shortDayLabel } from '../../../shared/rules/time/days.ts'
 import { roundDecimal } from '../../../shared/rules/values/cents.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
@@ -99,7 +98,7 @@ export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[],
           group: name,
           actions: item.job_id
             ? jobButton(item.type === 'work' ? 'Check the times' : 'Set on the job', item.job_id)
-            : item.type === 'estimate' && person
+            : item.entry_day && person
               ? html`<button type="button" class="btn btn-text" @click=${() => showShift(loaded, cards, item)}>Review shift</button>`
               : undefined,
         })
@@ -114,18 +113,18 @@ export function notSetPanel(loaded: LoadedWeek, cards: readonly TimesheetCard[],
   )
 }
 
-/** Expands the person's card and brings the shift that waits for approval into view. */
+/** Expands the person's card and brings the shift that waits for somebody's look into view. */
 function showShift(
   { entries }: LoadedWeek,
   cards: readonly TimesheetCard[],
-  { employee_id, entry_day }: NotSetItem,
+  { type, employee_id, entry_day }: NotSetItem,
 ): void {
   state.open.add(employee_id)
   state.shown.cards = Math.max(state.shown.cards, cards.findIndex(({ e }) => e.id === employee_id) + 1)
   redraw()
-  const shift = entries.find(
-    (shift) => shift.employee_id === employee_id && awaitsApproval(shift) && dayOf(shift.clock_in) === entry_day,
-  )
+  const hours = cards.find(({ e }) => e.id === employee_id)?.h
+  const waiting = type === 'clock_out' ? hours?.missing : hours?.estimated
+  const shift = entries.find(({ id, clock_in }) => waiting?.includes(id) && dayOf(clock_in) === entry_day)
   const target =
     document.getElementById(`ts-s-${shift?.id}`) ??
     document.getElementById(`ts-e-${employee_id}-${entry_day}`) ??

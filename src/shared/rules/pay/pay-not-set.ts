@@ -24,12 +24,12 @@ import { awaitsApproval } from './unconfirmed.ts'
 /** What somebody must decide before a week can be paid in full. */
 
 export interface NotSetItem {
-  type: 'commission' | 'sale' | 'tip' | 'estimate' | 'work' | 'rate'
+  type: 'commission' | 'sale' | 'tip' | 'estimate' | 'clock_out' | 'work' | 'rate'
   job_id?: string
   /** Of work, whose job may be another week's. */
   job_number?: number | string | null
   employee_id: string
-  /** The business day of an estimated shift. */
+  /** The business day of a shift that is estimated, or lacks its clock-out. */
   entry_day?: string
   reason?: string
 }
@@ -41,6 +41,8 @@ export interface PayWeekRows {
   employeePay?: Rows<EmployeePay>
   tips?: Rows<Tip>
   entries?: Rows<Shift>
+  /** Ids of the shifts that count no hours because their clock-out is missing. */
+  missing?: Rows<string>
   estimates?: Rows<{ day: string; employee_id: string }>
   sessions?: Rows<WorkSession>
 }
@@ -95,17 +97,19 @@ function openOnJob(job: PaidJob, { items, jobPay, tips }: PayWeekRows): NotSetIt
 
 function openOnShifts(
   week: BusinessWeek,
-  { jobs, jobPay, employeePay, entries, estimates }: PayWeekRows,
+  { jobs, jobPay, employeePay, entries, missing, estimates }: PayWeekRows,
 ): NotSetItem[] {
-  const estimated: NotSetItem[] = []
+  const inDoubt: NotSetItem[] = []
+  const withoutEnd = new Set(rowsOf(missing))
   const withBlankRate = new Set<string>()
   const withRate = new Set<string>()
   for (const entry of rowsOf(entries)) {
     const day = dayOf(entry.clock_in)
     const employee_id = entry.employee_id
     if (!employee_id || entry.source === 'import' || !isWithin(day, week.start, week.end)) continue
-    if (awaitsApproval(entry)) {
-      estimated.push({ type: 'estimate', entry_day: day, employee_id })
+    const isMissing = withoutEnd.has(entry.id ?? '')
+    if (isMissing || awaitsApproval(entry)) {
+      inDoubt.push({ type: isMissing ? 'clock_out' : 'estimate', entry_day: day, employee_id })
       continue
     }
     const rated = Object.hasOwn(entry, 'hourly_rate') ? entry : empRow(employeePay, employee_id)
@@ -113,7 +117,7 @@ function openOnShifts(
     people.add(employee_id)
   }
   for (const { day, employee_id } of rowsOf(estimates)) {
-    if (isWithin(day, week.start, week.end)) estimated.push({ type: 'estimate', entry_day: day, employee_id })
+    if (isWithin(day, week.start, week.end)) inDoubt.push({ type: 'estimate', entry_day: day, employee_id })
   }
 
   const workedJobs = new Set(
@@ -130,5 +134,5 @@ function openOnShifts(
   const paidByTheHour = (id: string) =>
     withRate.has(id) || known(empRow(employeePay, id)?.hourly_rate) !== null || hasJobRate(id)
   const rates = [...withBlankRate].sort().filter(paidByTheHour)
-  return [...estimated, ...rates.map((employee_id): NotSetItem => ({ type: 'rate', employee_id }))]
+  return [...inDoubt, ...rates.map((employee_id): NotSetItem => ({ type: 'rate', employee_id }))]
 }

@@ -229,7 +229,9 @@ it('counts an open shift until now, and none that began before yesterday', () =>
   const open = { ...shift('open', 'ana', 20, at(TUE, '22:00'), ''), clock_out: null }
   const on = (moment: string) => pay({ ...rows, entries: [open] }, ON, moment).ana
   expect(on(at('10-28', '01:00'))).toMatchObject({ shiftMin: 180, hourly: { amount: 60 }, h: { open: true } })
-  expect(on(at('10-29', '01:00'))).toMatchObject({ shiftMin: 0, h: { open: false, missing: ['open'] } })
+  const forgotten = on(at('10-29', '01:00'))
+  expect(forgotten).toMatchObject({ shiftMin: 0, h: { open: false, missing: ['open'] }, hourly: { notSet: true } })
+  expect(forgotten.notSetNames).toContain('Missing clock-out · Tue, Oct 27')
 })
 
 describe('work over several days', () => {

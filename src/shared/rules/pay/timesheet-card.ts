@@ -155,6 +155,7 @@ export function weekCards(
     ...rows,
     jobs: index.activeJobs,
     employeePay: rows.empPay,
+    missing: cards.flatMap((card) => card.h.missing),
     estimates: cards.flatMap((card) => card.estimates),
   }).filter((item) => !isOfCommission(item) || paysCommissions(item.employee_id))
   const numbers = new Map(rows.jobs.map((job) => [job.id, job.job_number]))
@@ -201,7 +202,10 @@ const NOT_SET_LABEL = {
 
 /** These names are stored with reported pay, and people read them in the Team app. */
 export function notSetName(item: NotSetItem, jobNumber?: number | string | null): string {
-  if (item.type === 'estimate') return `Estimated shift · ${shortDayLabel(item.entry_day ?? '')}`
+  if (item.type === 'estimate' || item.type === 'clock_out') {
+    const label = item.type === 'estimate' ? 'Estimated shift' : 'Missing clock-out'
+    return `${label} · ${shortDayLabel(item.entry_day ?? '')}`
+  }
   const label = item.reason === "custom tips don't match" ? "Custom tips don't add up" : NOT_SET_LABEL[item.type]
   return item.job_id ? `Job #${jobNumber ?? item.job_number ?? ''} · ${label}` : label
 }
@@ -270,8 +274,9 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     openWork(week, { sessions: index.sessions.of(e.id), jobPay: index.payOfPerson.of(e.id) }).length > 0
   if (normal !== null || isWorkOpen || pay.parts.some(({ rate }) => rate !== null)) {
     add(hourly, pay.amount)
-    // Time that waits for approval is not paid yet.
-    if (pay.notSet || isWorkOpen || shifts.h.estimated.length > 0 || estimates.length > 0) hourly.notSet = true
+    // Time that waits for somebody's look is not paid yet.
+    const { estimated, missing } = shifts.h
+    if (pay.notSet || isWorkOpen || [estimated, missing, estimates].some(({ length }) => length)) hourly.notSet = true
   }
   const jobs = index.jobsDone.of(e.id)
   const earned = earnedOnJobs(e.id, rows, index, prefs)
