@@ -11,6 +11,7 @@ import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { TERMS } from '../../shared/rules/customers/contacts.ts'
+import { shareProblem } from '../../shared/rules/values/limits.ts'
 import { percentField } from '../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -125,7 +126,7 @@ function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, st
   if (form.type === 'business') {
     return {
       'cf-business': form.business.trim() ? '' : 'Business name is required.',
-      'cf-fleet': Number.isNaN(form.fleet) ? 'Enter a percentage.' : '',
+      'cf-fleet': shareProblem(form.fleet),
       ...TovrenaContactsEditor.contactErrors(form.contacts),
       ...emailError(form, known),
     }

@@ -102,6 +102,7 @@ class CollectSheet extends CollectingSheet {
       validate: () => ({
         // Money that is still to come needs no signature.
         'cp-signature': this.step.at === 'invoice' ? '' : this.signature.problem,
+        ...this.adjustments.problems,
         'cp-amount': this.amountProblem,
         ...this.form?.validate?.(),
       }),

@@ -7,11 +7,13 @@ import { balanceDue, getPaymentStatus } from '../../shared/rules/money/job-balan
 import { HAND_METHODS } from '../../shared/rules/money/payment-methods.ts'
 import type { ReceiptChoice } from '../../shared/rules/money/receipt-choice.ts'
 import { num, round2, toCents } from '../../shared/rules/values/cents.ts'
+import { amountProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
+import { ifRefused, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import { takenHere } from '../collected.ts'
 import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
@@ -85,6 +87,7 @@ export class Paid {
     const { tip, isCustom } = this
     const button = (label: string, isChosen: boolean, press: () => void) =>
       html`<button type="button" class="btn" aria-pressed=${String(isChosen)} @click=${press}>${label}</button>`
+    const give = ({ target }: Event) => this.giveTyped(target as HTMLInputElement)
     const total = takenHere(this.jobId).reduce((sum, { amount }) => sum + Number(amount), 0)
     return html`<section class="stack-3 cp-tips" aria-labelledby="cp-tips">
       <h3 id="cp-tips">Add a Tip?</h3>
@@ -94,7 +97,7 @@ export class Paid {
       </div>
       ${
         isCustom
-          ? html`<div @change=${() => this.give(Number(this.cents) / 100)}>
+          ? html`<div @change=${give} @focusout=${ifRefused(give)}>
               ${moneyField({
                 id: 'cp-tip',
                 label: 'Custom tip amount',
@@ -122,6 +125,12 @@ export class Paid {
   private preset(amount: number): void {
     this.isCustom = false
     this.give(amount)
+  }
+
+  private giveTyped(input: HTMLInputElement): void {
+    const problem = amountProblem(this.cents)
+    setFieldError(input, problem)
+    if (!problem) this.give(Number(this.cents) / 100)
   }
 
   /** 0 takes back what was there. */

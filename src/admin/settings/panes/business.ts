@@ -13,6 +13,8 @@ type BusinessDraft = Record<'name' | (typeof CONTACTS)[number], string>
 export const businessPane: Pane<BusinessDraft> = {
   saveLabel: 'Save Business Info',
   read: (row) => ({ name: row.name, ...eachContact((key) => row[key] ?? '') }),
+  // Customers read it above every mail and invoice.
+  check: ({ name }) => ({ 'set-biz-name': name.trim() ? '' : 'Enter the name of your business.' }),
   columns: (draft) => ({ name: draft.name.trim(), ...eachContact((key) => draft[key].trim() || null) }),
   stored() {
     TovrenaShell.setIdentity(shellIdentity())

@@ -2,6 +2,7 @@ import { taxToCome } from '../money/tax.ts'
 import { dateOfDay, MONTHS } from '../time/days.ts'
 import * as TovrenaTZ from '../time/tz.ts'
 import { num, round2, roundDecimal } from '../values/cents.ts'
+import type { WholeLimits } from '../values/limits.ts'
 import { listOf, objectOf } from '../values/stored.ts'
 import { countedName } from './document-lines.ts'
 
@@ -82,9 +83,11 @@ export const lineName = (line: Pick<EstimateLine, 'name' | 'qty' | 'vehicle'>): 
 export const vehiclesText = (row: EstimateRow): string =>
   [...new Set([row.vehicle, ...items(row).map(({ vehicle }) => vehicle)])].filter(Boolean).join(', ')
 
-/** A whole number from 1 to 99; 1 for anything unreadable. */
+export const QUANTITY: WholeLimits = { least: 1, most: 99 }
+
+/** As stored or typed; 1 for anything unreadable. */
 export function quantity(value: unknown): number {
-  return Math.min(99, Math.max(1, Math.round(num(value))))
+  return Math.min(QUANTITY.most, Math.max(QUANTITY.least, Math.round(num(value))))
 }
 
 export function includedTotal(row: EstimateRow | null | undefined): number {
