@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { type CalledJob, jobName } from '../../src/shared/rules/jobs/job-words.ts'
+import { type CalledJob, jobName, nameForCustomer } from '../../src/shared/rules/jobs/job-words.ts'
 import {
   CODE,
   CONTACT,
@@ -357,7 +357,7 @@ describe('mails', () => {
     )
     const data = { publicToken: 'fleet', customerEmail: 'a@example.com' }
     expect(await desk.ask(sendEmail, 'manager', sms('invoice_link', data))).toEqual({ sent: true })
-    expect((await outbox())[0]?.body).toContain('Your invoice for Monthly fleet wash is ready')
+    expect((await outbox())[0]?.body).toContain('Your invoice for Fleet Wash +1 more is ready')
 
     await desk.rows(`update jobs set location_type = 'shop', shop_id = $2 where id = $1`, [JOB.fleetUnpaid, SHOP.main])
     const pickup = sms('ready_for_pickup', { jobId: JOB.fleetUnpaid, preview: true })
@@ -366,11 +366,26 @@ describe('mails', () => {
       body: expect.stringMatching(new RegExp(`your ${van} and ${van} are ready for pickup`)),
     })
 
-    const jobs = await desk.rows<CalledJob & { called: string; lines: { kind: string; name: string }[] }>(
-      `select title, package, category, coalesce(app.job_name(jobs), '') as called, coalesce(
+    // Nobody reads of two vehicles that have no names.
+    await desk.rows(
+      `update vehicles set display_name = null, year = null, make = null, model = null, trim = null, license_plate = null,
+        stock_numbers = '{}'
+        where id in (select vehicle_id from job_vehicles where job_id = $1)`,
+      [JOB.fleetUnpaid],
+    )
+    await desk.rows('update jobs set vehicle = null where id = $1', [JOB.fleetUnpaid])
+    expect(await desk.ask(sendSms, 'manager', pickup)).toEqual({
+      body: expect.stringContaining('your vehicle is ready for pickup'),
+    })
+
+    const jobs = await desk.rows<CalledJob & { called: string[]; lines: { kind: string; name: string }[] }>(
+      `select title, title_agreed, package, category,
+          array[coalesce(app.job_name(jobs), ''), coalesce(app.job_name_for_customer(jobs), '')] as called, coalesce(
           (select jsonb_agg(item order by sort) from job_items item where job_id = jobs.id), '[]') as lines from jobs`,
     )
-    expect(jobs.map(({ called }) => called)).toEqual(jobs.map((job) => jobName(job, job.lines)))
+    expect(jobs.map(({ called }) => called)).toEqual(
+      jobs.map((job) => [jobName(job, job.lines), nameForCustomer(job, job.lines)]),
+    )
   })
 
   it('report what the mail service refused', async () => {

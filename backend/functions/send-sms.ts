@@ -90,7 +90,8 @@ async function readyForPickup(call: Call) {
   const told = await ownJob(call)
   if (told.place.kind !== 'shop') throw new Refusal(400, 'This is not a shop job.')
   const { first_name } = templateValues(told)
-  const vehicles = `your ${vehiclesText(told.vehicles, ' and ') || 'vehicle'} ${told.vehicles.length > 1 ? 'are' : 'is'}`
+  const names = vehiclesText(told.vehicles, ' and ')
+  const vehicles = `your ${names || 'vehicle'} ${names && told.vehicles.length > 1 ? 'are' : 'is'}`
   const shop = [told.place.name, told.place.address].filter(Boolean).join(', ')
   const body = `Hi ${first_name || 'there'}, ${vehicles} ready for pickup at ${shop}. ${told.business.name}`
   return dataOf(call).preview === true ? { body } : textAboutJob(call, told, 'ready_for_pickup', body)

@@ -264,6 +264,25 @@ describe('the job of an estimate', () => {
     expect(await made(declined)).toEqual([{ full_name: 'Ann Lee', total: 100, status: 'Accepted', log }])
   })
 
+  it('has a title that its customer knows, until staff call it something else', async () => {
+    const id = await newEstimate({ title: 'Spring — at last' })
+    await convert(id)
+    const names = () =>
+      staff.value(null, 'select array[app.job_name(jobs), app.job_name_for_customer(jobs)] from jobs where id = $1', [
+        id,
+      ])
+    expect(await names()).toEqual(['Spring — at last', 'Spring — at last'])
+    // The first long dash ends what the line says of the job.
+    const message = await staff.value(
+      null,
+      `select message from activity_log where entity = 'job' and entity_id = $1`,
+      [id],
+    )
+    expect(message).toMatch(/^Job #\d+ · Spring - at last — Job created/)
+    await staff.rows(manager(), `update jobs set title = 'Redo, complained', title_agreed = true where id = $1`, [id])
+    expect(await names()).toEqual(['Redo, complained', 'Service'])
+  })
+
   it('is taxed as the estimate said', async () => {
     const line = (price: number, more = {}) => ({ id: `i${price}`, name: 'Wash', qty: 1, price, ...more })
     const costs = async (lines: object[]) => {

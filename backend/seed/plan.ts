@@ -244,7 +244,7 @@ const NOTABLE_JOBS: Plan[] = [
       addon('noraSuv', 'Ozone Treatment'),
     ],
     place: 'noraOffice',
-    more: { title: 'Ready for the road trip', created_by: null },
+    more: { title: 'Ready for the road trip', title_agreed: true, created_by: null },
   },
   {
     id: JOB.oldQuote,

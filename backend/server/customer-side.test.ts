@@ -323,6 +323,21 @@ it('a booking takes its deposit from the gift card first', async () => {
   expect(await customer('booking', booking)).toBe('400 Nothing is left on this gift card.')
 })
 
+it('a request names its package to the customer as all that follows, and to the business with its category', async () => {
+  await desk.rows(
+    `insert into business_services (business_id, category, package, price)
+      select business_id, 'boats', package, 1 from business_services where id = $1`,
+    [SERVICE.ceramic],
+  )
+  const asks = { businessId: 'demo', full_name: 'Ida', email: 'ida@example.com', service_id: SERVICE.ceramic }
+  await customer('booking', { ...asks, deposit: 0, service_date: '2033-01-14' })
+  const mails = await desk.rows<{ called: string }>(
+    `select substring(body from 'Ceramic Coating.*?(?=\n|$)') as called from app.outbox where body like '%Ida%' order by created_at`,
+  )
+  expect(mails.map(({ called }) => called)).toEqual(['Ceramic Coating', expect.stringMatching(/^Ceramic Coating \(/)])
+  await desk.rows(`delete from business_services where category = 'boats'`)
+})
+
 it('a booking that no bank card can pay for has the deposit that its gift card pays', async () => {
   const connect = (on: boolean) =>
     desk.rows(`update business_settings set square_enabled = $1 where business_id = 'demo'`, [on])

@@ -326,6 +326,29 @@ it('a job whose money all went back is refunded, in the database and on the page
   await agrees(job)
 })
 
+it('a title that staff gave a job stays in the team, and its dash out of the log', async () => {
+  const job = await newJob()
+  await app.changeJob(jobOn(job), { columns: { title: 'Redo — complained' } })
+  expect(jobOn(job)).toMatchObject({ name: 'Redo — complained', nameForCustomer: 'Full Detail +1 more' })
+  await app.collectByHand(job, cash(280))
+  const { data } = await app.db.from('activity_log').select('message').eq('entity_id', job).like('message', '%Payment%')
+  expect(data).toEqual([{ message: expect.stringMatching(/^Job #\d+ · Redo - complained — Payment recorded — /) }])
+})
+
+it('names vehicles that were sold since once', async () => {
+  const job = await newJob()
+  const cars = ['Kia', 'Audi'].map((display_name) => ({ id: randomUUID(), customer_id: job, display_name }))
+  await app.db.from('vehicles').insert(cars).throwOnError()
+  const p_items = [...cars, null].map((car) => ({
+    ...{ kind: 'service', name: 'Wash', unit_price: 20 },
+    vehicle_id: car?.id ?? null,
+  }))
+  await app.db.rpc('job_save_items', { p_job: job, p_items }).throwOnError()
+  await app.db.from('jobs').update({ status: 'Completed' }).eq('id', job).throwOnError()
+  for (const { id } of cars) await app.db.from('vehicles').delete().eq('id', id).throwOnError()
+  expect((await app.loadJob(job)).vehicleNames).toEqual(['Kia', 'Audi'])
+})
+
 it('what was paid for work on site is no surplus', async () => {
   const job = await newJob()
   await app.collectByHand(job, cash(300))
@@ -457,6 +480,12 @@ describe('invoices', () => {
     expect(jobOn(job).invoiceHistory).toHaveLength(2)
     expect(app.buildPayLink(jobOn(job))).not.toContain(token)
     expect(await outbox()).toHaveLength(2)
+  })
+
+  it('need a customer', async () => {
+    const job = { ...jobOn(await newJob()), customerId: null }
+    const sent = app.sendPayableInvoice(job, { id: randomUUID(), amount: 280, email: 'ann@example.com' })
+    await expect(sent).rejects.toThrow('This job is not fully synced to the database yet.')
   })
 
   it.each(['Draft', 'Paid', 'Refunded'])(

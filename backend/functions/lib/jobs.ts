@@ -1,6 +1,6 @@
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/customers/contacts.ts'
 import { firstName } from '../../../src/shared/rules/jobs/job.ts'
-import { ALL_DAY, jobName, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
+import { ALL_DAY, nameForCustomer, vehiclesOfJob } from '../../../src/shared/rules/jobs/job-words.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/jobs/place.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import type { KnownVehicle } from '../../../src/shared/rules/vehicles/told-apart.ts'
@@ -22,6 +22,7 @@ export interface Job {
   status: Text
   package: Text
   title: Text
+  title_agreed: boolean
   category: Text
   service_date: Text
   service_time: Text
@@ -72,12 +73,16 @@ export async function jobToTellOf(db: Database, given: unknown): Promise<JobToTe
   ])
   const shops = await find<Shop>(db, 'shops', 'id = $1', [job.shop_id])
   const lines = await find<Line>(db, 'job_items', 'job_id = $1 order by sort', [job.id])
-  const used = await find<{ vehicle_id: string }>(db, 'job_vehicles', 'job_id = $1 order by sort', [job.id])
+  const used = await find<{ vehicle_id: string; sort: number }>(db, 'job_vehicles', 'job_id = $1 order by sort', [
+    job.id,
+  ])
   const known = await find<KnownVehicle>(db, 'vehicles', 'customer_id = $1', [job.customer_id])
+  const vehicleIds = used.map(({ vehicle_id }) => vehicle_id)
+  const firstIsGone = (used[0]?.sort ?? 0) > 0
   return {
     job,
-    name: jobName(job, lines),
-    vehicles: vehiclesOfJob({ ...job, lines, vehicleIds: used.map(({ vehicle_id }) => vehicle_id) }, known),
+    name: nameForCustomer(job, lines),
+    vehicles: vehiclesOfJob({ ...job, lines, vehicleIds, firstIsGone }, known),
     business,
     customer,
     recipients: recipients(job, customer, contacts),

@@ -129,7 +129,7 @@ begin
   from jsonb_array_elements(offered) with ordinality as item (line, position)
   where line -> 'optional' is distinct from 'true' or line ->> 'id' = any (p_chosen);
 
-  update jobs set title = p_estimate.title, notes = p_estimate.notes, vehicle = p_estimate.vehicle,
+  update jobs set title = p_estimate.title, title_agreed = true, notes = p_estimate.notes, vehicle = p_estimate.vehicle,
     contact_id = (select id from customer_contacts where id = p_estimate.contact_id and customer_id = p_job.customer_id),
     category = (
       select service.category from jsonb_array_elements(lines) with ordinality as item (line, position)

@@ -24,6 +24,13 @@ as $$
   ), app.package_label(coalesce(nullif(p_job.package, ''), nullif(p_job.category, ''))))
 $$;
 
+create function app.job_name_for_customer(p_job jobs) returns text
+language sql stable
+as $$
+  select app.job_name(case when p_job.title_agreed then p_job else jsonb_populate_record(p_job, '{"title": null}') end)
+$$;
+
+-- The first dash ends what the line says of its job.
 create function app.log_job(
   p_job uuid, p_action text, p_text text, p_by_email text default null, p_id uuid default null
 ) returns void
@@ -40,7 +47,7 @@ begin
   values (
     coalesce(p_id, gen_random_uuid()), job.business_id,
     app.name_of_person(job.business_id, actor), actor, 'job', p_action, job.id::text, ref,
-    left('Job ' || ref || coalesce(' · ' || app.job_name(job), '')
+    left('Job ' || ref || coalesce(' · ' || replace(app.job_name(job), '—', '-'), '')
       || ' — ' || p_text, 500)
   );
 end $$;

@@ -110,7 +110,7 @@ begin
     select job.business_id, job.id, job.customer_id,
       coalesce((select id from business_services where id = (p_receipt ->> 'service_id')::uuid
         and business_id = job.business_id), job.service_id),
-      'Paid', app.job_name(job),
+      'Paid', app.job_name_for_customer(job),
       case when p_receipt is null then job.total else coalesce(nullif(job.subtotal, 0), job.total) end,
       p_amount, p_amount,
       coalesce(p_receipt -> 'adjustments', '[]'), signature, case when signature is not null then 'in_person' end,

@@ -11,6 +11,10 @@ as $$
 begin
   -- Locked first, so that the name is that of the vehicles it has by then.
   perform from jobs where id = p_job for no key update;
+  -- A first place that stays empty tells of a vehicle that the text still names.
+  update job_vehicles set sort = job_vehicles.sort - first.sort
+    from (select min(sort) as sort from job_vehicles where job_id = p_job) first
+    where job_id = p_job and first.sort > 0;
   update jobs set vehicle = (
     select app.vehicle_label(v) from job_vehicles used join vehicles v on v.id = used.vehicle_id
     where used.job_id = p_job order by used.sort limit 1

@@ -89,10 +89,12 @@ begin
     new.inspection_token := gen_random_uuid()::text;
     new.dropped_off_at := null;
     new.picked_up_at := null;
+    new.title_agreed := false;
     return new;
   end if;
   new := jsonb_populate_record(
     new, (select jsonb_object_agg(name, to_jsonb(old) -> name) from unnest(computed || of_lines) name));
+  new.title_agreed := old.title_agreed and new.title is not distinct from old.title;
   -- Whoever makes a job may correct it for as long as they may price it: a save that got no answer is tried again.
   if not app.can('jobs', 'update') and not coalesce(app.can('jobs', 'create')
     and old.created_by = app.me() and old.created_at > now() - interval '10 minutes', false) then

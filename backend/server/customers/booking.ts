@@ -8,7 +8,7 @@ import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
 import { offersTimes } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
-import { round2 } from '../../../src/shared/rules/values/cents.ts'
+import { num, round2 } from '../../../src/shared/rules/values/cents.ts'
 import { formatPhoneUS } from '../../../src/shared/rules/values/phone.ts'
 import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { usd } from '../../../src/shared/rules/values/usd.ts'
@@ -164,18 +164,20 @@ export async function booking(asked: Call) {
     return rows[0]?.id
   })
   const byGift = row.gift_card_amount ? `, ${usd(row.gift_card_amount)} of it by gift card` : ''
-  await confirm(call, business, deposit, [
-    await nameOfService(call, business, row),
+  await confirm(call, business, row, [
     `Total: ${usd(total)}${await taxOn(call, business, row)}`,
     deposit > 0 && `Deposit paid: ${usd(deposit)}${byGift}`,
   ])
   return { bookingId, deposit }
 }
 
+const packageOf = (booked: BookedJob) => packageLabel(text(booked.package) || text(booked.category))
+
+/** With its category where another one has such a package, too. */
 async function nameOfService(call: Call, { business_id }: Business, booked: BookedJob): Promise<string> {
   const { services, nameOf } = await packagesOf(call.db, business_id)
   const service = services.find(({ id }) => id === booked.service_id)
-  return service ? nameOf(service) : packageLabel(text(booked.package) || text(booked.category))
+  return service ? nameOf(service) : packageOf(booked)
 }
 
 /** What the job will cost beyond the booked total. */
@@ -208,7 +210,12 @@ async function knownCustomer(call: Call, business: Business): Promise<string | n
 
 const lines = (parts: (string | false)[]) => parts.filter(Boolean).join('\n')
 
-async function confirm(call: Call, business: Business, deposit: number, booked: (string | false)[]): Promise<void> {
+async function confirm(
+  call: Call,
+  business: Business,
+  booked: BookedJob & { deposit?: unknown },
+  about: (string | false)[],
+): Promise<void> {
   const { full_name, email, phone, service_date, service_time } = call.body
   const when = [dayText(business, service_date), timeText(business, text(service_time))].filter(Boolean).join(' at ')
   const mails = mailChoices(business.email_toggles)
@@ -216,17 +223,21 @@ async function confirm(call: Call, business: Business, deposit: number, booked: 
     const body = [
       `Hi ${withoutLinks(text(full_name)) || 'there'},`,
       `We received your request${when && ` for ${when}`}.`,
-      lines(booked),
+      // As everything calls it that they get later.
+      lines([packageOf(booked), ...about]),
     ]
     await tellByMail(call, business, { to: mailAddress(email), subject: `Your request to ${business.name}`, body })
   }
   const inbox = business.notification_email || business.email
   if (inbox && mails.internal_notification) {
-    const body = [lines([text(full_name), formatPhoneUS(phone), when]), lines(booked)]
+    const body = [
+      lines([text(full_name), formatPhoneUS(phone), when]),
+      lines([await nameOfService(call, business, booked), ...about]),
+    ]
     await tellByMail(call, business, { to: inbox, subject: `New booking request from ${text(full_name)}`, body })
   }
   // Its switch in Preferences says so.
-  const isPaid = deposit > 0
+  const isPaid = num(booked.deposit) > 0
   if (isPaid && call.body.receive_reminders === true && textChoices(business.sms_toggles).booking_confirmation) {
     const body = `${business.name}: we received your request${when && ` for ${when}`}. Reply STOP to opt out.`
     const customerId = await knownCustomer(call, business)

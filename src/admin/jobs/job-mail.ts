@@ -138,7 +138,7 @@ export function mailData(job: JobRecord) {
   const vehicle = job.vehicle === '—' ? '' : job.vehicle
   return {
     customerPhone: job.customer.phone,
-    service: job.name,
+    service: job.nameForCustomer,
     vehicleType: job.vehicleType,
     vehicle,
     // The record fills in a day and a time where none was agreed; the customer must not be told those.

@@ -17,7 +17,7 @@ export function jobTemplateText(body: string, job: JobRecord): string {
     address: placeLine(jobPlace(job)),
     date: job.undated ? '' : formatShortDate(job.date),
     time: job.allDay ? ALL_DAY.toLowerCase() : hasTime(job) ? jobTime(job) : '',
-    service: job.name,
+    service: job.nameForCustomer,
     job_number: job.jobNumber && `#${job.jobNumber}`,
   })
 }

@@ -87,5 +87,6 @@ export function logJobActivity(job: LoggedJob, message: string, id?: string): vo
 }
 
 const refOf = ({ id, jobNumber }: LoggedJob) => ({ id, ref: `#${jobNumber}` })
+/** The first dash ends what the line says of its job. */
 const aboutJob = ({ jobNumber, name }: LoggedJob, message: string) =>
-  `${[`Job #${jobNumber}`, name].filter(Boolean).join(' · ')} — ${message}`
+  `${[`Job #${jobNumber}`, name.replaceAll('—', '-')].filter(Boolean).join(' · ')} — ${message}`

@@ -59,6 +59,11 @@ describe('shows', () => {
       },
       'Billed to Bay Service location Tech: Tess Item',
     ],
+    [
+      'the way to the shop all the same',
+      { service: { location: 'Drop-off at Main Street', atShop: true }, hide: { customerInfo: true } },
+      'Service Drop-off at Main Street Item',
+    ],
   ])('%s', (_, model, text) => expect(textOf(model)).toContain(text))
 })
 

@@ -96,7 +96,7 @@ function meta(model: InvoiceModel): Markup {
 
 function boxes(model: InvoiceModel): Markup | false {
   const { billTo = {}, service = {}, hide = {} } = model
-  const location = hide.customerInfo ? '' : service.location
+  const location = hide.customerInfo && !service.atShop ? '' : service.location
   const shown = [
     box('Billed to', [billTo.name, ...customerLines(model)]),
     ...(isPaper(model)

@@ -92,7 +92,7 @@ export function receiptRows(job: JobRecord, receipt: New<ReceiptOfPayment>) {
     job_id: job.id,
     customer_id: job.customerId,
     service_id,
-    original_service_name: job.name,
+    original_service_name: job.nameForCustomer,
     original_amount: job.subtotal || job.total,
     adjustments,
     final_amount: amount,

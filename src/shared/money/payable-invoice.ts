@@ -82,7 +82,7 @@ export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice)
   if (problem) throw new MoneyError(problem, true)
   const email = channel === 'email' || channel === 'both' ? (invoice.email ?? jobEmail(job)).trim() : null
   const byText = channel === 'sms' || channel === 'both'
-  if (!job.customerId) throw new MoneyError('This job has no customer to send an invoice to.', true)
+  if (!job.customerId) throw new MoneyError('This job is not fully synced to the database yet.', true)
   if (email === '') throw new MoneyError('No email on file for this customer.', true)
 
   const sent = await store(job, invoice)
@@ -111,7 +111,7 @@ async function store(
     status: 'Sent',
     original_amount: amount,
     final_amount: amount,
-    original_service_name: job.name,
+    original_service_name: job.nameForCustomer,
     adjustments,
     public_token: newId(),
     sent_at: new Date().toISOString(),
@@ -156,7 +156,7 @@ async function mail(
     customerName: jobContactRow(job)?.name || job.customer.name,
     customerEmail: to,
     invoiceNumber: number,
-    service: job.name,
+    service: job.nameForCustomer,
     total: round2(invoice.amount),
     dueBy: invoice.dueBy || null,
     comment: invoice.comment?.trim() || null,

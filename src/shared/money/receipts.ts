@@ -35,7 +35,7 @@ export async function mailReceipt(job: JobRecord, email: string, payment: Receip
     customerName: jobContactRow(job)?.name || job.customer.name,
     customerEmail: email.trim(),
     invoiceNumber: invoice?.number || `Job #${job.jobNumber}`,
-    service: job.name,
+    service: job.nameForCustomer,
     amountPaid: payment.amount,
     asCredit: payment.asCredit,
     paidAt: payment.date,

@@ -920,6 +920,7 @@ export type Database = {
           version: number
           in_progress_since: string | null
           to_confirm: string | null
+          title_agreed: boolean
         },
         never,
         [

@@ -16,7 +16,7 @@ const job = (email: string, name: string, total: number, address = '1 Main St, S
     customer: { email, name, phone: '503' },
     total,
     address,
-    vehicle: '2020 Ford F-150',
+    vehicleNames: ['2020 Ford F-150'],
     vehicleType: 'Truck',
   }) as JobRecord
 
@@ -71,6 +71,15 @@ it('keeps the name that was typed here until jobs bring another one', () => {
   expect(profile.name).toBe('Ann Lee')
   seedCustomerProfilesFromJobs([job('a@x.test', 'Ann Berg', 5)])
   expect(profile.name).toBe('Ann Berg')
+})
+
+it('has each vehicle of a job as one of its own', () => {
+  seedCustomerProfilesFromJobs([{ ...JOBS[0]!, vehicleNames: ['2020 Ford F-150', 'Kia Soul', 'Vehicle'] }])
+  const { vehicles } = getOrCreateCustomerProfile('a@x.test')!
+  expect(vehicles.map(({ matchString, vehicleType }) => [matchString, vehicleType])).toEqual([
+    ['2020 Ford F-150', 'Truck'],
+    ['Kia Soul', ''],
+  ])
 })
 
 it('keeps an address on its jobs until the place changes, and one default', () => {

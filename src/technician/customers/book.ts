@@ -13,6 +13,7 @@ import {
   type ProfileVehicle,
   setDefault,
 } from '../../shared/rules/customers/customer-profile.ts'
+import { vehiclesText } from '../../shared/rules/jobs/job-words.ts'
 import { fold } from '../../shared/rules/values/text.ts'
 
 /**
@@ -60,7 +61,7 @@ const brought = new WeakMap<CustomerProfile, Set<string>>()
 
 export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
   for (const job of jobs) {
-    const { customer, address, vehicle, vehicleType } = job
+    const { customer, address, vehicleNames, vehicleType } = job
     const { name, phone } = customer
     const profile = profileOf(job)
     if (!profile) continue
@@ -68,8 +69,12 @@ export function seedCustomerProfilesFromJobs(jobs: readonly JobRecord[]): void {
     brought.set(profile, known)
     const unlessKnown = (text: string) => (known.has(text) ? '' : text)
     getOrCreateCustomerProfile(keyOf(job), { name: unlessKnown(name), phone: unlessKnown(phone) })
-    addFromJob(profile, { address: unlessKnown(address), vehicle: unlessKnown(vehicle), vehicleType })
-    for (const text of [name, phone, address, vehicle]) known.add(text)
+    addFromJob(profile, { address: unlessKnown(address) })
+    for (const [at, vehicle] of vehicleNames.entries()) {
+      // The job tells the size of its first one.
+      addFromJob(profile, { vehicle: unlessKnown(vehiclesText([vehicle])), vehicleType: at ? '' : vehicleType })
+    }
+    for (const text of [name, phone, address, ...vehicleNames]) known.add(text)
   }
 }
 

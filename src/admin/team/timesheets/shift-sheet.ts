@@ -167,7 +167,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
 }
 
 function rateHelp(shift: WeekShift | undefined): string {
-  if (!shift) return 'Blank takes the normal rate of that day, from Employees → Pay.'
+  if (!shift) return 'Blank takes the rate from Employees → Pay.'
   return known(shift.hourly_rate) === null ? 'Not set. Blank keeps it out of the total.' : "This shift's normal rate."
 }
 

@@ -1,7 +1,7 @@
 import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { normalizeStatus } from '../../rules/jobs/job-status.ts'
-import { jobName, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
+import { jobName, nameForCustomer, vehiclesOfJob, vehiclesText } from '../../rules/jobs/job-words.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
 import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
@@ -22,6 +22,7 @@ const JOB_FIELDS = [
   'contact_id',
   'notify_contact_ids',
   'title',
+  'title_agreed',
   'category',
   'package',
   'service_id',
@@ -148,8 +149,10 @@ export interface JobRecord {
   contactId: string | null
   notifyContactIds: string[]
 
-  /** What it is called wherever people read of it. */
+  /** What it is called wherever the team reads of it. */
   name: string
+  /** And wherever its customer does. */
+  nameForCustomer: string
   /** The main thing that was ordered. */
   service: string
   category: string | null
@@ -165,6 +168,7 @@ export interface JobRecord {
   storedVehicle: string | null
   vehicleType: string
   vehicleIds: string[]
+  firstIsGone: boolean
   vehicleRows: Row<'vehicles'>[]
 
   /** Where this job is done, when that is not the customer's own address. */
@@ -220,6 +224,8 @@ export interface JobRecord {
 export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
   const lines = [...row.job_items].sort(bySort)
   const vehicles = [...row.job_vehicles].sort(bySort)
+  // A vehicle that an estimate only named is known by the job's text alone.
+  const isOnlyNamed = !vehicles.length && !lines.some(({ vehicle }) => vehicle)
   const date = dateOfDay(row.service_date)
   const jobNumber = String(row.job_number).padStart(3, '0')
   const invoiceHistory = row.invoices.map(invoiceEntryFromRow)
@@ -238,12 +244,12 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     notifyContactIds: row.notify_contact_ids ?? [],
 
     name: jobName(row, lines),
+    nameForCustomer: nameForCustomer(row, lines),
     service: packageLabel(row.package || row.category || ''),
     category: row.category,
     title: row.title || '',
     serviceId: row.service_id,
-    // A vehicle that an estimate only named is known by its text alone.
-    items: lines.map((line) => lineFromRow(vehicles.length ? line : { ...line, vehicle: line.vehicle || row.vehicle })),
+    items: lines.map((line) => lineFromRow(isOnlyNamed ? { ...line, vehicle: row.vehicle } : line)),
     addons: [...row.job_addons].sort(byCreation).map(({ name, price }) => ({ name, price: num(price) })),
     // The text outlives a vehicle that was deleted.
     vehicle: row.vehicle || '—',
@@ -251,6 +257,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     storedVehicle: row.vehicle,
     vehicleType: vehicles[0]?.vehicle_type || '',
     vehicleIds: vehicles.map(({ vehicle_id }) => vehicle_id),
+    firstIsGone: num(vehicles[0]?.sort) > 0,
     vehicleRows: [],
 
     serviceAddress: row.service_address,
@@ -334,8 +341,8 @@ export function fillFromCustomer(job: JobRecord, customer: CustomerRecord | unde
     createdAt: customer.created_at ? new Date(customer.created_at) : null,
   }
   job.vehicleRows = vehicles
-  const { status, vehicleIds, storedVehicle, items } = job
-  job.vehicleNames = vehiclesOfJob({ status, vehicleIds, vehicle: storedVehicle, lines: items }, customer.vehicles)
+  const { storedVehicle, items } = job
+  job.vehicleNames = vehiclesOfJob({ ...job, vehicle: storedVehicle, lines: items }, customer.vehicles)
   job.vehicle = vehiclesText(job.vehicleNames) || storedVehicle || '—'
   job.vehicleType ||= first?.vehicle_type || ''
   job.address = job.serviceAddress || customer.address || ''

@@ -45,7 +45,15 @@ export interface InvoiceModel {
     ein?: string
     terms?: string
   }
-  service?: { vehicle?: string; vehicleSub?: string; location?: string; tech?: string; when?: string }
+  service?: {
+    vehicle?: string
+    vehicleSub?: string
+    location?: string
+    /** The location is the business's own. */
+    atShop?: boolean
+    tech?: string
+    when?: string
+  }
   items?: InvoiceItem[]
   /** What stands between subtotal and total, signed. */
   lines?: { label: string; amount: number }[]
@@ -85,6 +93,7 @@ export interface JobToInvoice extends PricedJob, InvoicedJob {
   total?: number | string | null
   vehicle?: Text
   vehicleType?: Text
+  locationType?: Text
   items?: readonly {
     name: string
     kind: string
@@ -148,6 +157,7 @@ export function invoiceModel(
       vehicle: known(job.vehicle),
       vehicleSub: known(job.vehicleType),
       location: around.place,
+      atShop: job.locationType === 'shop',
       tech: around.people.length ? `Tech: ${around.people.join(', ')}` : '',
     },
     items: job.items?.length ? soldItems(job.items, around.vehicles) : oldItems(job),

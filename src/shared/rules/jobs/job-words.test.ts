@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { type JobOfVehicles, jobName, vehiclesInShort, vehiclesOfJob, vehiclesText } from './job-words.ts'
+import {
+  type JobOfVehicles,
+  jobName,
+  nameForCustomer,
+  vehiclesInShort,
+  vehiclesOfJob,
+  vehiclesText,
+} from './job-words.ts'
 
 const service = (name: string) => ({ kind: 'service', name })
 const wax = { kind: 'addon', name: 'Wax' }
@@ -11,6 +18,11 @@ it.each([
   ['Interior Only', { package: null, category: 'interior' }, []],
   ['', {}, []],
 ])('a job is called %o', (name, job, lines) => expect(jobName(job, lines)).toBe(name))
+
+it('a customer reads the title of their estimate, and none that staff gave the job', () => {
+  const names = [true, false].map((title_agreed) => nameForCustomer({ title: 'Redo, complained', title_agreed }, [wax]))
+  expect(names).toEqual(['Redo, complained', 'Wax'])
+})
 
 const van = (id: string, license_plate: string | null, stock_numbers: string[] = []) => ({
   id,
@@ -33,11 +45,21 @@ it.each<[string, Partial<JobOfVehicles>, string[]]>([
   ['one that has no like by its name', { vehicleIds: ['c', 'd'] }, ['Kia', 'Vehicle']],
   ['those deleted since', { vehicleIds: ['c'], lines: [{ vehicle: 'Golf' }, { vehicle: 'Golf' }] }, ['Kia', 'Golf']],
   ['what was worked on', { vehicleIds: ['c', 'a'], vehicle: 'Audi', status: 'Completed' }, ['Audi', PLATED]],
+  [
+    'its plate beside that',
+    { vehicleIds: ['a'], vehicle: 'Audi, Golf', status: 'Completed' },
+    ['Audi (DEMO 31), Golf'],
+  ],
+  [
+    'the first one, deleted since, too',
+    { vehicleIds: ['c'], vehicle: 'Audi', status: 'Completed', firstIsGone: true },
+    ['Audi', 'Kia'],
+  ],
   ['what it is called by now', { vehicleIds: ['c'], vehicle: 'Audi' }, ['Kia']],
   ['one that is only named', { vehicle: 'Audi' }, ['Audi']],
   ['none', {}, []],
 ])('a job names %s', (_, job, names) => {
-  const given = { status: 'Confirmed', vehicleIds: [], vehicle: null, lines: [], ...job }
+  const given = { status: 'Confirmed', vehicleIds: [], firstIsGone: false, vehicle: null, lines: [], ...job }
   expect(vehiclesOfJob(given, FLEET)).toEqual(names)
 })
 

@@ -12,11 +12,13 @@ type Text = string | null | undefined
 
 export interface CalledJob {
   title?: Text
+  /** It stood on the job's estimate. */
+  title_agreed?: boolean | null
   package?: Text
   category?: Text
 }
 
-/** What the customer approved, else what was ordered: "Full Detail +2 more". Empty for a job that has neither yet. */
+/** The title that it was given, else what was ordered: "Full Detail +2 more". Empty for a job that has neither yet. */
 export function jobName(job: CalledJob, lines: readonly { kind: string; name: string }[]): string {
   const title = (job.title ?? '').trim()
   if (title) return title
@@ -24,6 +26,10 @@ export function jobName(job: CalledJob, lines: readonly { kind: string; name: st
   const name = packageLabel(main?.name || job.package || job.category || '')
   return lines.length > 1 ? `${name} +${lines.length - 1} more` : name
 }
+
+/** A title that staff gave it is for them alone: "Redo, complained". */
+export const nameForCustomer: typeof jobName = (job, lines) =>
+  jobName(job.title_agreed ? job : { ...job, title: null }, lines)
 
 interface StartingJob {
   undated: boolean
@@ -42,6 +48,8 @@ export function startText({ undated, allDay, time }: StartingJob, format: (time:
 export interface JobOfVehicles {
   status: Text
   vehicleIds: readonly string[]
+  /** Its first vehicle was deleted after the job was finished. */
+  firstIsGone: boolean
   /** As it is stored with the job: the name of its first vehicle. */
   vehicle: Text
   /** They name vehicles that were deleted. */
@@ -54,8 +62,14 @@ export function vehiclesOfJob(job: JobOfVehicles, known: readonly KnownVehicle[]
   const found = vehicleIds.flatMap((id) => known.find((vehicle) => vehicle.id === id) ?? [])
   const gone = new Set(lines.flatMap(({ vehicle }) => vehicle || []))
   const names = found.map(vehicleNamer(known))
+  const [first = ''] = names
+  const called = label(found[0])
   // On a finished job the stored name is the record of what was worked on, whatever the vehicle is called by now.
-  if (stored && isFinished(status) && !gone.size && found[0] && stored !== label(found[0])) names[0] = stored
+  if (stored && isFinished(status) && !gone.size && first && stored !== called) {
+    if (job.firstIsGone) names.unshift(stored)
+    // The plate belongs to the first one; those that were deleted stand behind it.
+    else names[0] = stored.replace(/(?=, )|$/, () => first.slice(called.length))
+  }
   if (!names.length && !gone.size) return stored ? [stored] : []
   return [...names, ...gone]
 }
