@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { PGlite } from '@electric-sql/pglite'
+import type { Backend } from './backend.ts'
 import { type Answer, Failure, readFields } from './http.ts'
 import { passwordLink } from './password-links.ts'
 import { passwordMatches } from './passwords.ts'
-import type { Backend } from './server.ts'
 import { bearerOf, hashed, sessionOf } from './tokens.ts'
 import { Tries } from './tries.ts'
 

@@ -2,11 +2,11 @@ import type { IncomingMessage } from 'node:http'
 import { isIP, type Socket } from 'node:net'
 import { SERVICE } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
+import type { Backend } from './backend.ts'
 import { customerSide } from './customer-side.ts'
 import { SEED_KINDS } from './data.ts'
 import { callFailure } from './functions.ts'
 import { type Answer, Failure, readFields } from './http.ts'
-import type { Backend } from './server.ts'
 
 const DONE: Answer = { status: 200, body: {} }
 

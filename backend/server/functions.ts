@@ -1,9 +1,9 @@
 import { readdirSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { type Call, ConnectionLost, FileAnswer, Refusal, type ServerFunction } from '../functions/call.ts'
+import type { Backend } from './backend.ts'
 import { type Answer, Failure, isObject, parseJson, readBody } from './http.ts'
 import { misbehave } from './misbehave.ts'
-import type { Backend } from './server.ts'
 import { bearerOf, sessionOf } from './tokens.ts'
 
 const FOLDER = new URL('../functions/', import.meta.url)

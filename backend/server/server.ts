@@ -5,6 +5,7 @@ import { goOnWithCampaigns } from '../functions/send-campaign.ts'
 import { SERVICE, SESSION_ENDED } from '../identity.ts'
 import type { SeedKind } from '../seed/index.ts'
 import { auth } from './auth.ts'
+import type { Backend } from './backend.ts'
 import { control } from './control.ts'
 import { Data } from './data.ts'
 import { functions } from './functions.ts'
@@ -30,17 +31,6 @@ export interface BackendOptions {
   signingKey?: string
   /** The address this server is reached at, for links in mails and texts. */
   origin: () => string
-}
-
-/** What the services share. */
-export interface Backend {
-  data: Data
-  tokens: Tokens
-  switches: Switches
-  realtime: Realtime
-  origin: () => string
-  /** When password resets were asked for, by address. */
-  recoveries: Map<string, number[]>
 }
 
 interface Service {

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import type { PGlite } from '@electric-sql/pglite'
 import { as, type Identity } from '../identity.ts'
+import type { Backend } from './backend.ts'
 import { type Answer, Failure, MEGABYTE, readBody, readFields } from './http.ts'
-import type { Backend } from './server.ts'
 import { identify } from './tokens.ts'
 
 const FILE_LIMIT = 10 * MEGABYTE

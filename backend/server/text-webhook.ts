@@ -2,9 +2,9 @@ import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { secretsOf } from '../functions/lib/secrets.ts'
 import { SERVICE } from '../identity.ts'
+import type { Backend } from './backend.ts'
 import { inboundText } from './customers/inbound-text.ts'
 import { type Answer, Failure, MEGABYTE, readBody } from './http.ts'
-import type { Backend } from './server.ts'
 
 /** The provider signs the address it was given and every field, in the order of their names. */
 export function signatureOf(token: string, address: string, fields: URLSearchParams): string {

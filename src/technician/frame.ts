@@ -21,12 +21,11 @@ import { loadWeek } from './load.ts'
 import { doLogout } from './log-out.ts'
 import { openPushItem } from './open-item.ts'
 import { refusedNotices } from './refused.ts'
-import { canSeeView } from './rights.ts'
 import { screens } from './screens.ts'
 import { searchVisible } from './search.ts'
 import { sendAll } from './send-all.ts'
 import { keptWrites } from './unsent.ts'
-import { MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
+import { canSeeView, MANAGE, rememberView, SECTIONS, type ViewName, views } from './views.ts'
 
 /** What stands around the views. */
 

@@ -1,7 +1,7 @@
 import { browserHistory } from '../shared/shell/browser-history.ts'
 import type { ShellEntry } from '../shared/shell/options.ts'
 import { Views } from '../shared/shell/views.ts'
-import { canSeeView } from './rights.ts'
+import { rights } from './rights.ts'
 
 /** The app's views, each with its entry in a menu. Only what the role may open is shown. */
 
@@ -20,6 +20,18 @@ export const MANAGE = [
 const ENTRIES = [...SECTIONS, ...MANAGE]
 
 export type ViewName = (typeof ENTRIES)[number]['view']
+
+/** The others are there for a role that has their tab. */
+const IS_OPEN_TO_ALL: Record<ViewName, boolean> = {
+  today: true,
+  alljobs: false,
+  customers: false,
+  payments: false,
+  mypay: true,
+  profile: true,
+}
+
+export const canSeeView = (view: ViewName) => IS_OPEN_TO_ALL[view] || rights().tabs.includes(view)
 
 export const views = new Views<ViewName>({
   titles: Object.fromEntries(ENTRIES.map(({ view, label }) => [view, label])) as Record<ViewName, string>,

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PLACES } from '../../seed/places.ts'
+import type { Backend } from '../backend.ts'
 import { type Answer, Failure } from '../http.ts'
-import type { Backend } from '../server.ts'
 
 interface Place {
   id: string

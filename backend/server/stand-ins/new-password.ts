@@ -1,9 +1,9 @@
 import type { IncomingMessage } from 'node:http'
 import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
+import type { Backend } from '../backend.ts'
 import { type Answer, Failure, readBody } from '../http.ts'
 import { emailOfLink, setPasswordByLink } from '../password-links.ts'
 import { passwordFault } from '../passwords.ts'
-import type { Backend } from '../server.ts'
 import { plainPage } from './plain-page.ts'
 
 const SIGN_IN = markup`<p><a href="/app/">Sign in</a></p>`

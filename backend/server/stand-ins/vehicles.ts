@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { VINS } from '../../seed/vins.ts'
+import type { Backend } from '../backend.ts'
 import { type Answer, Failure } from '../http.ts'
-import type { Backend } from '../server.ts'
 
 const TYPE_NAMES = {
   car: 'Passenger Car',

@@ -1,3 +1,4 @@
+import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import type { Period } from '../../shared/rules/calendar/calendar-period.ts'
 import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
@@ -13,4 +14,13 @@ export interface Drawing {
   today: Date
   slots: string[]
   minutesOf: (job: JobRecord) => number | null
+}
+
+/** What stands in one column of the week. */
+export interface WeekDay {
+  date: Date
+  /** With a time of day, like the events. */
+  jobs: JobRecord[]
+  events: CalendarEvent[]
+  allDay: (CalendarEvent | JobRecord)[]
 }

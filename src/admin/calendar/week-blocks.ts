@@ -6,11 +6,10 @@ import { layLanes, type Placed, type Span } from '../../shared/rules/calendar/ca
 import { slotsOfEvent } from '../../shared/rules/calendar/event-times.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { isWorkDay } from './day-marks.ts'
-import type { Drawing } from './drawing.ts'
+import type { Drawing, WeekDay } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
 import { rowOfNow, rowsOfJob, timeOutside } from './time-line.ts'
-import type { WeekDay } from './week.ts'
 
 type Block = Placed<Span & { job?: JobRecord; event?: CalendarEvent }>
 

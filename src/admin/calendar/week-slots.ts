@@ -2,11 +2,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { fmtTime } from '../../shared/business/formats.ts'
 import { daySlots } from '../../shared/rules/calendar/calendar-layout.ts'
 import { isWorkDay } from './day-marks.ts'
-import type { Drawing } from './drawing.ts'
+import type { Drawing, WeekDay } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
 import { rowOfNow, timeOutside } from './time-line.ts'
-import type { WeekDay } from './week.ts'
 
 /** A row for each slot that grows with what starts in it. */
 export function slotRows(days: WeekDay[], { slots }: Drawing): TemplateResult[] {

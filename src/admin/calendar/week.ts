@@ -8,20 +8,12 @@ import { eventsByDay, jobsByDay } from '../../shared/rules/calendar/calendar-lay
 import { daysOf } from '../../shared/rules/calendar/calendar-period.ts'
 import { dayNumber, WEEKDAYS } from '../../shared/rules/time/days.ts'
 import { dayClass, isWorkDay, sameDay } from './day-marks.ts'
-import type { Drawing } from './drawing.ts'
+import type { Drawing, WeekDay } from './drawing.ts'
 import { eventChip } from './event-box.ts'
 import { jobChip } from './job-chip.ts'
 import { selectDay } from './navigate.ts'
 import { blockColumns, layOut } from './week-blocks.ts'
 import { slotRows } from './week-slots.ts'
-
-export interface WeekDay {
-  date: Date
-  /** With a time of day, like the events. */
-  jobs: JobRecord[]
-  events: CalendarEvent[]
-  allDay: (CalendarEvent | JobRecord)[]
-}
 
 /** Quotes wait on today for their day, so there can be many: the others are a tap away. */
 const MOST_ALL_DAY = 3

@@ -4,6 +4,7 @@ import { once } from '../../shared/business/once.ts'
 import type { OwnRows } from '../../shared/business/own-rows.ts'
 import { RecordForm } from '../../shared/business/record-form.ts'
 import { CATALOG_CATEGORIES } from '../../shared/business/store.ts'
+import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, writeChanges } from '../../shared/platform/rows.ts'
 import { uniqueSlug } from '../../shared/rules/catalog/catalog-names.ts'
 import { amountsRead, checkGiftProduct, typedAmounts } from '../../shared/rules/money/gift-product.ts'
@@ -12,8 +13,10 @@ import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import type { Product } from './gift-cards-for-sale.ts'
 import { writeCatalog } from './write.ts'
+
+/** A gift card that online booking sells. */
+export type Product = Row<'gift_card_products'>
 
 interface Options {
   /** A new one when left out. */

@@ -5,7 +5,6 @@ import { deleteOnce } from '../../shared/business/new-rows.ts'
 import { OwnRows } from '../../shared/business/own-rows.ts'
 import { isOwnerRole } from '../../shared/business/person.ts'
 import { CATALOG_CATEGORIES, changed } from '../../shared/business/store.ts'
-import type { Row } from '../../shared/platform/database.ts'
 import { failureText, readAll } from '../../shared/platform/rows.ts'
 import { productPrices } from '../../shared/rules/money/gift-product.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -16,10 +15,8 @@ import { placeholderRows } from '../../shared/ui/lists/placeholder.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import { openProductForm } from './gift-card-form.ts'
+import { openProductForm, type Product } from './gift-card-form.ts'
 import { loadCatalog } from './load.ts'
-
-export type Product = Row<'gift_card_products'>
 
 export const products = new OwnRows<Product>({
   read: () =>

@@ -3,7 +3,7 @@ import { chosenCustomer, customerSearch } from '../business/customer-search.ts'
 import { findCustomer } from '../business/store.ts'
 import { vehicleNamer } from '../rules/vehicles/told-apart.ts'
 import { field } from '../ui/sheet/edit-sheet.ts'
-import type { FormView } from './event-fields.ts'
+import type { FormView } from './form-view.ts'
 
 /** Whom a consultation is with, and about which vehicle. */
 export function customerBox(view: FormView): TemplateResult {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentPrefs } from '../business/preferences.ts'
 import { activeShops, SHOPS } from '../business/store.ts'
-import { type EventForm, type EventRow, TYPES, typeSlug } from '../rules/calendar/events.ts'
+import { type EventForm, TYPES, typeSlug } from '../rules/calendar/events.ts'
 import { timeSlots } from '../rules/settings/prefs.ts'
 import { WEEKDAYS } from '../rules/time/days.ts'
 import { datePicker, timePicker } from '../ui/fields/date-time-fields.ts'
@@ -9,17 +9,8 @@ import { segmented } from '../ui/fields/segmented.ts'
 import { field, switchRow } from '../ui/sheet/edit-sheet.ts'
 import { customerBox } from './customer-box.ts'
 import * as edits from './form-edits.ts'
+import type { FormView } from './form-view.ts'
 import { tagFields } from './tag-fields.ts'
-
-/** The form on the screen. Every entry changes the form's object and has it drawn again. */
-export interface FormView {
-  form: EventForm
-  disabled: boolean
-  /** The event, when the person may not delete any: its series must not lose dates. */
-  kept?: EventRow | undefined
-  /** Draws the form again and moves to the element with the id, if one is given. */
-  refresh(focusId?: string): void
-}
 
 export const timeOptions = () => timeSlots(currentPrefs.cal.hours)
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { icon } from '../ui/page/icons.ts'
-import type { FormView } from './event-fields.ts'
 import { addTypedTags } from './form-edits.ts'
+import type { FormView } from './form-view.ts'
 
 /** Long enough for the tap that left the field to meet its target before a new tag moves everything down. */
 const TAP_MS = 150

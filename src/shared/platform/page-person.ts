@@ -1,9 +1,11 @@
-import { isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type Session, type SupabaseClient } from '@supabase/supabase-js'
 import { backEndFetch } from './back-end-fetch.ts'
-import type { Db } from './client.ts'
 import { deviceStore } from './device-store.ts'
 import { endingHere, isSessionOver } from './session-end.ts'
 import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
+
+/** The page's client, as far as it knows who is signed in. */
+type SessionClient = Pick<SupabaseClient, 'auth'>
 
 /**
  * The person a page belongs to. All tabs of a browser share one stored session, which can end or become somebody else's
@@ -11,7 +13,7 @@ import { BACKEND_URL, PUBLIC_KEY } from './settings.ts'
  * every question with nothing, and the screens would empty themselves.
  */
 export interface PagePerson {
-  db: Db
+  db: SessionClient
   userId: string
   /** The session is over. The page keeps what it shows, and its requests wait until the person signs in again. */
   onEnded: () => void
@@ -56,7 +58,7 @@ export function logOut(): void {
 }
 
 /** What a request identifies itself with; null when nobody is signed in. */
-export async function accessToken(db: Db): Promise<string | null> {
+export async function accessToken(db: SessionClient): Promise<string | null> {
   if (person) return ownToken()
   try {
     return (await db.auth.getSession()).data.session?.access_token ?? null

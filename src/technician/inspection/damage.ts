@@ -8,7 +8,7 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import { photoTile } from '../../shared/ui/pictures/photo-grid.ts'
 import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
-import type { Form } from './form.ts'
+import type { Form } from './form-state.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
 
 const HELP = {

@@ -1,10 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import {
-  CHECKLIST,
-  type ChecklistKey,
-  type DamageMark,
-  type InspectionRecord,
-} from '../../shared/rules/jobs/inspect.ts'
+import { CHECKLIST, type ChecklistKey } from '../../shared/rules/jobs/inspect.ts'
 import { labelled } from '../../shared/ui/fields/labelled.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { signatureField } from '../../shared/ui/fields/signature-field.ts'
@@ -14,21 +9,8 @@ import { openPhotoViewer } from '../../shared/ui/pictures/photo-viewer.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { photosSent } from '../photo-queue.ts'
 import { damageCard } from './damage.ts'
+import type { Form } from './form-state.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
-
-/** An inspection that is being filled in. */
-export interface Form {
-  record: InspectionRecord
-  /** Of the inspection before the work. */
-  prevMarks: readonly DamageMark[]
-  /** A copy of the mark that is being edited, or a new one. */
-  edited: DamageMark | null
-  /** Keeps what was changed on the device, and draws it. */
-  change(): void
-  /** Sends it to the back end as well; nobody waits for that. */
-  save(): void
-  addPhoto(file: File): string
-}
 
 export function inspectionForm(form: Form): TemplateResult {
   return html`${damageCard(form)} ${conditionCard(form)} ${photosCard(form)} ${customerCard(form)}`

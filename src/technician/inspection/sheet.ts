@@ -17,7 +17,8 @@ import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import { keptText } from '../kept-text.ts'
 import { hold } from '../load.ts'
 import { showEditor, stopEditing } from './damage.ts'
-import { type Form, inspectionForm } from './form.ts'
+import { inspectionForm } from './form.ts'
+import type { Form } from './form-state.ts'
 import type { Draft } from './kept.ts'
 import {
   closeDraft,

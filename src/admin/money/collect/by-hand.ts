@@ -10,7 +10,7 @@ import { newId } from '../../../shared/rules/values/new-id.ts'
 import { datePicker } from '../../../shared/ui/fields/date-time-fields.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
 import { field } from '../../../shared/ui/sheet/edit-sheet.ts'
-import type { CollectDialog } from './panels.ts'
+import type { CollectDialog } from './dialog.ts'
 
 /** Money that the person holds in their hand or sees on their account. */
 

@@ -1,6 +1,6 @@
 import type { PanelForm } from '../../../shared/money/collecting.ts'
 import { InvoiceForm } from '../../../shared/money/invoice-form.ts'
-import type { CollectDialog } from './panels.ts'
+import type { CollectDialog } from './dialog.ts'
 
 /** The customer pays later, on the page that the invoice's link opens. */
 export const byInvoice = (collecting: CollectDialog): PanelForm =>

@@ -3,7 +3,8 @@ import type { AmountKey, AmountOption, ChosenAmount } from '../../../shared/rule
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
 import { moneyField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
-import { PANELS, type PanelKey } from './panels.ts'
+import type { PanelKey } from './dialog.ts'
+import { PANELS } from './panels.ts'
 
 /** The two choices of Collect Payment: how much, and how. */
 

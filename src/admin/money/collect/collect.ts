@@ -18,7 +18,8 @@ import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { collectedPrice } from '../pricing/job-price.ts'
 import { amountFields, methodButtons } from './collect-fields.ts'
-import { type CollectDialog, PANELS, type Panel, type PanelKey } from './panels.ts'
+import type { CollectDialog, PanelKey } from './dialog.ts'
+import { PANELS, type Panel } from './panels.ts'
 
 /** Collect Payment: how much is paid on a job, and by which panel. */
 

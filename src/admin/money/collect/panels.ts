@@ -1,22 +1,14 @@
 import { canDo } from '../../../shared/business/person.ts'
-import type { Collecting, PanelForm } from '../../../shared/money/collecting.ts'
+import type { PanelForm } from '../../../shared/money/collecting.ts'
 import { giftCardPanel } from '../../../shared/money/gift-card-panel.ts'
 import { METHOD_ICONS } from '../../../shared/money/method-icons.ts'
-import type { ChosenAmount } from '../../../shared/rules/money/collect.ts'
-import type { CollectMethod } from '../../../shared/rules/money/payment-methods.ts'
 import type { IconName } from '../../../shared/ui/page/icons.ts'
 import { byCard } from './by-card.ts'
 import { byHand } from './by-hand.ts'
 import { byInvoice } from './by-invoice.ts'
+import type { CollectDialog, PanelKey } from './dialog.ts'
 
 /** The ways to pay in Collect Payment, in their order. */
-
-export type PanelKey = CollectMethod | 'Invoice'
-
-/** The dialog, as its panels know it. */
-export interface CollectDialog extends Collecting, ChosenAmount {
-  method: PanelKey | null
-}
 
 export interface Panel {
   icon: IconName

@@ -18,9 +18,9 @@ import { newId } from '../../../shared/rules/values/new-id.ts'
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
 import { openFee, openTax } from './charge-sheets.ts'
+import { creditOf } from './credit-of.ts'
 import { openUseCredit } from './credit-sheets.ts'
 import { openDiscount } from './discount-sheets.ts'
-import { creditOf } from './store-credit.ts'
 
 /** Everything that changes what a job costs: the sheets, and what takes no more than a press. */
 

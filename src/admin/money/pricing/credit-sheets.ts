@@ -12,7 +12,7 @@ import { moneyField, type Typed } from '../../../shared/ui/fields/amount-fields.
 import { showToast } from '../../../shared/ui/layers/toast.ts'
 import { placeholderRows } from '../../../shared/ui/lists/placeholder.ts'
 import * as TovrenaEditSheet from '../../../shared/ui/sheet/edit-sheet.ts'
-import { creditOf } from './store-credit.ts'
+import { creditOf } from './credit-of.ts'
 
 const amountProblem = (cents: Typed) => (cents !== null && cents > 0 ? '' : 'Enter an amount.')
 

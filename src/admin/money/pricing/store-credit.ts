@@ -1,39 +1,20 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { db } from '../../../shared/business/backend.ts'
 import { customerName } from '../../../shared/business/customers.ts'
 import { formatListDate } from '../../../shared/business/formats.ts'
 import { fmt, fmtChange } from '../../../shared/business/money.ts'
 import { isOwnerOrManager } from '../../../shared/business/person.ts'
 import type { CustomerRecord } from '../../../shared/business/records/customer.ts'
 import { changed, findCustomer } from '../../../shared/business/store.ts'
-import { creditBalance } from '../../../shared/money/money-calls.ts'
 import type { Row } from '../../../shared/platform/database.ts'
-import { rowsOf } from '../../../shared/platform/rows.ts'
 import { referralText } from '../../../shared/rules/money/referral-text.ts'
 import { card } from '../../../shared/ui/lists/card.ts'
 import { row, rows } from '../../../shared/ui/lists/row.ts'
 import { showMore } from '../../../shared/ui/lists/show-more.ts'
 import { icon } from '../../../shared/ui/page/icons.ts'
-import { KeptAnswers } from '../../core/kept-answers.ts'
+import { creditOf } from './credit-of.ts'
 import { adjustments } from './job-price.ts'
 
-/** Older entries only count in the balance. */
-const MOST_ENTRIES = 20
 const FIRST_ENTRIES = 4
-
-export const creditOf = new KeptAnswers(
-  async (id) => {
-    const entries = db.from('customer_credits').select('id,amount,reason,created_at').eq('customer_id', id)
-    const referrals = db.from('customer_referrals').select('status,referred_customer_id,referrer_customer_id')
-    const [balance, newest, referred] = await Promise.all([
-      creditBalance(id),
-      entries.order('created_at', { ascending: false }).limit(MOST_ENTRIES),
-      referrals.or(`referred_customer_id.eq.${id},referrer_customer_id.eq.${id}`).order('created_at'),
-    ])
-    return { balance, entries: rowsOf(newest), referrals: rowsOf(referred) }
-  },
-  ['customers'],
-)
 
 /** The customer whose entries are all in sight. */
 let unfolded = ''
