@@ -74,7 +74,7 @@ const events = Array.from({ length: EVENTS }, (_, n) => ({
 }))
 
 const packages = (...entries: [string, string][]) => new Map(entries.map(([key, label]) => [key, { label }]))
-const catalog: TovrenaCal.Catalog = new Map([
+const catalog: TovrenaCal.CategoryIndex = new Map([
   ['full', { label: 'Full Detail', packages: packages(['essential', PACKAGES[0]!], ['premium', PACKAGES[1]!]) }],
   ['interior', { label: 'Interior Only', packages: packages(['interior', PACKAGES[2]!]) }],
   ['exterior', { label: 'Exterior Only', packages: packages(['exterior', PACKAGES[3]!]) }],

@@ -1,11 +1,11 @@
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { packageRows } from '../../shared/rules/catalog/packages.ts'
 import { inEffect } from '../../shared/rules/catalog/price.ts'
-import { bookingItems, type Catalog, fittingRow, type JobLineItem } from '../../shared/rules/jobs/job-items.ts'
+import { bookingItems, fittingRow, type JobLineItem, type PriceList } from '../../shared/rules/jobs/job-items.ts'
 import type { Day } from '../../shared/rules/time/days.ts'
 
 /** What was booked, at the booked prices. */
-export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineItem[] =>
+export const bookedLines = (request: BookingRequest, catalog: PriceList): JobLineItem[] =>
   bookingItems(
     {
       service_id: request.serviceId,
@@ -23,7 +23,7 @@ export const bookedLines = (request: BookingRequest, catalog: Catalog): JobLineI
  * What the service costs today, where the request pays less than half of that; else null. Its amounts came from a public
  * page.
  */
-export function priceFarAbove(request: BookingRequest, catalog: Catalog, day: Day): number | null {
+export function priceFarAbove(request: BookingRequest, catalog: PriceList, day: Day): number | null {
   // What was booked may not be offered any more; it still has its price.
   const row = fittingRow(packageRows(catalog.services, request), request.vehicleType)
   const price = row ? inEffect(row, day).price : null

@@ -2,7 +2,7 @@ import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { NewRow, Row } from '../../shared/platform/database.ts'
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { lastName } from '../../shared/rules/jobs/job.ts'
-import type { Catalog, JobLineItem } from '../../shared/rules/jobs/job-items.ts'
+import type { JobLineItem, PriceList } from '../../shared/rules/jobs/job-items.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
 import { placeColumns } from '../../shared/rules/jobs/place.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
@@ -83,5 +83,5 @@ export function newVehicle(request: BookingRequest, customerId: string, isFirst:
 }
 
 /** The job's lines at the booked prices, on the booked vehicle. */
-export const newLines = (request: BookingRequest, vehicleId: string | null, catalog: Catalog): JobLineItem[] =>
+export const newLines = (request: BookingRequest, vehicleId: string | null, catalog: PriceList): JobLineItem[] =>
   bookedLines(request, catalog).map((line) => ({ ...line, vehicle_id: vehicleId }))

@@ -7,9 +7,9 @@ import {
   type JobLine,
   type JobPay,
   known,
-  type PaidJob,
   payRow,
   type Tip,
+  type WorkedJob,
 } from '../../shared/rules/pay/pay-rows.ts'
 import type { ListChange } from '../../shared/rules/values/followers.ts'
 import { compareText } from '../../shared/rules/values/text.ts'
@@ -26,7 +26,7 @@ export type Session = Pick<Row<'job_work_sessions'>, 'id' | 'employee_id' | 'sta
 
 export type PayColumn = 'hourly_rate' | 'commission_pct' | 'tip_amount' | 'sale_commission_pct'
 
-interface StoredJob extends PaidJob {
+interface StoredJob extends WorkedJob {
   sold_by_ids: string[]
 }
 

@@ -13,7 +13,7 @@ import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay/pay.ts'
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
 import { normalRate } from '../../shared/rules/pay/pay-hourly.ts'
-import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
+import { jobTipTotal, known, payRow, uniq, type WorkedJob } from '../../shared/rules/pay/pay-rows.ts'
 import { toCents } from '../../shared/rules/values/cents.ts'
 import { listChange } from '../../shared/rules/values/followers.ts'
 import { percentText } from '../../shared/rules/values/typed-amount.ts'
@@ -120,7 +120,7 @@ class JobPayCard {
 
   private content(rows: JobPayRows): TemplateResult {
     const team = uniq(peopleOn(this.job))
-    const job: PaidJob = { ...rows.job, assigned_employee_ids: team }
+    const job: WorkedJob = { ...rows.job, assigned_employee_ids: team }
     const tips = tipShares(job, rows.tips, team, rows.jobPay)
     const isShared = team.length > 1
     const { calculate_commissions: paysCommissions } = currentPrefs.team
@@ -145,7 +145,7 @@ class JobPayCard {
     </div>`
   }
 
-  private person(id: string, rows: JobPayRows, job: PaidJob, team: string[], tip: number | null): TemplateResult {
+  private person(id: string, rows: JobPayRows, job: WorkedJob, team: string[], tip: number | null): TemplateResult {
     const sessions = rows.sessions.filter((session) => session.employee_id === id)
     const worked = [...team, ...rows.sessions.filter(({ employee_id }) => team.includes(employee_id))]
     const isAlone = team.length === 1
@@ -183,7 +183,7 @@ class JobPayCard {
     </section>`
   }
 
-  private seller(id: string, rows: JobPayRows, job: PaidJob): TemplateResult {
+  private seller(id: string, rows: JobPayRows, job: WorkedJob): TemplateResult {
     return html`<section class="jpay-person" aria-label="${nameOf(id)}, sale">
       ${person(id)}
       <div class="jpay-fields">${this.field(id, 'sale_commission_pct', rows)}</div>
@@ -232,7 +232,7 @@ class JobPayCard {
     if (problem) setFieldError(input, problem)
   }
 
-  private tipChoice(job: PaidJob): TemplateResult {
+  private tipChoice(job: WorkedJob): TemplateResult {
     const choose = (tip_mode: string) =>
       this.save(tipModeChange(this.job.id, tip_mode), (rows) => {
         rows.job = { ...rows.job, tip_mode }

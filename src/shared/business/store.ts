@@ -1,6 +1,6 @@
 import type { Row } from '../platform/database.ts'
 import { BUILT_IN_CATALOG } from '../rules/catalog/catalog-index.ts'
-import type { Catalog } from '../rules/catalog/job-duration.ts'
+import type { CategoryIndex } from '../rules/catalog/job-duration.ts'
 import { Records } from './collections.ts'
 import type { BookingRequest } from './records/booking.ts'
 import type { CustomerRecord } from './records/customer.ts'
@@ -53,7 +53,7 @@ export const CATALOG_ADDONS: Row<'business_addons'>[] = []
 export const CATALOG_CATEGORIES: Row<'service_categories'>[] = []
 export const VEHICLE_TYPES: string[] = []
 /** Categories and packages by name. */
-export const catalog: { index: Catalog } = { index: BUILT_IN_CATALOG }
+export const catalog: { index: CategoryIndex } = { index: BUILT_IN_CATALOG }
 
 /** How far what is here can be trusted. The days around today come first, `all` says whether all other jobs and customers are there. */
 export type DataState = 'empty' | 'loading' | 'ready' | 'failed'

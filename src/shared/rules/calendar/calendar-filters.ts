@@ -1,4 +1,4 @@
-import type { Catalog } from '../catalog/job-duration.ts'
+import type { CategoryIndex } from '../catalog/job-duration.ts'
 import { JOB_SOURCE } from '../jobs/job-source.ts'
 import { listOf } from '../values/stored.ts'
 import type { HideLists } from './calendar.ts'
@@ -29,7 +29,7 @@ export const CAL_SOURCE_OPTS: FilterOption[] = [
   { value: JOB_SOURCE.team, label: 'Created by the team' },
 ]
 
-export function calFilterOptions(catalog: Catalog): FilterGroup[] {
+export function calFilterOptions(catalog: CategoryIndex): FilterGroup[] {
   const categories = [...catalog].map(([value, { label }]) => ({ value, label }))
   const groups: FilterGroup[] = [
     { key: 'status', title: 'Status', options: CAL_STATUS_OPTS },

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import * as TovrenaCal from './calendar.ts'
 
 const day = (date: number, hour = 0) => new Date(2026, 9, date, hour)
-const catalog: TovrenaCal.Catalog = new Map<string, TovrenaCal.CatalogEntry>([
+const catalog: TovrenaCal.CategoryIndex = new Map<string, TovrenaCal.CatalogEntry>([
   ['full', { label: 'Full Detail', packages: new Map([['essential', { label: 'Essential Detail' }]]) }],
   ['wash', { label: 'Wash' }],
 ])

@@ -1,4 +1,4 @@
-import { type Catalog, durationRule, type ServiceRow, type TimedJob } from '../catalog/job-duration.ts'
+import { type CategoryIndex, durationRule, type TimedJob, type TimedService } from '../catalog/job-duration.ts'
 import { nameAlone } from '../catalog/packages.ts'
 import { JOB_SOURCE } from '../jobs/job-source.ts'
 import { normalizeStatus } from '../jobs/job-status.ts'
@@ -93,8 +93,8 @@ const counts = (job: { status?: string | null }) => normalizeStatus(job.status) 
 
 export function periodTotals(
   jobs: readonly PricedJob[] | null | undefined,
-  services: readonly ServiceRow[] | null | undefined,
-  catalog: Catalog,
+  services: readonly TimedService[] | null | undefined,
+  catalog: CategoryIndex,
 ): { total: number; minutes: number } {
   const durationOf = durationRule(services, catalog)
   let total = 0

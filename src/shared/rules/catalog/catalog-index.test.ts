@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { BUILT_IN_CATALOG, catalogOf, categoryFinder, inferCategoryAndPackage } from './catalog-index.ts'
-import type { Catalog } from './job-duration.ts'
+import type { CategoryIndex } from './job-duration.ts'
 
-const shape = (catalog: Catalog | null) =>
+const shape = (catalog: CategoryIndex | null) =>
   catalog && [...catalog].map(([key, { label, packages }]) => [key, label, [...(packages?.keys() ?? [])].join()])
 
 describe('the index of the catalog rows', () => {

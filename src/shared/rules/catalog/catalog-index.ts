@@ -1,6 +1,6 @@
 import { num } from '../values/cents.ts'
 import { packageLabel } from './catalog-names.ts'
-import type { Catalog, CatalogEntry } from './job-duration.ts'
+import type { CatalogEntry, CategoryIndex } from './job-duration.ts'
 import { activeRows, categoryReader, type NamedCategory, type PackageRow, packageKey } from './packages.ts'
 
 /** Service categories and packages by name, as the calendar reads them. */
@@ -20,7 +20,7 @@ const entry = (label: string, packages: [key: string, label: string][]): Catalog
 })
 
 /** What stands until the business has services of its own. */
-export const BUILT_IN_CATALOG: Catalog = new Map([
+export const BUILT_IN_CATALOG: CategoryIndex = new Map([
   [
     'full',
     entry('Full Detail', [
@@ -39,7 +39,7 @@ const inOrder = <R extends { sort_order?: number | null }>(rows: readonly R[]) =
 export function catalogOf(
   rows: readonly IndexedService[] | null | undefined,
   categories: readonly IndexedCategory[] = [],
-): Catalog | null {
+): CategoryIndex | null {
   const services = inOrder(activeRows(rows))
   if (!services.length) return null
   const known = inOrder(categories)
@@ -69,7 +69,7 @@ export interface CatalogKeys {
 const firstPackage = (category: CatalogEntry) => category.packages?.keys().next().value ?? ''
 
 /** The category and package that a service text names; a text that names none falls to the first category. */
-export function inferCategoryAndPackage(label: string | null | undefined, catalog: Catalog): CatalogKeys | null {
+export function inferCategoryAndPackage(label: string | null | undefined, catalog: CategoryIndex): CatalogKeys | null {
   for (const [key, category] of catalog) {
     for (const [name, pack] of category.packages ?? []) {
       if (pack.label === label) return { category: key, package: name }
@@ -91,7 +91,7 @@ interface CategorizedJob {
  * an older label or only a service text; each different pair is looked up once.
  */
 export function categoryFinder(
-  catalog: Catalog,
+  catalog: CategoryIndex,
   services: readonly PackageRow[] = [],
   categories: readonly NamedCategory[] = [],
 ): (job: CategorizedJob) => string {

@@ -10,9 +10,9 @@ export interface CatalogEntry {
   packages?: ReadonlyMap<string, { label: string; serviceId?: string }>
 }
 /** Service categories by key, in the business's order. */
-export type Catalog = ReadonlyMap<string, CatalogEntry>
+export type CategoryIndex = ReadonlyMap<string, CatalogEntry>
 
-export interface ServiceRow extends PackageRow {
+export interface TimedService extends PackageRow {
   vehicle_type?: string | null
   duration_minutes?: number | null
 }
@@ -27,7 +27,10 @@ export interface TimedJob {
 }
 
 /** The category and package that a job's service text names; a category without packages answers for itself. */
-export function resolveKeys(service: string, catalog: Catalog): { category: string; package: string | null } | null {
+export function resolveKeys(
+  service: string,
+  catalog: CategoryIndex,
+): { category: string; package: string | null } | null {
   for (const [category, entry] of catalog) {
     if (entry.packages) {
       for (const [key, pack] of entry.packages) if (pack.label === service) return { category, package: key }
@@ -57,12 +60,12 @@ function mostFrequent(durations: readonly number[]): number | null {
  * looked up once.
  */
 export function durationRule(
-  services: readonly ServiceRow[] | null | undefined,
-  catalog: Catalog,
+  services: readonly TimedService[] | null | undefined,
+  catalog: CategoryIndex,
 ): (job: TimedJob) => number | null {
   const known = new Map<string, number | null>()
 
-  const rowsOf = ({ service, serviceId, category }: TimedJob): readonly ServiceRow[] => {
+  const rowsOf = ({ service, serviceId, category }: TimedJob): readonly TimedService[] => {
     const rows = serviceId ? packageRows(services, { serviceId }) : []
     const keys = rows.length ? null : resolveKeys(service ?? '', catalog)
     if (!keys) return rows
@@ -96,8 +99,8 @@ export function durationRule(
 /** Minutes that a job takes, or null when neither its schedule nor the catalog tells. */
 export function jobDurationMinutes(
   job: TimedJob,
-  services: readonly ServiceRow[] | null | undefined,
-  catalog: Catalog,
+  services: readonly TimedService[] | null | undefined,
+  catalog: CategoryIndex,
 ): number | null {
   return durationRule(services, catalog)(job)
 }

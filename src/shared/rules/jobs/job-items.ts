@@ -11,14 +11,14 @@ import { label, type VehicleName } from '../vehicles/vehicle-info.ts'
 type Text = string | null | undefined
 type Amount = number | string | null | undefined
 
-export interface ServiceRow extends PricedRow, PackageRow {
+export interface PricedService extends PricedRow, PackageRow {
   /** Empty for the package's single price. */
   vehicle_type?: Text
   duration_minutes?: Amount
   taxable?: boolean | null
 }
 
-export interface AddonRow extends PricedRow {
+export interface PricedAddon extends PricedRow {
   id?: Text
   name?: Text
   is_active?: boolean | null
@@ -28,9 +28,10 @@ export interface AddonRow extends PricedRow {
   taxable?: boolean | null
 }
 
-export interface Catalog {
-  services?: readonly ServiceRow[] | null
-  addons?: readonly AddonRow[] | null
+/** What lines are priced from. */
+export interface PriceList {
+  services?: readonly PricedService[] | null
+  addons?: readonly PricedAddon[] | null
 }
 
 export interface CatalogPick extends KnownPackage {
@@ -70,7 +71,7 @@ export interface PricedLine {
 const NO_PRICE: PriceInEffect = { price: null, regular: null, onSale: false }
 
 export function priceInEffect(
-  catalog: Catalog | null | undefined,
+  catalog: PriceList | null | undefined,
   pick: CatalogPick,
   vehicleType?: Text,
   day?: Day | null,
@@ -85,7 +86,7 @@ export function priceInEffect(
 
 /** Null means that the price has to be asked for. */
 export function listPrice(
-  catalog: Catalog | null | undefined,
+  catalog: PriceList | null | undefined,
   pick: CatalogPick,
   vehicleType?: Text,
   day?: Day | null,
@@ -94,7 +95,7 @@ export function listPrice(
 }
 
 export function newItem(
-  catalog: Catalog | null | undefined,
+  catalog: PriceList | null | undefined,
   pick: CatalogPick,
   vehicle?: { id?: Text; vehicle_type?: Text } | null,
   day?: Day | null,
@@ -162,7 +163,7 @@ export interface BookedJob {
 }
 
 /** The lines of a booking always add up to the money that was booked. */
-export function bookingItems(job: BookedJob, catalog?: Catalog | null): JobLineItem[] {
+export function bookingItems(job: BookedJob, catalog?: PriceList | null): JobLineItem[] {
   const total = lineCents(job.addons_total)
   const service = line('service', job.package || job.category || 'Service', {
     ...bookedPrice(job.subtotal, job.service_regular_price),
@@ -255,7 +256,7 @@ function above(regular: Amount, price: number): number | null {
   return amountOrNull(regular) !== null && amount > price ? amount : null
 }
 
-const catalogFacts = (row: ServiceRow | AddonRow | undefined) => ({
+const catalogFacts = (row: PricedService | PricedAddon | undefined) => ({
   duration_minutes: amountOrNull(row?.duration_minutes),
   taxable: row?.taxable !== false,
 })
@@ -285,10 +286,10 @@ function byId<Row extends { id?: Text }>(rows: readonly Row[] | null | undefined
   return id ? rows?.find((row) => row.id === id) : undefined
 }
 
-function addonOf(catalog: Catalog | null | undefined, id: Text): AddonRow | undefined {
+function addonOf(catalog: PriceList | null | undefined, id: Text): PricedAddon | undefined {
   return byId(catalog?.addons, id)
 }
 
 /** The price for this vehicle type, else the package's single price. */
-export const fittingRow = (rows: readonly ServiceRow[], vehicleType: Text): ServiceRow | undefined =>
+export const fittingRow = (rows: readonly PricedService[], vehicleType: Text): PricedService | undefined =>
   rowOfType(rows, vehicleType) ?? rowOfType(rows, null)

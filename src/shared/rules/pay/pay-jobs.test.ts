@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { roundDecimal } from '../values/cents.ts'
 import * as TovrenaPay from './pay.ts'
-import type { PaidJob } from './pay-rows.ts'
+import type { WorkedJob } from './pay-rows.ts'
 
-const job = (more: Partial<PaidJob> = {}): PaidJob => ({
+const job = (more: Partial<WorkedJob> = {}): WorkedJob => ({
   id: 'j1',
   status: 'Completed',
   service_date: '2026-11-24',
@@ -70,7 +70,7 @@ describe('commission for doing a job', () => {
 })
 
 it('spreads a price set by hand over the lines, evenly when they are free', () => {
-  const parts = (items: ReturnType<typeof lines>, more: Partial<PaidJob>) =>
+  const parts = (items: ReturnType<typeof lines>, more: Partial<WorkedJob>) =>
     TovrenaPay.commissionBase(job(more), items).lines.map((line) => line.amount)
   expect(parts(lines([200], [100]), { price_override: 240, discount_total: 30 })).toEqual([140, 70])
   expect(parts(lines([0], [0]), { price_override: 300 })).toEqual([150, 150])

@@ -13,13 +13,13 @@ import {
   jobTipTotal,
   known,
   ofJob,
-  type PaidJob,
   payRow,
   presentRows,
   type Rows,
   rowsOf,
   type Tip,
   uniq,
+  type WorkedJob,
   type WorkSession,
 } from './pay-rows.ts'
 
@@ -31,9 +31,9 @@ export function moneyJob(job: { status?: string | null }): boolean {
 }
 
 /** Jobs taken over from another system are closed: nothing about their pay is open. */
-export const isImported = (job: PaidJob) => job.source === JOB_SOURCE.imported
+export const isImported = (job: WorkedJob) => job.source === JOB_SOURCE.imported
 
-export function counts(job: PaidJob, week: BusinessWeek): boolean {
+export function counts(job: WorkedJob, week: BusinessWeek): boolean {
   return moneyJob(job) && !isImported(job) && isWithin(job.service_date, week.start, week.end)
 }
 
@@ -49,7 +49,7 @@ export interface DrivingLeg {
 /** A person's drives, and those of the co-worker they rode with to jobs for which they announced no drive. */
 export function sharedDriving(
   legs: Rows<DriveLeg>,
-  jobs: Rows<PaidJob>,
+  jobs: Rows<WorkedJob>,
   employeeId: string,
   week: BusinessWeek,
 ): { minutes: number; legs: DrivingLeg[] } {
@@ -85,7 +85,7 @@ interface BaseParts {
 }
 
 /** Services and add-ons after discounts; a price set by hand and the discounts are spread over the lines. */
-function baseParts(job: PaidJob, items: Rows<JobLine>): BaseParts {
+function baseParts(job: WorkedJob, items: Rows<JobLine>): BaseParts {
   const its = ofJob(items, job)
   if (its.length === 0) {
     return { base: Math.max(0, num(job.total) - num(job.tax_total) - num(job.fees_total)), lines: [] }
@@ -105,7 +105,7 @@ export interface CommissionBase {
   lines: { id: string | null; amount: number; commission_pct: number | null }[]
 }
 
-export function commissionBase(job: PaidJob, items: Rows<JobLine>): CommissionBase {
+export function commissionBase(job: WorkedJob, items: Rows<JobLine>): CommissionBase {
   const { base, lines } = baseParts(job, items)
   return {
     base: roundDecimal(base),
@@ -143,7 +143,7 @@ const shareOf = (base: number, pct: number) => roundDecimal((base * pct) / 100)
 
 /** What one person earns for doing a job. The people are given by id or by their work sessions. */
 export function jobCommission(
-  job: PaidJob,
+  job: WorkedJob,
   items: Rows<JobLine>,
   sessionsOrAssigned: Rows<string | null | WorkSession>,
   jobPay: Rows<JobPay>,
@@ -183,7 +183,7 @@ export function jobCommission(
 }
 
 /** What was earned is fixed when it is earned: today's percent counts only for jobs that are still to be done. */
-const usualPay = ({ job_commissions }: PaidJob, employeePay: Rows<EmployeePay>, employeeId: string) =>
+const usualPay = ({ job_commissions }: WorkedJob, employeePay: Rows<EmployeePay>, employeeId: string) =>
   job_commissions?.find(({ employee_id }) => employee_id === employeeId) ?? empRow(employeePay, employeeId)
 
 /** Each line pays its own percent, or the person's usual one; only the sum is rounded. */
@@ -214,7 +214,7 @@ function lineCommission(
 
 /** Each seller earns their own percent of the whole base; there is no usual percent and no split. */
 export function saleCommission(
-  job: PaidJob,
+  job: WorkedJob,
   items: Rows<JobLine>,
   jobPay: Rows<JobPay>,
   employeeId: string,
@@ -228,7 +228,7 @@ export type TipShares = Record<string, number | null>
 
 /** Each person's part of a job's tips in dollars; null until somebody has chosen how to split them. */
 export function tipShares(
-  job: PaidJob,
+  job: WorkedJob,
   tips: Rows<Tip>,
   assigned: Rows<string | null>,
   jobPay: Rows<JobPay>,

@@ -10,13 +10,13 @@ import {
   jobRows,
   jobTipTotal,
   known,
-  type PaidJob,
   payRow,
   type Rows,
   rowsOf,
   type Shift,
   type Tip,
   uniq,
+  type WorkedJob,
   type WorkSession,
 } from './pay-rows.ts'
 import { awaitsApproval } from './unconfirmed.ts'
@@ -35,7 +35,7 @@ export interface NotSetItem {
 }
 
 export interface PayWeekRows {
-  jobs?: Rows<PaidJob>
+  jobs?: Rows<WorkedJob>
   items?: Rows<JobLine>
   jobPay?: Rows<JobPay>
   employeePay?: Rows<EmployeePay>
@@ -71,7 +71,7 @@ export function openWork(week: BusinessWeek, { sessions, jobPay }: PayWeekRows):
   return [...open.values()]
 }
 
-function openOnJob(job: PaidJob, { items, jobPay, tips }: PayWeekRows): NotSetItem[] {
+function openOnJob(job: WorkedJob, { items, jobPay, tips }: PayWeekRows): NotSetItem[] {
   const team = uniq(job.assigned_employee_ids)
   const item =
     (type: NotSetItem['type'], more: { reason?: string } = {}) =>

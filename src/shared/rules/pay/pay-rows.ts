@@ -89,7 +89,8 @@ export interface EmployeePay {
   commission_pct?: Numeric
 }
 
-export interface PaidJob {
+/** A job as pay reads it. What its customer paid is a `PaidJob` (money/job-balance.ts). */
+export interface WorkedJob {
   id: string
   status?: string | null
   service_date?: string | null
@@ -138,7 +139,7 @@ export function empRow(employeePay: Rows<EmployeePay>, employeeId: string | null
   return rowsOf(employeePay).find((row) => isOf(row.employee_id, employeeId))
 }
 
-export function ofJob<T extends { job_id?: string | null }>(rows: Rows<T>, job: PaidJob): T[] {
+export function ofJob<T extends { job_id?: string | null }>(rows: Rows<T>, job: WorkedJob): T[] {
   return rowsOf(rows).filter((row) => isOf(row.job_id, job.id))
 }
 
@@ -155,13 +156,13 @@ export function groupByJob<T extends { job_id?: string | null }>(rows: readonly 
 }
 
 /** What `ofJob` finds, for many jobs: the rows are gone through once. */
-export function jobRows<T extends { job_id?: string | null }>(rows: Rows<T>): (job: PaidJob) => T[] {
+export function jobRows<T extends { job_id?: string | null }>(rows: Rows<T>): (job: WorkedJob) => T[] {
   const groups = groupByJob(rowsOf(rows))
   const ofAnyJob = rowsOf(rows).filter((row) => row.job_id == null)
   return (job) => [...(groups.get(job.id) ?? []), ...ofAnyJob]
 }
 
-export function jobTipTotal(job: PaidJob, tips: Rows<Tip>): number {
+export function jobTipTotal(job: WorkedJob, tips: Rows<Tip>): number {
   return roundDecimal(ofJob(tips, job).reduce((sum, tip) => sum + num(tip.amount), 0))
 }
 

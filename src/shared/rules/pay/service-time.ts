@@ -3,9 +3,9 @@ import {
   type JobLine,
   jobRows,
   known,
-  type PaidJob,
   type Rows,
   rowsOf,
+  type WorkedJob,
   type WorkSession,
 } from './pay-rows.ts'
 import { awaitsApproval } from './unconfirmed.ts'
@@ -67,7 +67,7 @@ function measure(lines: readonly JobLine[], wall: number): Map<string, Measured>
 
 export function serviceDurations(
   sessions: Rows<WorkSession>,
-  jobs: Rows<PaidJob>,
+  jobs: Rows<WorkedJob>,
   items: Rows<JobLine>,
 ): ServiceDuration[] {
   const sessionsByJob = groupByJob(rowsOf(sessions))

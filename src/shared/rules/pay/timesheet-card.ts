@@ -23,9 +23,9 @@ import {
   known,
   type Lunch,
   type Numeric,
-  type PaidJob,
   type Shift,
   type Tip,
+  type WorkedJob,
   type WorkSession,
   wholeMinutes,
 } from './pay-rows.ts'
@@ -53,7 +53,7 @@ export interface TeamMember {
 
 export type WeekShift = Shift & ClockedShift
 
-export interface WeekJob extends PaidJob, Pick<DrivenJob, 'job_number' | 'location_type'> {
+export interface WeekJob extends WorkedJob, Pick<DrivenJob, 'job_number' | 'location_type'> {
   assigned_employee_ids: readonly string[]
   sold_by_ids: readonly string[]
   end_time?: string | null

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { activeRows, packageRows } from '../../../shared/rules/catalog/packages.ts'
-import { type Catalog, fittingRow } from '../../../shared/rules/jobs/job-items.ts'
+import { fittingRow, type PriceList } from '../../../shared/rules/jobs/job-items.ts'
 import { round2 } from '../../../shared/rules/values/cents.ts'
 import {
   ALL_FLAT_ADDONS,
@@ -67,7 +67,7 @@ export function choiceLines(choice: ServiceChoice, vehicleId: string | null) {
 }
 
 /** Which row of the business's own catalog a line stands for: that one knows its tax and its commission. */
-export function catalogRow(choice: ServiceChoice, { kind, name }: { kind: string; name: string }, catalog: Catalog) {
+export function catalogRow(choice: ServiceChoice, { kind, name }: { kind: string; name: string }, catalog: PriceList) {
   if (kind === 'addon') return { addon_id: activeRows(catalog.addons).find((addon) => addon.name === name)?.id ?? null }
   const rows = packageRows(catalog.services, { package: packageOf(choice)?.key, category: choice.category })
   return { service_id: fittingRow(activeRows(rows), choice.vehicle)?.id ?? null }
