@@ -25,8 +25,8 @@ export interface PriceInEffect {
 
 /** Sale dates, once given, decide alone; the switch counts only without them. Both ends are included. */
 export function inEffect(row: PricedRow | null | undefined, day?: Day | null): PriceInEffect {
-  const price = cents(row?.price)
-  const sale = cents(row?.sale_price)
+  const price = priceOf(row?.price)
+  const sale = priceOf(row?.sale_price)
   const regular = { price, regular: null, onSale: false }
   if (price === null || sale === null || sale >= price) return regular
 
@@ -40,8 +40,8 @@ export function inEffect(row: PricedRow | null | undefined, day?: Day | null): P
   return onSale ? { price: sale, regular: price, onSale } : regular
 }
 
-/** The nudge lifts half cents that binary numbers store a little too low, such as 1.005. */
-function cents(value: Amount): number | null {
+/** Null where no price is set. The nudge lifts half cents that binary numbers store a little too low, such as 1.005. */
+function priceOf(value: Amount): number | null {
   if (value === null || value === undefined || value === '') return null
   const amount = Number(value)
   if (!Number.isFinite(amount)) return null

@@ -10,7 +10,10 @@ export function skippedText(reason: unknown): string {
   return reason === 'opted_out' ? 'the customer replied STOP to texts' : String(reason || 'unknown reason')
 }
 
-/** Unlike other templates, a key without a value disappears: a customer must never read a raw placeholder. */
+/**
+ * For scripts outside the bundle. The system fills its own texts with the function of this name in text-templates.ts. Here a
+ * key without a value disappears: a customer must never read a raw placeholder.
+ */
 export function fillTemplate(template: string | null | undefined, values: Readonly<Record<string, unknown>>): string {
   return (template ?? '').replace(/\{([a-z_]+)\}/g, (_, key: string) =>
     Object.hasOwn(values, key) ? String(values[key] ?? '') : '',
