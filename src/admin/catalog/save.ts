@@ -11,6 +11,11 @@ import { canEdit, editor, followStored, isDirty, loadCatalog, newEdit } from './
 import { photosSent } from './photo.ts'
 import { writeCatalog } from './write.ts'
 
+/**
+ * Products & Services from its opening to its saving. What is edited stands in load.ts; the whole catalog is one form with one
+ * "Save catalog". It writes what differs from the stored rows, in one call (write.ts).
+ */
+
 const ERRORS_SHOWN = 3
 const DUPLICATE = '23505'
 

@@ -32,7 +32,7 @@ import {
   newEntry,
 } from './form-state.ts'
 
-/** The one form for people and companies, new and known ones. */
+/** The form of a customer: people and companies, new and known ones. */
 
 export function openNewCustomer({ phone = '' }: { phone?: string } = {}): void {
   if (!canDo('customers', 'create')) return

@@ -1,7 +1,7 @@
 import { DeviceStore } from '../platform/device-store.ts'
 import { BUSINESS_ID } from './backend.ts'
 
-/** Keeps each business's values apart. */
+/** The browser's storage with the business in each key: a person may work for several businesses on one device. */
 export class BusinessStore extends DeviceStore {
   constructor(
     open: () => Storage,

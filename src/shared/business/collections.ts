@@ -1,4 +1,10 @@
-/** A place in the order in which this page asked for rows and wrote them. */
+/**
+ * How the page holds what it read of the database: jobs, customers, events (store.ts). It reads them again and again, and
+ * answers may overtake each other. So reads and writes are numbered, and an answer counts only for records that were not
+ * read or written since it was asked for.
+ */
+
+/** The number of a read or a write. */
 export type Tick = number
 
 let clock = 0
@@ -8,9 +14,6 @@ export const tick = (): Tick => ++clock
 /**
  * The records of one kind, each known by its database id. A record keeps its object over every reload, so that whoever
  * holds it, an open screen or code that waited for an answer, goes on with the current one.
- *
- * Answers come late and out of order. Each brings the moment at which it was asked for, and says nothing about records
- * that were read or written later than that, be they changed, new or gone.
  */
 export class Records<T extends { id: string }> {
   /** Always the same list; its content is replaced in one step. */

@@ -21,6 +21,8 @@ import {
   vinState,
 } from './state.ts'
 
+/** The fields of a vehicle. What is typed stands in state.ts; screen.ts opens the form and stores it. */
+
 /** What the form shows, and where its taps go. */
 export interface VehicleForm {
   state: VehicleFormState

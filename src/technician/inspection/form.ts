@@ -12,6 +12,8 @@ import { damageCard } from './damage.ts'
 import type { Form } from './form-state.ts'
 import { forgetPhoto, retryPhoto, shownPhoto } from './uploads.ts'
 
+/** The fields of an inspection. sheet.ts opens and stores it. */
+
 export function inspectionForm(form: Form): TemplateResult {
   return html`${damageCard(form)} ${conditionCard(form)} ${photosCard(form)} ${customerCard(form)}`
 }

@@ -12,8 +12,9 @@ import { type Discount, discounts, readDiscount } from './discounts.ts'
 import { behindCodeColumns, codeColumns, codeForm, ruleColumns, ruleForm } from './form-state.ts'
 
 /**
- * Writes discounts in steps that can be repeated. People come onto a list before others leave it, so that a step that
- * fails leaves no discount for nobody.
+ * How the forms of discounts are stored. A discount is one row; its code, and each customer and mail domain that gets it, are
+ * rows of other tables. They are written one after the other, each so that it can be repeated. Whoever gets the discount from
+ * now on is added before others are taken off: where the connection ends in between, somebody still has it.
  */
 
 export function editRule(stored: Discount | undefined, redraw: () => void) {

@@ -4,7 +4,7 @@ import { payFault } from '../../../shared/rules/pay/pay-field.ts'
 import { isMailAddress } from '../../../shared/rules/values/text.ts'
 import type { Pay } from './reads.ts'
 
-/** The forms of one person, as plain data: each is stored by a step of its own. */
+/** What is typed about a team member, as plain data: details and pay are stored by steps of their own. */
 
 export const detailsOf = (person?: EmployeeRecord) => {
   const { firstName = '', lastName = '', phone = '', role = '', photo = null } = person ?? {}

@@ -18,7 +18,7 @@ export interface PageHeadOptions {
   filters?: unknown
 }
 
-/** What every page begins with. */
+/** The top of a page: the way back, its title, and what can be done with all that it lists. On phones the frame's bar has the title. */
 export function pageHead(options: PageHeadOptions): TemplateResult {
   const { title, count, note, back, actions, filters, keepTitle = Boolean(back) } = options
   return html`<header class="page-head ${keepTitle ? 'page-titled' : ''}">
