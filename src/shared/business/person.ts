@@ -26,7 +26,7 @@ export function leave(): void {
   for (const key of SESSION_KEYS) sessionStore.remove(key)
 }
 
-export function canDo(group: string, action: string): boolean {
+export function canDo<G extends TovrenaPerms.RightGroup>(group: G, action: TovrenaPerms.ActionIn<G>): boolean {
   return person !== null && TovrenaPerms.can(currentPrefs.roles, person.role, group, action)
 }
 

@@ -15,7 +15,7 @@ import { downloadCard } from './picture.ts'
 import { openSend } from './send.ts'
 
 export function cardMenu(card: GiftCard): TemplateResult {
-  const person = { isManager: isOwnerOrManager(), may: (action: string) => canDo('giftcards', action) }
+  const person = { isManager: isOwnerOrManager(), may: (action: 'update' | 'delete') => canDo('giftcards', action) }
   const may = actionsFor({ ...card, status: statusOf(card) }, person)
   const items: (MenuItem | false)[] = [
     may.edit && { label: 'Edit', icon: 'edit', onPick: () => openGiftCardForm(card) },

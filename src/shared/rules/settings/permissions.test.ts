@@ -60,7 +60,7 @@ it.each([
     Manager: { jobs: { delete: true } },
     Contractor: { misc: { assigned_only: false } },
   })
-  expect(TovrenaPerms.can(matrix, role, group, action)).toBe(expected)
+  expect(TovrenaPerms.can(matrix, role, group as 'jobs', action as 'view')).toBe(expected)
 })
 
 it('opens views by right, and money only with pricing', () => {

@@ -3,7 +3,7 @@ import { objectOf } from '../values/stored.ts'
 /**
  * What each role may do. The Owner may do everything; the business sets the rest. Pages hide and disable by this.
  * Decided in the database, too: backend/schema/tables/02-rights.sql. Pay has no right of its own: every Manager sees it,
- * as the rules for rows in tables/20-people.sql and tables/55-time-pay.sql say.
+ * as the rules for rows in tables/20-people.sql and tables/55-time-pay.sql say. How a right is added: docs/small-additions.md.
  */
 
 export const ROLES = ['Manager', 'Technician', 'Contractor'] as const
@@ -14,6 +14,7 @@ export type RoleGroups = Record<string, Record<string, boolean>>
 export type PermissionMatrix = Record<EditableRole, RoleGroups>
 type MatrixLike = Partial<PermissionMatrix> | null | undefined
 
+/** The rights that the Owner gives, as the settings show them. */
 export const GROUPS = [
   { key: 'jobs', label: 'Jobs', actions: ['view', 'create', 'update'] },
   { key: 'events', label: 'Events', actions: ['view', 'create', 'delete'] },
@@ -25,29 +26,29 @@ export const GROUPS = [
   { key: 'misc', label: 'Miscellaneous', actions: ['pricing', 'revenue', 'timesheet_revenue', 'assigned_only'] },
 ] as const
 
-const CRUD = ['view', 'create', 'update', 'delete']
-/** Every right there is, also those that no editor shows. */
-const ACTIONS: Record<string, readonly string[]> = {
-  jobs: CRUD,
-  events: CRUD,
-  customers: CRUD,
-  messages: ['view', 'send'],
-  proposals: CRUD,
-  payments: ['view', 'create', 'update'],
-  giftcards: CRUD,
-  misc: ['pricing', 'revenue', 'timesheet_revenue', 'assigned_only'],
-}
+/** Rights that settings may hold, too. The Owner is shown no switch for them. */
+const UNSHOWN = { jobs: ['delete'], events: ['update'], customers: ['delete'], proposals: ['delete'] } as const
+
+type ShownGroup = (typeof GROUPS)[number]
+export type RightGroup = ShownGroup['key']
+export type ActionIn<G extends RightGroup> =
+  | Extract<ShownGroup, { key: G }>['actions'][number]
+  | (G extends keyof typeof UNSHOWN ? (typeof UNSHOWN)[G][number] : never)
+/** Every right there is, such as "jobs.view". */
+export type Right = { [G in RightGroup]: `${G}.${ActionIn<G>}` }[RightGroup]
+
+const unshownIn: Partial<Record<RightGroup, readonly string[]>> = UNSHOWN
 
 function rights(allowed: (group: string, action: string) => boolean): RoleGroups {
   return Object.fromEntries(
-    Object.entries(ACTIONS).map(([group, actions]) => [
-      group,
-      Object.fromEntries(actions.map((action) => [action, allowed(group, action)])),
+    GROUPS.map(({ key, actions }) => [
+      key,
+      Object.fromEntries([...actions, ...(unshownIn[key] ?? [])].map((action) => [action, allowed(key, action)])),
     ]),
   )
 }
 
-const only = (...granted: string[]) => rights((group, action) => granted.includes(`${group}.${action}`))
+const only = (...granted: Right[]) => rights((group, action) => granted.some((right) => right === `${group}.${action}`))
 
 export const OWNER: RoleGroups = rights((_, action) => action !== 'assigned_only')
 
@@ -65,7 +66,8 @@ export const DEFAULTS: PermissionMatrix = {
   Contractor: only('jobs.view', 'events.view', 'messages.view', 'misc.assigned_only'),
 }
 
-export const ACTION_LABEL: Record<string, string> = {
+type UsualAction = 'view' | 'create' | 'update' | 'delete'
+export const ACTION_LABEL: Record<UsualAction | ActionIn<'misc'>, string> = {
   view: 'Can view',
   create: 'Can create',
   update: 'Can update',
@@ -75,19 +77,28 @@ export const ACTION_LABEL: Record<string, string> = {
   timesheet_revenue: 'Can view revenue in Timesheets',
   assigned_only: 'Can only view jobs assigned to them',
 }
-export const PAY_LABEL: Record<string, string> = {
+export const PAY_LABEL = {
   create: 'Can collect payments',
   update: 'Can refund and send invoices',
 }
-export const MSG_LABEL: Record<string, string> = {
+export const MSG_LABEL = {
   view: 'Can view customer conversations',
   send: 'Can send messages to customers',
 }
 
+/** A group has labels of its own at least for what isn't done elsewhere. */
+type OwnLabels = {
+  [G in Exclude<RightGroup, 'misc'> as [Exclude<ActionIn<G>, UsualAction>] extends [never] ? never : G]: Record<
+    Exclude<ActionIn<G>, UsualAction>,
+    string
+  >
+} & { [G in RightGroup]?: Partial<Record<ActionIn<G>, string>> }
+const OWN_LABELS = { payments: PAY_LABEL, messages: MSG_LABEL } satisfies OwnLabels
+
 export function actionLabel(group: string, action: string): string {
-  if (group === 'misc') return ACTION_LABEL[action] ?? ''
-  const own = group === 'payments' ? PAY_LABEL[action] : group === 'messages' ? MSG_LABEL[action] : undefined
-  return own ?? `${ACTION_LABEL[action] ?? ''} ${group}`
+  const own = ownValue(ownValue(OWN_LABELS, group), action)
+  const usual = String(ownValue(ACTION_LABEL, action) ?? '')
+  return typeof own === 'string' ? own : group === 'misc' ? usual : `${usual} ${group}`
 }
 
 const ownValue = (value: unknown, key: string): unknown =>
@@ -137,21 +148,27 @@ export function role(matrix: MatrixLike, roleName: string | null | undefined): R
   return (known && given[known]) ?? given.Contractor ?? DEFAULTS.Contractor
 }
 
-export function can(matrix: MatrixLike, roleName: string | null | undefined, group: string, action: string): boolean {
-  return ownValue(ownValue(role(matrix, roleName), group), action) === true
+export function can<G extends RightGroup>(
+  matrix: MatrixLike,
+  roleName: string | null | undefined,
+  group: G,
+  action: ActionIn<G>,
+): boolean {
+  return isGiven(role(matrix, roleName), `${group}.${action}`)
 }
 
-/** A role by name, a right, or several of which one is enough. */
-type Need = string | readonly string[]
+function isGiven(groups: RoleGroups, right: string): boolean {
+  const [group = '', action = ''] = right.split('.')
+  return ownValue(ownValue(groups, group), action) === true
+}
+
+type RoleOrRight = 'Owner' | EditableRole | Right
+/** Several are given where one of them is enough. */
+type Need = RoleOrRight | readonly RoleOrRight[]
 
 const meets = (matrix: MatrixLike, roleName: string | null | undefined, needs: readonly Need[]) =>
   isOwner(roleName) ||
-  needs.every((need) =>
-    [need].flat().some((each) => {
-      const [group = '', action = ''] = each.split('.')
-      return each === roleName || can(matrix, roleName, group, action)
-    }),
-  )
+  needs.every((need) => [need].flat().some((each) => each === roleName || isGiven(role(matrix, roleName), each)))
 
 /**
  * What writes to several tables, or is told to customers, takes the right to all of it. The rules for rows, the procedures
@@ -203,7 +220,7 @@ const VIEW_NEEDS = {
   analytics: ['Manager', 'misc.pricing'],
   preferences: ['Owner'],
   settings: ['Manager'],
-}
+} satisfies Record<string, readonly Need[]>
 export type ConsoleView = keyof typeof VIEW_NEEDS
 
 /** The console views that a role may open. */
@@ -214,7 +231,7 @@ export function adminViews(matrix: MatrixLike, roleName: string | null | undefin
 
 /** What the Team app offers a role. */
 export function techFlags(matrix: MatrixLike, roleName: string | null | undefined) {
-  const may = (group: string, action: string) => can(matrix, roleName, group, action)
+  const may = <G extends RightGroup>(group: G, action: ActionIn<G>) => can(matrix, roleName, group, action)
   const pricing = may('misc', 'pricing')
   const tabs = ['today', 'alljobs']
   if (may('customers', 'view')) tabs.push('customers')
