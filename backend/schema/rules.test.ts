@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { PGlite } from '@electric-sql/pglite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { COLLECT_METHODS, HAND_METHODS } from '../../src/shared/rules/money/payment-methods.ts'
-import { DEFAULTS, ROLES, type RoleGroups } from '../../src/shared/rules/settings/permissions.ts'
+import { DEFAULTS, OWNER, ROLES, type RoleGroups } from '../../src/shared/rules/settings/permissions.ts'
 import { openDatabase } from '../database.ts'
 import { as, type Identity, SERVICE } from '../identity.ts'
+import { EVERYTHING_MADE } from './everything-made.ts'
 
 let db: PGlite
 
@@ -221,6 +222,13 @@ test.each(ROLES)('a %s starts with the same rights here and in the apps', async 
       Object.keys(actions).flatMap((action) => (actions[action] ? `${group}.${action}` : [])),
     )
   expect(granted(rights).sort()).toEqual(granted(DEFAULTS[role]).sort())
+})
+
+test('row rules and procedures ask for no right that nobody can be given', async () => {
+  const { rows } = await db.query<{ thing: string }>(EVERYTHING_MADE.local)
+  const asked = rows.flatMap(({ thing }) => [...thing.matchAll(/app\.can\('(\w+)'(?:::text)?, '(\w+)'/g)])
+  expect(asked.length).toBeGreaterThan(50)
+  expect(asked.filter(([, group, action]) => OWNER[group!]?.[action!] === undefined).map(([call]) => call)).toEqual([])
 })
 
 describe('jobs', () => {
