@@ -6,7 +6,7 @@ import { ownSettings } from '../platform/config.ts'
 import { type InvoiceModel, invoiceModel } from '../rules/invoices/invoice-model.ts'
 import { documentOf } from '../rules/invoices/invoices-of-job.ts'
 
-/** The invoice document of a job, as the business wants its documents. */
+/** The document of a job, as the business wants its documents. Which invoice it shows, `documentOf` decides. */
 export function adminInvoiceModel(job: JobRecord): InvoiceModel {
   const customer = findCustomer(job.customerId)
   const around = {

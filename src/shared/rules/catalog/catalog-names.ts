@@ -3,6 +3,7 @@ import { listOf } from '../values/stored.ts'
 /**
  * How categories, packages and vehicle types are named.
  * Old packages are named in the database, too: `app.package_label` in backend/schema/procedures/job-activity.sql.
+ * Which rows are one package: src/shared/rules/catalog/packages.ts.
  */
 
 export const VIS = ['public', 'private', 'hidden'] as const

@@ -2,7 +2,7 @@ import { labelOf, minutesOf } from '../time/clock.ts'
 import { rowOfType } from '../vehicles/priced-type.ts'
 import { type PackageRow, packageRows } from './packages.ts'
 
-/** How long a job takes by its schedule or the catalog, and when it ends. */
+/** How long a job takes by its schedule or the catalog, and when it ends. Of a job on the page, `jobMinutes` tells it. */
 
 export interface CatalogEntry {
   label: string

@@ -3,7 +3,10 @@ import type { Day } from '../time/days.ts'
 import { type InvoiceState, label, state } from './invoice-state.ts'
 import { amountsOf, documentOf, type InvoicedJob, type JobInvoice } from './invoices-of-job.ts'
 
-/** How a job stands with its invoices. Reminders follow one invoice a job: the newest one sent and still open. */
+/**
+ * How a job stands with its invoices. Reminders follow one invoice a job: the newest one sent and still open. Which one is
+ * meant elsewhere: src/shared/rules/invoices/invoices-of-job.ts.
+ */
 
 const CLOSED = ['Draft', 'Paid', 'Refunded']
 

@@ -4,7 +4,7 @@ import { normalizeStatus } from './job-status.ts'
 
 /**
  * A job's money by its stored totals, also of jobs from before their services were lines. What stands between a subtotal and
- * what is due: money/job-totals.ts.
+ * what is due: src/shared/rules/money/job-totals.ts.
  */
 
 type Text = string | null | undefined

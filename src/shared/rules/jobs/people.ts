@@ -1,6 +1,9 @@
 import type { Day } from '../time/days.ts'
 
-/** Who is on a job: those who are assigned to it and were still in the team on its day. */
+/**
+ * Who is on a job: those who are assigned to it and were still in the team on its day. Of a job on the page, `peopleOn` in
+ * src/shared/business/job-view.ts tells them.
+ */
 
 export interface JobOfDay {
   status?: string | null

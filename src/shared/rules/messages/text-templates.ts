@@ -4,7 +4,7 @@ import { fillPlaceholders } from '../values/text.ts'
 /**
  * What staff text to customers about a job, such as "On my way": the usual wording, and what the business makes of it.
  * The back end adds when they arrive (backend/functions/send-sms.ts). Without texting the Team app opens the phone's own
- * messages with `onMyWayText` (own-phone.ts).
+ * messages with `onMyWayText` (src/shared/rules/messages/own-phone.ts).
  */
 
 export interface TextTemplate {

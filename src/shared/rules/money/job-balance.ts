@@ -1,7 +1,7 @@
 import { num, round2 } from '../values/cents.ts'
 
 /**
- * What a job's customer has paid and still owes.
+ * What a job's customer has paid and still owes. What one invoice may ask for by now: src/shared/rules/money/asked.ts.
  * Decided in the database, too: `app.settle` in backend/schema/procedures/job-pricing.sql.
  */
 

@@ -89,7 +89,7 @@ export interface EmployeePay {
   commission_pct?: Numeric
 }
 
-/** A job as pay reads it. What its customer paid is a `PaidJob` (money/job-balance.ts). */
+/** A job as pay reads it. What its customer paid is a `PaidJob` (src/shared/rules/money/job-balance.ts). */
 export interface WorkedJob {
   id: string
   status?: string | null

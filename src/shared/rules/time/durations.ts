@@ -2,7 +2,7 @@ import { num } from '../values/cents.ts'
 import { counted } from '../values/text.ts'
 import { minutesOf } from './clock.ts'
 
-/** How a length of time reads, and when it is over. How long a job takes: catalog/job-duration.ts. */
+/** How a length of time reads, and when it is over. How long a job takes: `jobMinutes` in src/shared/business/job-view.ts. */
 
 export function formatDuration(minutes: unknown): string {
   const whole = Math.round(num(minutes))

@@ -1,6 +1,9 @@
 import { firstLetters } from './text.ts'
 
-/** Parts of a name that was written in one field. Stored customers have a field for the last name: customers/name-parts.ts. */
+/**
+ * Parts of a name that was written in one field. Stored customers have a field for the last name:
+ * src/shared/rules/customers/name-parts.ts.
+ */
 
 type Text = string | null | undefined
 

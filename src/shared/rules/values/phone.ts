@@ -2,7 +2,7 @@ import { digits } from './text.ts'
 
 /**
  * How phone numbers are written, compared and texted. The database decides what a number is, too: `app.phone_key` and
- * `app.e164` in backend/schema/procedures/customer-phones.sql.
+ * `app.e164` in backend/schema/procedures/customer-phones.sql. Who has a number: src/shared/rules/customers/phones.ts.
  */
 
 /** The same for one number however it is written; null for what is none. */
