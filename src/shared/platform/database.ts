@@ -1186,6 +1186,7 @@ export type Database = {
           approved_at: string | null
           source: string | null
           hourly_rate: number | null
+          ended_with: 'access' | 'tracking' | null
         },
         'employee_id' | 'clock_in',
         [
