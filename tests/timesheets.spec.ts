@@ -81,7 +81,8 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   const phone = await otherDevice()
   await openTeamApp(phone, 'tech2')
   await goToOwn(phone, 'My pay')
-  await expect(phone.locator('#mypay-root')).toContainText(`$${sum}`)
+  const shown = (before + 165).toLocaleString('en-US', { style: 'currency', currency: 'USD' })
+  await expect(phone.locator('#mypay-root')).toContainText(shown)
 })
 
 test('a shift added while the answer is lost exists once, as it was typed last', async ({ page, owner }) => {

@@ -18,7 +18,7 @@ const clockIn = (hours: number, who: keyof typeof EMPLOYEE = 'tech') =>
 const shifts = () =>
   staff.rows(
     null,
-    `select id, estimated, round(extract(epoch from clock_out - clock_in) / 3600)::int as hours from time_entries order by clock_in`,
+    `select id, estimated, approved_at, ended_with, round(extract(epoch from clock_out - clock_in) / 3600)::int as hours from time_entries order by clock_in`,
   )
 
 it.each([
@@ -33,9 +33,11 @@ it.each([
     await staff.db.exec(`insert into drive_legs (business_id, employee_id, kind, day, sent_at)
       values ('demo', '${EMPLOYEE.tech}', 'omw', app.today('demo'), ${at(drive)})`)
   }
+  // Somebody had approved it, and opened it once more.
+  await staff.db.exec('update time_entries set approved_at = now()')
   expect(await staff.value(staff.who('tech'), 'select clock_toggle()')).toEqual({ on: false, stale_closed: false })
   const [shift] = await shifts()
-  expect(shift).toMatchObject({ estimated, hours: 10 - begun })
+  expect(shift).toMatchObject({ estimated, approved_at: null, hours: 10 - begun })
 })
 
 it('a shift ends with the person’s access, and with the tracking of hours; somebody looks at both', async () => {
@@ -49,9 +51,14 @@ it('a shift ends with the person’s access, and with the tracking of hours; som
   )
   const setActive = 'update employees set is_active = $2 where id = $1'
   for (const who of [EMPLOYEE.tech, EMPLOYEE.tech2]) await staff.rows(staff.who('owner'), setActive, [who, false])
-  expect(await staff.value(null, 'select count(*)::int from job_work_sessions where ended_at is null')).toBe(0)
+  expect(await staff.rows(null, 'select ended_at is not null as ended, estimated from job_work_sessions')).toEqual([
+    { ended: true, estimated: true },
+  ])
   const [leftBehind, now] = await shifts()
-  expect([leftBehind, now]).toMatchObject([{ hours: 0 }, { hours: 3, estimated: true }])
+  expect([leftBehind, now]).toMatchObject([
+    { hours: 0, ended_with: null },
+    { hours: 3, estimated: true, ended_with: 'access' },
+  ])
   for (const who of [EMPLOYEE.tech, EMPLOYEE.tech2]) await staff.rows(null, setActive, [who, true])
 
   await clockIn(8, 'manager')
@@ -60,7 +67,9 @@ it('a shift ends with the person’s access, and with the tracking of hours; som
       { track_hours: on },
     ])
   await track(false)
-  expect((await shifts()).at(-1)).toMatchObject({ hours: 2, estimated: true })
+  expect((await shifts()).at(-1)).toMatchObject({ hours: 2, estimated: true, ended_with: 'tracking' })
+  // Their phone was opened before.
+  await expect(staff.value(staff.who('manager'), 'select clock_toggle()')).rejects.toThrow('no longer tracked')
   await track(true)
 })
 
@@ -73,6 +82,9 @@ it('a lunch that nobody ended lasts as long as its shift, also after that was co
   const lunch = () =>
     staff.value(null, 'select round(extract(epoch from end_at - start_at) / 60)::int as minutes from time_breaks')
   expect(await lunch()).toBe(60)
+  // As a shift that was left behind.
+  await staff.db.exec('update time_entries set clock_out = clock_in')
+  expect(await lunch()).toBe(0)
   await staff.rows(staff.who('manager'), `update time_entries set clock_out = ${at(9.5)}`)
   expect(await lunch()).toBe(30)
 })
@@ -104,6 +116,20 @@ it('refuses a second shift at the same time and names the first, but lets people
   ).rejects.toThrow('You may not do this.')
 })
 
+it('a shift that still goes on is added without a clock-out, and nobody gets another one until then', async () => {
+  const add = (from: number, to: number | null, who: 'tech' | 'tech2' = 'tech') =>
+    staff.rows(
+      staff.who('manager'),
+      `insert into time_entries (business_id, employee_id, clock_in, clock_out)
+        values ('demo', $1, ${at(from)}, ${to === null ? 'null' : at(to)})`,
+      [EMPLOYEE[who]],
+    )
+  await expect(add(8, 17)).rejects.toThrow("A shift can't lie ahead.")
+  await add(8, null)
+  await expect(add(11, 17)).rejects.toThrow(/has a shift at that time: .* 8:00 AM – now/)
+  await expect(add(11, null, 'tech2')).rejects.toThrow("A shift can't lie ahead.")
+})
+
 it('approves no shift without an end after its start', async () => {
   const manager = staff.who('manager')
   const eleven = '2026-01-05 11:00 EST'
@@ -127,6 +153,7 @@ it.each([
   ['for two days, on the second', 1440 + 240, -48 + 9, -24 + 15, false],
   ['for two days, on the third', 1440 + 240, -48 + 9, 9, true],
   ['until midnight, the next morning', 15 * 60, -48 + 9, -24 + 8, true],
+  ['until midnight, but begun after it, the next evening', 15 * 60, -24 + 0.5, -24 + 22, true],
 ])('work on a job planned %s: its end is a guess: %o, %o, %o, %o', async (_, minutes, begun, ended, estimated) => {
   const job = await staff.value(
     null,

@@ -165,10 +165,11 @@ describe('somebody who leaves', () => {
     ['what was planned for later', 2, false, [bob]],
     ['a day before, closed by somebody else', -1, false, [ann, bob]],
     ['done before its day, and opened once more since', 2, true, [ann, bob]],
-  ])('has no part in jobs that others do: %s', async (_, days, isDone, people) => {
+    ['begun together on their last day', 0, false, [ann, bob], true],
+  ])('has no part in jobs that others do: %s', async (_, days, isDone, people, isBegun = false) => {
     const job = await jobIn(days, [ann, bob])
     const alone = await jobIn(days, [ann])
-    if (isDone) for (const id of [job, alone]) await to(id, 'Completed')
+    if (isDone || isBegun) for (const id of [job, alone]) await to(id, isDone ? 'Completed' : 'In Progress')
     await turn(false)
     if (isDone) for (const id of [job, alone]) await to(id, 'Confirmed')
     for (const id of [job, alone]) await to(id, 'Completed')
@@ -178,14 +179,15 @@ describe('somebody who leaves', () => {
     expect(paid.map(({ id }) => id).sort()).toEqual([...people].sort())
   })
 
-  it('has their jobs again when they return, but none whose day passed meanwhile', async () => {
-    const jobs = [await jobIn(-5, [ann, bob]), await jobIn(-2, [ann, bob]), await jobIn(2, [ann, bob])]
+  it('has their jobs again when they return, but none whose day passed meanwhile, unless they had begun it', async () => {
+    const begun = await jobIn(-2, [ann, bob], 'In Progress')
+    const jobs = [await jobIn(-5, [ann, bob]), await jobIn(-2, [ann, bob]), await jobIn(2, [ann, bob]), begun]
     await turn(false)
     await staff.db.exec('alter table employees disable trigger d_leaving')
     await staff.rows(null, `update employees set left_at = now() - interval '3 days' where id = $1`, [ann])
     await staff.db.exec('alter table employees enable trigger d_leaving')
     await turn(true)
-    expect(await Promise.all(jobs.map(peopleOn))).toEqual([[ann, bob], [bob], [ann, bob]])
+    expect(await Promise.all(jobs.map(peopleOn))).toEqual([[ann, bob], [bob], [ann, bob], [ann, bob]])
   })
 })
 

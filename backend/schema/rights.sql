@@ -30,7 +30,8 @@ grant select on public.business_settings_public to anon, authenticated;
 
 -- What a person earns an hour is not for the colleagues who read the shifts.
 revoke select on public.time_entries from anon, authenticated;
-grant select (id, business_id, created_at, employee_id, clock_in, clock_out, auto_closed, estimated, approved_at, source)
+grant select (id, business_id, created_at, employee_id, clock_in, clock_out, auto_closed, estimated, approved_at, source,
+  ended_with)
 on public.time_entries to authenticated;
 
 -- The next version takes away what this one made, and nothing else.

@@ -62,7 +62,7 @@ language sql stable as $$
 $$;
 
 -- Who is on a job is settled when it is done. Whoever left before, and not only after the day of the job, did no part of
--- it. Of jobs that are still open the apps know the same: src/shared/rules/jobs/people.ts.
+-- it, unless they had begun. Of jobs that are still open the apps know the same: src/shared/rules/jobs/people.ts.
 create function app.settle_people() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -72,7 +72,8 @@ declare
     where id = any (new.assigned_employee_ids || new.assigned_to) and left_at < app.time_done(old, new)
       and new.service_date >= (left_at at time zone app.tz(business_id))::date
       -- The job was only opened once more to correct something.
-      and not exists (select from job_commissions where job_id = new.id and employee_id = employees.id));
+      and not exists (select from job_commissions where job_id = new.id and employee_id = employees.id)
+      and not exists (select from job_work_sessions where job_id = new.id and employee_id = employees.id));
 begin
   if cardinality(gone) > 0 then
     new.assigned_employee_ids := app.changed_people(new.business_id, new.assigned_employee_ids, '{}', gone);

@@ -31,9 +31,9 @@ language sql stable as $$
     and (p_shift.clock_in at time zone app.tz(p_shift.business_id))::date < app.today(p_shift.business_id)
 $$;
 
--- Ends an open shift. Its end is a guess unless the person tapped for it; and also then, where the shift ran over midnight
--- and nothing was done in its last six hours: they may have gone home the evening before.
-create function app.end_shift(p_shift time_entries, p_tapped boolean) returns void
+-- Ends an open shift. Its end is a guess unless the person tapped for it, and not something else ended it; and also then,
+-- where the shift ran over midnight and nothing was done in its last six hours: they may have gone home the evening before.
+create function app.end_shift(p_shift time_entries, p_ended_with text default null) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
@@ -43,12 +43,15 @@ declare
 begin
   if app.is_left_behind(p_shift) then
     update time_entries
-    set clock_out = coalesce(last_seen, clock_in), estimated = last_seen is not null, auto_closed = last_seen is null
+    set clock_out = coalesce(last_seen, clock_in), estimated = last_seen is not null, auto_closed = last_seen is null,
+      approved_at = null, ended_with = null
     where id = p_shift.id and clock_out is null;
   else
     update time_entries
     set clock_out = greatest(now(), clock_in),
-      estimated = not p_tapped or ran_overnight and coalesce(last_seen, clock_in) < now() - interval '6 hours'
+      estimated = p_ended_with is not null
+        or ran_overnight and coalesce(last_seen, clock_in) < now() - interval '6 hours',
+      approved_at = null, ended_with = p_ended_with
     where id = p_shift.id and clock_out is null;
   end if;
 end $$;
@@ -60,7 +63,8 @@ as $$
 begin
   update time_breaks
   set end_at = case when new.clock_out is not null then greatest(start_at, new.clock_out) end
-  where time_entry_id = new.id and (end_at is null or end_at = old.clock_out);
+  where time_entry_id = new.id
+    and (end_at is null or old.clock_out is not null and end_at = greatest(start_at, old.clock_out));
   return null;
 end $$;
 create trigger z_lunch after update on public.time_entries for each row
@@ -71,10 +75,9 @@ create function app.end_shift_with_access() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform app.end_shift(shift, false) from time_entries shift where employee_id = new.id and clock_out is null;
-  update job_work_sessions
-  set ended_at = greatest(now(), started_at), estimated = app.outran_plan(jobs, started_at, now())
-  from jobs where jobs.id = job_id and employee_id = new.id and ended_at is null;
+  perform app.end_shift(shift, 'access') from time_entries shift where employee_id = new.id and clock_out is null;
+  update job_work_sessions set ended_at = greatest(now(), started_at), estimated = true
+  where employee_id = new.id and ended_at is null;
   return null;
 end $$;
 create trigger z_shift after update on public.employees for each row
@@ -84,7 +87,7 @@ create function app.end_shifts_with_tracking() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  perform app.end_shift(shift, false) from time_entries shift
+  perform app.end_shift(shift, 'tracking') from time_entries shift
   where business_id = new.business_id and clock_out is null;
   return null;
 end $$;
@@ -99,9 +102,10 @@ language plpgsql stable security definer set search_path = public, pg_temp
 as $$
 declare
   zone constant text := app.tz(p_job.business_id);
+  first_day constant date := p_started at time zone zone - interval '5 hours';
   last_day constant date := p_ended at time zone zone - interval '5 hours';
 begin
-  return last_day > (p_started at time zone zone)::date and app.is_planned_for(p_job, last_day) is not true;
+  return last_day > first_day and app.is_planned_for(p_job, last_day) is not true;
 end $$;
 
 revoke execute on function app.end_shift, app.end_lunch_with_shift, app.end_shift_with_access,

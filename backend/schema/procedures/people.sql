@@ -44,7 +44,8 @@ begin
     assigned_to = case when assigned_to = new.id then (array_remove(assigned_employee_ids, new.id))[1] else assigned_to end
   where (assigned_employee_ids @> array[new.id] or assigned_to = new.id) and status not in ('Completed', 'Cancelled')
     and service_date >= (old.left_at at time zone app.tz(new.business_id))::date
-    and service_date < app.today(new.business_id);
+    and service_date < app.today(new.business_id)
+    and not exists (select from job_work_sessions where job_id = jobs.id and employee_id = new.id);
   return null;
 end $$;
 create trigger z_return after update on public.employees for each row

@@ -58,6 +58,17 @@ end $$;
 create trigger d_forward before insert or update on public.time_entries for each row
 when (new.clock_out < new.clock_in) execute function app.refuse_backward_shift();
 
+-- Whoever is still at work has no clock-out. With one that lies ahead they would seem to be off the clock, and begin another
+-- shift inside this one.
+create function app.refuse_shift_ahead() returns trigger
+language plpgsql as $$
+begin
+  perform app.refuse('A shift can''t lie ahead. Leave the clock-out blank while the person still works.');
+end $$;
+-- After the overlap, whose refusal names the other shift.
+create trigger d_past before insert or update of clock_in, clock_out on public.time_entries for each row
+when (app.by_client() and greatest(new.clock_in, new.clock_out) > now()) execute function app.refuse_shift_ahead();
+
 -- Nobody is paid twice for the same hour. The refusal names the other shift, as the form does: shift-change.ts. Until when an
 -- open shift lasts is not known, but not beyond that night.
 create function app.refuse_second_shift(p_shift time_entries, p_before time_entries) returns void
@@ -83,8 +94,7 @@ end $$;
 
 create function app.time_of_shift(p_shift time_entries) returns tstzrange
 language sql stable as $$
-  select tstzrange(p_shift.clock_in, greatest(p_shift.clock_in,
-    coalesce(p_shift.clock_out, least(now(), app.night_over(p_shift)))))
+  select tstzrange(p_shift.clock_in, greatest(p_shift.clock_in, coalesce(p_shift.clock_out, app.night_over(p_shift))))
 $$;
 
 create function app.refuse_overlap_by_hand() returns trigger
@@ -147,12 +157,16 @@ begin
 
   if shift.id is not null then
     left_behind := app.is_left_behind(shift);
-    perform app.end_shift(shift, true);
+    perform app.end_shift(shift);
     if not left_behind then
       return json_build_object('on', false, 'stale_closed', false);
     end if;
   end if;
 
+  -- The phone may have been opened before that was switched off.
+  if (select team_prefs -> 'track_hours' = 'false' from business_settings where business_id = business) then
+    perform app.refuse('Hours are no longer tracked here.');
+  end if;
   insert into time_entries (id, business_id, employee_id, clock_in)
   values (coalesce(p_new, gen_random_uuid()), business, person, now());
   return json_build_object('on', true, 'stale_closed', left_behind);

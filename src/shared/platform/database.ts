@@ -1187,6 +1187,7 @@ export type Database = {
           approved_at: string | null
           source: string | null
           hourly_rate: number | null
+          ended_with: 'access' | 'tracking' | null
         },
         'employee_id' | 'clock_in',
         [

@@ -142,8 +142,17 @@ function dayOfWork(card: TimesheetCard, day: Day, shifts: readonly WeekShift[], 
 
 const estimatedTag = (hint: string) => html`<span title=${hint}>${badge('Estimated', 'accent')}</span>`
 
-const closedBy = ({ clock_in, clock_out }: WeekShift) =>
-  dayOf(clock_in) === dayOf(clock_out) ? 'Closed from the last activity of that day.' : 'The clock ran overnight.'
+const ENDED_WITH = {
+  access: 'Closed when the person was deactivated.',
+  tracking: 'Closed when hours were no longer tracked.',
+} as const
+
+function closedBy({ clock_in, clock_out, ended_with }: WeekShift): string {
+  if (ended_with) return ENDED_WITH[ended_with]
+  return dayOf(clock_in) === dayOf(clock_out)
+    ? 'Closed from the last activity of that day.'
+    : 'The clock ran overnight.'
+}
 
 function shiftRow(card: TimesheetCard, shift: WeekShift): TemplateResult {
   const waits = awaitsApproval(shift)

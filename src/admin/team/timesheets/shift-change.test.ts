@@ -69,6 +69,14 @@ it.each([
   ],
   ['of one that overlapped before', ['16:00', '18:00'], '', ['15:00', '18:00']],
   ['without a length', ['18:00', '18:00'], ''],
+  ['of somebody on the clock', ['21:00', '23:00'], 'This person has a shift at that time: Mon, Oct 26, 6:30 PM – now.'],
+  ['that still goes on', ['18:00', null], '', ['18:00', '19:00']],
+  [
+    'that would end later',
+    ['18:00', '20:00'],
+    "A shift can't lie ahead. Leave the clock-out blank while the person still works.",
+    ['18:00', '19:00'],
+  ],
   ['without a length, to approve', ['18:00', '18:00'], 'The clock-out has to be after the clock-in.', undefined, true],
   ['without an end, to approve', ['18:00', null], 'The clock-out has to be after the clock-in.', undefined, true],
 ])('a shift %s', (_, times, fault, former?: string[], approves = false) => {
@@ -76,6 +84,7 @@ it.each([
     clock_in: `2026-10-26T${clock_in}-04:00`,
     clock_out: clock_out && `2026-10-26T${clock_out}-04:00`,
   })
-  const others = [on(['08:00', '16:30'])]
-  expect(timesFault(on(times), { others, before: former && on(former), approves })).toBe(fault)
+  const others = [on(['08:00', '16:30']), on(['18:30', null])]
+  const now = '2026-10-26T19:00-04:00'
+  expect(timesFault(on(times), { others, before: former && on(former), approves, now })).toBe(fault)
 })

@@ -49,24 +49,37 @@ interface ShiftTimes {
   clock_out?: string | null
 }
 
-const meet = (a: ShiftTimes, b: ShiftTimes) =>
-  Date.parse(a.clock_in ?? '') < Date.parse(b.clock_out ?? '') &&
-  Date.parse(b.clock_in ?? '') < Date.parse(a.clock_out ?? '')
+/** Until when an open shift lasts is not known, but not beyond that night. */
+const endOf = ({ clock_in, clock_out }: ShiftTimes) =>
+  Date.parse(clock_out ?? toIso(addDays(dayOf(clock_in), 1), '05:00'))
 
-/** Why these can't be the times of a shift. The database refuses it, too, open shifts included: `app.refuse_second_shift`. */
-export function timesFault(
-  times: ShiftTimes,
-  { others, before, approves }: { others: readonly ShiftTimes[]; before?: ShiftTimes | undefined; approves: boolean },
-): string {
+const meet = (a: ShiftTimes, b: ShiftTimes) =>
+  Date.parse(a.clock_in ?? '') < endOf(b) && Date.parse(b.clock_in ?? '') < endOf(a)
+
+interface Beside {
+  others: readonly ShiftTimes[]
+  before?: ShiftTimes | undefined
+  approves: boolean
+  now: string
+}
+
+/** Why these can't be the times of a shift. The database refuses it, too: `app.refuse_second_shift`, `app.refuse_shift_ahead`. */
+export function timesFault(times: ShiftTimes, { others, before, approves, now }: Beside): string {
   const { clock_in, clock_out } = times
   if (approves && !(Date.parse(clock_out ?? '') > Date.parse(clock_in ?? ''))) {
     return 'The clock-out has to be after the clock-in.'
   }
   // Whoever mends one of two that overlapped before may go on.
   const other = others.find((other) => meet(other, times) && !(before && meet(other, before)))
-  if (!other) return ''
-  const day = shortDayLabel(dayOf(other.clock_in))
-  return `This person has a shift at that time: ${day}, ${clock(other.clock_in)} – ${clock(other.clock_out)}.`
+  if (other) {
+    const day = shortDayLabel(dayOf(other.clock_in))
+    const end = other.clock_out ? clock(other.clock_out) : 'now'
+    return `This person has a shift at that time: ${day}, ${clock(other.clock_in)} – ${end}.`
+  }
+  const last = clock_out ?? clock_in
+  // What was tapped just now lies ahead of a device whose clock is slow.
+  const isAhead = last !== (before?.clock_out ?? before?.clock_in) && Date.parse(last ?? '') > Date.parse(now)
+  return isAhead ? "A shift can't lie ahead. Leave the clock-out blank while the person still works." : ''
 }
 
 const HOUR_MS = 3_600_000

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html'
 import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { once } from '../../../shared/business/once.ts'
+import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
 import { failureText, onceMore, writeChanges } from '../../../shared/platform/rows.ts'
 import { dayOf, hours, weekOf } from '../../../shared/rules/pay/hours.ts'
@@ -83,7 +84,7 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
     validate: () => ({
       'ts-date': form.date ? '' : 'Choose the date.',
       'ts-in': form.in ? '' : 'Choose the clock-in time.',
-      'ts-out': form.out || (shift && !approves) ? faultOfTimes() : 'Add the clock-out time too.',
+      'ts-out': form.out || mayBeOpen() ? faultOfTimes() : 'Add the clock-out time too.',
       'ts-rate': Number.isNaN(form.rate)
         ? 'Enter the hourly rate as a number, or leave it blank.'
         : payFault('rate', form.rate === null ? null : form.rate / 100),
@@ -118,10 +119,17 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   })
   sheet.saveBtn.id = 'ts-entry-save'
 
+  /** Somebody who forgot to clock in may still be at work. */
+  function mayBeOpen(): boolean {
+    if (approves) return false
+    return Boolean(shift) || (currentPrefs.team.track_hours && form.date === dayOf(new Date().toISOString()))
+  }
+
   function faultOfTimes(): string {
     if (!form.date || !form.in) return ''
+    const now = new Date().toISOString()
     const others = (state.loaded?.entries ?? []).filter((entry) => entry.employee_id === person.id && entry.id !== id)
-    return timesFault(columnsOf(form), { others, before: shift && (stored() ?? shift), approves })
+    return timesFault(columnsOf(form), { others, before: shift && (stored() ?? shift), approves, now })
   }
 
   /**

@@ -15,7 +15,7 @@ import {
   uniq,
   type WorkSession,
 } from '../../../shared/rules/pay/pay-rows.ts'
-import { hasCommissions } from '../../../shared/rules/pay/pay-sheet.ts'
+import { estimatesOfSheet, hasCommissions } from '../../../shared/rules/pay/pay-sheet.ts'
 import {
   memberName,
   type TeamMember,
@@ -173,6 +173,12 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     sessions,
     legs,
     withCommissions: new Set(reports.flatMap(({ employee_id, data }) => (hasCommissions(data) ? employee_id : []))),
+    estimatesReported: new Map(
+      reports.flatMap(({ employee_id, data, reported_at }) => {
+        const estimates = estimatesOfSheet(data, dayOf(reported_at) > week.end)
+        return estimates ? [[employee_id, estimates]] : []
+      }),
+    ),
     // Who sees only their own jobs could neither open nor correct the others.
     alerts: alerts.filter(({ jobs }) => jobs),
     reports: new Map(reports.map((report) => [report.employee_id, report])),
@@ -198,7 +204,7 @@ async function readShifts(from: string, to: string) {
     db
       .from('time_entries')
       .select(
-        'id,employee_id,clock_in,clock_out,auto_closed,estimated,approved_at,source,time_breaks(time_entry_id,start_at,end_at)',
+        'id,employee_id,clock_in,clock_out,auto_closed,estimated,approved_at,source,ended_with,time_breaks(time_entry_id,start_at,end_at)',
       )
       .gte('clock_in', from)
       .lt('clock_in', to)

@@ -93,14 +93,30 @@ export function sameReport(a: unknown, b: unknown): boolean {
   return a != null && b != null && canonical(a) === canonical(b)
 }
 
-/** Whether somebody's reported sheet still tells their card. That they may see revenue now, or no longer, changes no pay. */
-export const isAsReported = (sheet: unknown, card: ReportedCard): boolean =>
-  sameReport(sheet, reportSnapshot(card, typeof sheet === 'object' && sheet !== null && 'revenue' in sheet))
+/**
+ * Whether somebody's reported sheet still tells their card. That they may see revenue now, or no longer, changes no pay.
+ * Nor does the name of a missing clock-out, which sheets of earlier versions lack: its hours didn't count there, either.
+ */
+export function isAsReported(sheet: unknown, card: ReportedCard): boolean {
+  const now = reportSnapshot(card, typeof sheet === 'object' && sheet !== null && 'revenue' in sheet)
+  const not_set = now.not_set.filter((name) => !name.startsWith('Missing clock-out'))
+  return sameReport(sheet, now) || sameReport(sheet, { ...now, not_set })
+}
 
 /** Whether the business calculated commissions when a sheet was reported; a sheet without any doesn't tell. */
 export function hasCommissions(sheet: unknown): boolean {
   const { commission, sale_commission, not_set } = (sheet ?? {}) as Partial<PaySheet>
   return commission != null || sale_commission != null || /commission not set/i.test(String(not_set))
+}
+
+/**
+ * The days without a clock-in that a sheet names; none where hours weren't tracked when it was reported. Null when it doesn't
+ * tell: in a week that still went on, or with shifts, a day may have got its estimate since.
+ */
+export function estimatesOfSheet(sheet: unknown, wasWeekOver: boolean): string[] | null {
+  const { shift_minutes, job_minutes, not_set } = (sheet ?? {}) as Partial<PaySheet>
+  const names = (not_set ?? []).filter((name) => name.startsWith('Estimated shift'))
+  return names.length || (wasWeekOver && !shift_minutes && job_minutes) ? names : null
 }
 
 export interface TimesheetRow {

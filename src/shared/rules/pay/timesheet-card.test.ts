@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { weekOf } from './hours.ts'
-import { csv, hasCommissions, reportSnapshot } from './pay-sheet.ts'
+import { csv, estimatesOfSheet, hasCommissions, isAsReported, reportSnapshot } from './pay-sheet.ts'
 import { timesheetRow, type WeekJob, type WeekRows, weekCards } from './timesheet-card.ts'
 
 /** A week in New York at whose end the clocks go back: on Sunday 2:30 is an hour later than it looks. */
@@ -168,6 +168,20 @@ it('a week that was reported with commissions keeps them when the business calcu
   expect(ben.commission.na).toBe(true)
 })
 
+it.each([
+  ['tracked then', true],
+  ['not tracked then', false],
+])('a reported week stays as it was when the tracking of hours is switched: %s', (_, track_hours) => {
+  const unclocked = { ...rows, entries: rows.entries.filter(({ employee_id }) => employee_id !== 'ben') }
+  const sheet = reportSnapshot(pay(unclocked, { ...ON, track_hours }).ben, true)
+  const estimatesReported = new Map([['ben', estimatesOfSheet(sheet, true)!]])
+  const switched = { ...ON, track_hours: !track_hours }
+  expect(isAsReported(sheet, pay(unclocked, switched).ben)).toBe(false)
+  expect(isAsReported(sheet, pay({ ...unclocked, estimatesReported }, switched).ben)).toBe(true)
+  // Another day without a clock-in may have ended since.
+  if (!track_hours) expect(estimatesOfSheet(sheet, false)).toBeNull()
+})
+
 describe('what nobody set', () => {
   const [first] = rows.jobs
   const blank = { ...rows, jobPay: [], jobs: [{ ...first!, tip_mode: null, sold_by_ids: ['ana', 'ben'] }] }
@@ -220,9 +234,24 @@ it('counts the night on which the clocks go forward as one shift, an hour shorte
 
 it('takes work after midnight for the shift of the evening before', () => {
   const night = shift('night', 'ana', 20, at(TUE, '20:00'), at('10-28', '02:00'))
-  const late = session('101', 'ana', '10-28', '00:30', '01:45')
-  const { ana } = pay({ ...rows, entries: [...rows.entries, night], sessions: [late] })
+  const late = session('101', 'ana', '10-28', '00:30', '02:10')
+  // Noted by a clock-out that was tapped late.
+  const wayBack = { ...drive('ana', '101', '10-29', '09:00', 20), kind: 'return' }
+  const { ana } = pay({ ...rows, entries: [...rows.entries, night], sessions: [late], legs: [wayBack] })
   expect(ana.estimates).toEqual([])
+  const morning = session('101', 'ana', '10-28', '05:10', '07:00')
+  expect(pay({ ...rows, entries: [night], sessions: [morning], legs: [] }).ana.estimates).toMatchObject([
+    { minutes: 110 },
+  ])
+})
+
+it('names a shift that was closed at its clock-in, which changes no week that was reported without the name', () => {
+  const closed = { ...shift('closed', 'ana', 20, at(TUE, '08:00'), at(TUE, '08:00')), auto_closed: true }
+  const { ana } = pay({ ...rows, entries: [...rows.entries, closed] })
+  expect(ana).toMatchObject({ notSetNames: ['Missing clock-out · Tue, Oct 27'], total: { notSet: true } })
+  const sheet = reportSnapshot(ana, true)
+  for (const not_set of [sheet.not_set, []]) expect(isAsReported({ ...sheet, not_set }, ana)).toBe(true)
+  expect(isAsReported(sheet, pay(rows).ana)).toBe(false)
 })
 
 it('counts an open shift until now, and none that began before yesterday', () => {
@@ -257,6 +286,11 @@ describe('work over several days', () => {
     ['2026-11-02', 360, 6 * 45 + 20],
   ])('counts at the rate of its job while the person is on the clock, in the week of %s', (monday, jobMin, amount) => {
     expect(week(monday, false)).toMatchObject({ jobMin, hourly: { amount, notSet: false }, notSetNames: [] })
+  })
+
+  it('adds nothing for somebody who has no clock', () => {
+    const sessions = [{ ...long, ended_at: null, estimated: false }]
+    expect(pay({ ...rows, entries: [], jobs: [], legs: [], sessions }).ana.jobMin).toBe(0)
   })
 
   it('is paid at the normal rate, and says so, as long as nobody knows when it ended', () => {

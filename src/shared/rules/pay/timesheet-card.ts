@@ -51,7 +51,11 @@ export interface TeamMember {
   is_active?: boolean | null
 }
 
-export type WeekShift = Shift & ClockedShift
+export type WeekShift = Shift &
+  ClockedShift & {
+    /** What ended it in the person's place. */
+    ended_with?: 'access' | 'tracking' | null
+  }
 
 export interface WeekJob extends WorkedJob, Pick<DrivenJob, 'job_number' | 'location_type'> {
   assigned_employee_ids: readonly string[]
@@ -81,6 +85,8 @@ export interface WeekRows {
   legs: readonly Drive[]
   /** Whose week was reported with commissions: they keep them when the business calculates none any more. */
   withCommissions?: ReadonlySet<string>
+  /** The same of hours, by person: `estimatesOfSheet`. */
+  estimatesReported?: ReadonlyMap<string, readonly string[]>
 }
 
 export interface TeamPrefs {
@@ -266,7 +272,12 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
   const normal = known(ep?.hourly_rate)
   const sessions = index.sessions.of(e.id).filter((session) => !awaitsApproval(session))
   const shifts = shiftsOf(e.id, week, index, now)
-  const estimates = prefs.track_hours ? estimatesOf(e.id, week, index, now) : []
+  const reported = rows.estimatesReported?.get(e.id)
+  const isShown = (day: Day) => {
+    if (prefs.track_hours) return reported?.length !== 0
+    return Boolean(reported?.includes(notSetName({ type: 'estimate', employee_id: e.id, entry_day: day })))
+  }
+  const estimates = estimatesOf(e.id, week, index, now).filter(({ day }) => isShown(day))
 
   const pay = hourlyPay(shifts.paid, sessions, index.payOfPerson.of(e.id), normal, e.id)
   const hourly = figure()
@@ -358,7 +369,7 @@ function jobMinutes(
   const minutes = sessions.map(({ started_at, ended_at, estimated }) => {
     const time: Interval = [Date.parse(started_at ?? ''), Date.parse(ended_at || now)]
     const isForDays = estimated != null && span([time]) > LONG_SHIFT_HOURS * 3_600_000
-    if (isForDays && onClock.length) return wholeMinutes(span(onClock) - span(subtract(onClock, [time])))
+    if (isForDays) return wholeMinutes(span(onClock) - span(subtract(onClock, [time])))
     return isWithin(dayOf(started_at), week.start, week.end) ? Math.max(0, wholeMinutes(span([time]))) : 0
   })
   return minutes.reduce((sum, length) => sum + length, 0)
@@ -398,22 +409,30 @@ function earnedOnJobs(employeeId: string, rows: WeekRows, index: Index, prefs: T
   return { commission, sale, tips, jobsOut }
 }
 
+const NIGHT_MS = 5 * 3_600_000
+
 /** Today gets no estimate: the person may still clock in. */
 function estimatesOf(employeeId: string, week: BusinessWeek, index: Index, now: string): DayEstimate[] {
   const today: Day = dayOf(now)
   const days = week.days.filter((day) => day < today)
   const shifts = index.entries.of(employeeId)
-  // Work after midnight belongs to the shift that began the evening before.
+  // Work after midnight belongs to the shift that began the evening before, until 5 AM also what follows the clock-out.
   const nights = shifts
     .filter(({ clock_in, clock_out }) => clock_out && dayOf(clock_in) < dayOf(clock_out))
-    .map(({ clock_in, clock_out }) => [Date.parse(clock_in ?? ''), Date.parse(clock_out ?? '')] as const)
-  const isAtNight = (at: string | null | undefined) =>
-    nights.some(([start, end]) => Date.parse(at ?? '') >= start && Date.parse(at ?? '') <= end)
+    .map(({ clock_in, clock_out }) => ({ start: clock_in ?? '', end: clock_out ?? '' }))
+  const isAtNight = (at: string | null | undefined) => {
+    const moment = Date.parse(at ?? '')
+    const evening = () => dayOf(new Date(moment - NIGHT_MS).toISOString())
+    return nights.some(
+      ({ start, end }) => moment >= Date.parse(start) && (moment <= Date.parse(end) || evening() < dayOf(end)),
+    )
+  }
   const worked = index.sessions.of(employeeId).filter(({ source }) => source !== 'import')
   // Their times can be corrected, those of the job can't.
   const timed = new Set(worked.filter(({ estimated }) => estimated != null).map(({ job_id }) => job_id))
   const activity: Activity[] = [
-    ...index.legs.of(employeeId).map((leg) => leg.sent_at),
+    // The way back is noted by the clock-out, and is no work of a day without one.
+    ...index.legs.of(employeeId).flatMap((leg) => (leg.kind === 'return' ? [] : leg.sent_at)),
     // Somebody who completes a forgotten job on their day off doesn't work that day.
     ...worked.flatMap((session) => [session.started_at, awaitsApproval(session) ? null : session.ended_at]),
     ...index.jobsDone
