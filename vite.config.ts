@@ -102,6 +102,23 @@ const policyForHost: Plugin = {
   },
 }
 
+/** Whoever hands on a package's code or fonts has to hand on its license. */
+const licenses: Plugin = {
+  name: 'licenses',
+  generateBundle(_, files) {
+    const sources = Object.values(files).flatMap((file) =>
+      file.type === 'chunk' ? file.moduleIds : file.originalFileNames.map((name) => at(`src/${name}`)),
+    )
+    const folders = new Set(sources.flatMap((path) => /^.*\/node_modules\/(@[^/]+\/)?[^/]+/.exec(path)?.[0] ?? []))
+    const texts = [...folders].sort().map((folder) => {
+      const file = readdirSync(folder).find((name) => /^licen[cs]e/i.test(name))
+      if (!file) throw new Error(`${folder} has no license to hand on.`)
+      return `${folder.replace(/^.*\/node_modules\//, '')}\n\n${readFileSync(`${folder}/${file}`, 'utf8').trim()}\n`
+    })
+    this.emitFile({ type: 'asset', fileName: 'licenses.txt', source: texts.join(`\n${'='.repeat(80)}\n\n`) })
+  },
+}
+
 async function plainScript(input: string): Promise<string> {
   const built = await build({
     configFile: false,
@@ -146,6 +163,7 @@ export default defineConfig(({ mode }) => {
       inlineScripts,
       themeStylesFirst,
       offlinePageAnew,
+      !patterns && licenses,
       forJourneys ? patternsAfterwards : !patterns && policyForHost,
     ],
     css: { postcss: { plugins: [hoverForPointers] } },

@@ -77,7 +77,7 @@ async function beginBusiness(): Promise<void> {
   while (!isMailAddress(owner.email)) owner.email = await ask('E-mail address of its Owner: ')
   const id = await addBusiness(address, { name, timeZone }, owner)
   console.log(`\n${name} stands, as "${id}" in addresses. Its Owner signs in as ${owner.email}.
-The account for that is made in the project: Authentication → Users → Add user.`)
+The account for that is made in the project, as everybody else's: Authentication → Users → Add user.`)
 }
 
 try {

@@ -75,6 +75,48 @@ test.each([
   expect(longestMs).toBeLessThan(5000)
 })
 
+test('nobody waits long for a deployment whose network died, wherever it was', async () => {
+  const server = await emptyProject()
+  await deploy(server.address)
+  const whole = await fromFarAway(server.address, 0)
+  await deploy(whole.address)
+  whole.close()
+  // All but its last words, which keep what was done and take leave.
+  const bytes = whole.passed() - 'Q----commit-X----'.length
+
+  /** How long people wait at most, until the database has given up on the deployment. */
+  async function longestWait(database: string, until: number): Promise<number> {
+    const address = new URL(server.address)
+    address.pathname = database
+    const people = new pg.Client({ connectionString: address.href.replace('postgres@', 'supabase_admin@') })
+    await people.connect()
+    const broken = await fromFarAway(address.href, 0, until)
+    const deployed = deploy(broken.address).catch(() => 'broken')
+    let longestMs = 0
+    for (let isThere = true; isThere; await wait(20)) {
+      const start = performance.now()
+      await people.query('select from public.jobs')
+      longestMs = Math.max(longestMs, performance.now() - start)
+      const sessions = `select from pg_stat_activity where application_name = 'tovrena deploy' and datname = $1`
+      isThere = broken.passed() < until || (await people.query(sessions, [database])).rowCount !== 0
+    }
+    await people.end()
+    broken.close()
+    expect(await deployed).toBe('broken')
+    return longestMs
+  }
+  try {
+    const places = Array.from({ length: 10 }, (_, index) => Math.round((bytes * (index + 1)) / 10))
+    for (const until of places) await server.pool.query(`create database cut_${until} template business owner postgres`)
+    const waits = await Promise.all(places.map((until) => longestWait(`cut_${until}`, until)))
+    // Else none was cut while it held the tables.
+    expect(Math.max(...waits)).toBeGreaterThan(4000)
+    expect(Math.max(...waits)).toBeLessThan(10_000)
+  } finally {
+    await server.close()
+  }
+})
+
 test('the first business opens to its Owner, on its own clock', async () => {
   expect(await hasBusiness(project.address)).toBe(false)
   const owner = { name: 'Zoë van Dyk', email: 'Zoe@example.com' }

@@ -65,6 +65,19 @@ async function holdTables(client: pg.Client): Promise<void> {
   }
 }
 
+/** Of a deployment whose network is gone, so that nobody waits long for the tables that it holds. */
+const SILENCE_MS = 5000
+
+const literal = (value: unknown): string =>
+  Array.isArray(value) ? `array[${value.map(literal).join(', ')}]::text[]` : pg.escapeLiteral(String(value))
+
+/**
+ * The question with its values in it, as one message. Postgres waits without an end for the rest of one that comes in
+ * several.
+ */
+export const inOneMessage = (sql: string, values: unknown[] = []): string =>
+  sql.replace(/\$(\d+)/g, (_, number) => literal(values[number - 1]))
+
 /** The connection broke while everything was being kept; only the database knows whether it was. */
 export class Unanswered extends Error {}
 
@@ -73,6 +86,8 @@ async function inTransaction<T>(address: string, work: (client: pg.Client) => Pr
     connectionString: connectionTo(address),
     application_name: 'tovrena deploy',
     connectionTimeoutMillis: 20_000,
+    keepAlive: true,
+    keepAliveInitialDelayMillis: SILENCE_MS,
     // Sends what is asked before the answers to the questions before it.
     pipeline: true,
   })
@@ -80,7 +95,7 @@ async function inTransaction<T>(address: string, work: (client: pg.Client) => Pr
   client.on('error', () => {})
   await client.connect()
   try {
-    await client.query('begin')
+    await client.query(`begin; set local idle_in_transaction_session_timeout = ${SILENCE_MS}`)
     const answer = await work(client)
     await client.query('commit').catch((error) => {
       throw error instanceof pg.DatabaseError ? error : new Unanswered('The last answer of the database was lost.')
@@ -97,7 +112,7 @@ export const deploy = (address: string, changes?: Change[]): Promise<string[]> =
   inTransaction(address, async (client) => {
     const transaction: Transaction = {
       exec: (sql) => client.query(sql),
-      query: (sql, values) => client.query(sql, values) as never,
+      query: (sql, values) => client.query(inOneMessage(sql, values)) as never,
     }
     await client.query('set local statement_timeout = 0')
     // Two at once would both find the same changes missing. Nobody else waits for this.

@@ -3,13 +3,14 @@
  * scripts/former-version.ts COMMIT`. Tests bring it forward to the version at hand.
  */
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
-import { formerFile, type Part, textOfParts } from '../backend/former/former.ts'
+import { keepFormer, type Part } from '../backend/former/former.ts'
+import { inOneMessage } from '../backend/hosted.ts'
 import { emptyProject } from '../backend/real-postgres/project.ts'
 import type { applySchema, Home, Transaction } from '../backend/schema/apply.ts'
 import { RunningSystem } from '../tests/running-system.ts'
@@ -41,8 +42,6 @@ async function rowsOf(db: PGlite): Promise<Part[]> {
 /** What that version asks a new database for. */
 async function asked(apply: typeof applySchema, home: Home, db: Transaction): Promise<string[]> {
   const statements: string[] = []
-  const literal = (value: unknown): string =>
-    Array.isArray(value) ? `array[${value.map(literal).join(', ')}]::text[]` : pg.escapeLiteral(String(value))
   await apply(
     {
       exec: (sql) => {
@@ -51,7 +50,7 @@ async function asked(apply: typeof applySchema, home: Home, db: Transaction): Pr
       },
       query: (sql, values = []) => {
         const isReading = /^\s*select\b/.test(sql) && !sql.includes('set_config')
-        if (!isReading) statements.push(`${sql.replace(/\$(\d+)/g, (_, n) => literal(values[n - 1]))};`)
+        if (!isReading) statements.push(`${inOneMessage(sql, values)};`)
         return db.query(sql, values)
       },
     },
@@ -125,10 +124,9 @@ try {
     { home: 'both', sql: 'set local session_replication_role = replica;' },
     ...filled,
   ]
-  writeFileSync(formerFile(commit), textOfParts(parts))
+  console.log(`${keepFormer(commit, parts)} is written.`)
   await db.close()
 } finally {
   git('worktree', 'remove', '--force', tree)
   rmSync(home, { recursive: true, force: true })
 }
-console.log(`${formerFile(commit)} is written.`)

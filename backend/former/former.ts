@@ -1,8 +1,12 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import { gunzipSync, gzipSync } from 'node:zlib'
 import type { Home } from '../schema/apply.ts'
 
-/** What databases hold that were made and worked with by versions that landed, written by `scripts/former-version.ts`. */
+/**
+ * What databases hold that were made and worked with by versions that landed: the schema and the rows of each in one
+ * file, written by `scripts/former-version.ts`. `gzip -dc FILE` shows it.
+ */
 
 export interface Part {
   home: Home | 'both'
@@ -11,14 +15,21 @@ export interface Part {
 
 const FOLDER = fileURLToPath(new URL('.', import.meta.url))
 
-export const formerFile = (commit: string) => `${FOLDER}${commit}.sql`
+const fileOf = (commit: string) => `${FOLDER}${commit}.sql.gz`
 
-export const formerVersions = () => readdirSync(FOLDER).flatMap((name) => /^(\w+)\.sql$/.exec(name)?.[1] ?? [])
+export const formerVersions = () => readdirSync(FOLDER).flatMap((name) => /^(\w+)\.sql\.gz$/.exec(name)?.[1] ?? [])
 
-export const textOfParts = (parts: Part[]) => parts.map(({ home, sql }) => `--- ${home}\n${sql.trim()}\n`).join('')
+/** Answers the file. */
+export function keepFormer(commit: string, parts: Part[]): string {
+  const text = parts.map(({ home, sql }) => `--- ${home}\n${sql.trim()}\n`).join('')
+  writeFileSync(fileOf(commit), gzipSync(text, { level: 9 }))
+  return fileOf(commit)
+}
 
 /** For one transaction. */
 export function formerDatabase(commit: string, home: Home): string[] {
-  const parts = readFileSync(formerFile(commit), 'utf8').split(/^--- (local|hosted|both)\n/m)
+  const parts = gunzipSync(readFileSync(fileOf(commit)))
+    .toString()
+    .split(/^--- (local|hosted|both)\n/m)
   return parts.filter((_, index) => index % 2 === 0 && ['both', home].includes(parts[index - 1] ?? ''))
 }

@@ -148,6 +148,25 @@ it('no address gets more than ten messages within minutes, also when they are se
   expect(await numbers(`select count(*) as n from app.outbox where body = 'Crowd'`)).toEqual([10])
 })
 
+it('a customer who is referred on many jobs at once gets one referral, and the others are told so', async () => {
+  const [customer] = await desk.rows<{ id: string }>(
+    `insert into customers (business_id, full_name) values ('demo', 'Newcomer') returning id`,
+  )
+  const jobs = await desk.rows<{ id: string }>(
+    `insert into jobs (business_id, customer_id) select 'demo', $1 from generate_series(1, 10) returning id`,
+    [customer?.id],
+  )
+  const refer = (id: string) =>
+    desk.staff.rows(desk.staff.who('manager'), 'select job_referral_set($1, $2)', [id, CUSTOMER.nora]).catch(String)
+  const answers = await Promise.all(jobs.map(({ id }) => refer(id)))
+  // Whoever comes after the first one is done gives it another referrer.
+  for (const refused of answers.filter((answer) => typeof answer === 'string'))
+    expect(refused).toBe('error: Somebody else has just added a referral of this customer, on another job.')
+  expect(
+    await numbers('select count(*) as n from customer_referrals where referred_customer_id = $1', [customer?.id]),
+  ).toEqual([1])
+})
+
 it('any two changes of a job wait for each other, and none of them is refused', async () => {
   const owner = desk.staff.who('owner')
   const line = (price: number, vehicle_id?: string) =>

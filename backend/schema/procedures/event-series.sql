@@ -83,8 +83,8 @@ as $$
     'series_id', s.id,
     'event_date', day,
     'end_date', day + ((s.event ->> 'end_date')::date - (s.event ->> 'event_date')::date),
-    'customer_id', (select id from customers where id::text = s.event ->> 'customer_id'),
-    'vehicle_id', (select id from vehicles where id::text = s.event ->> 'vehicle_id'))) row_of_day
+    'customer_id', (select id from customers where id = (s.event ->> 'customer_id')::uuid),
+    'vehicle_id', (select id from vehicles where id = (s.event ->> 'vehicle_id')::uuid))) row_of_day
   where s.id = p_series
 $$;
 

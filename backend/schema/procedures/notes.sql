@@ -51,12 +51,14 @@ as $$
   ) begun on true
 $$;
 
--- Row rules decide who may.
+-- Row rules decide who may. Each known text is looked for in what is stored; a browser lets a closing page send 64 kB.
 create function public.notes_add(p_table text, p_id uuid, p_known text[], p_typed text) returns void
 language plpgsql
 as $$
 begin
-  if p_table = 'jobs' then
+  if cardinality(p_known) > 500 or length(array_to_string(p_typed || p_known, '')) > 100000 then
+    perform app.refuse('These notes are too long to be added.');
+  elsif p_table = 'jobs' then
     update jobs set notes = nullif(app.joined_notes(p_known, p_typed, coalesce(notes, '')), '') where id = p_id;
   elsif p_table = 'customers' then
     update customers set notes = nullif(app.joined_notes(p_known, p_typed, coalesce(notes, '')), '') where id = p_id;

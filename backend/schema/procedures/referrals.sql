@@ -47,7 +47,11 @@ begin
   else
     insert into customer_referrals (business_id, referred_customer_id, referrer_customer_id, job_id)
     values (job.business_id, job.customer_id, p_referrer, p_job)
+    on conflict (referred_customer_id) where status <> 'cancelled' do nothing
     returning * into referral;
+    if referral.id is null then
+      perform app.refuse('Somebody else has just added a referral of this customer, on another job.');
+    end if;
     perform app.referral_discount(p_job, referral.id, 'Referral', prefs ->> 'new_kind', prefs ->> 'new_value');
   end if;
 end $$;

@@ -295,6 +295,10 @@ describe('one request keeps nobody waiting for minutes', () => {
       () => owner.rpc('customer_contacts_save', { p_customer: CUSTOMER.nora, p_contacts: many(501, { name: 'Bo' }) }),
     ],
     [
+      'These notes are too long to be added.',
+      () => owner.rpc('notes_add', { p_table: 'jobs', p_id: JOB.quote, p_known: many(501, 'Dog'), p_typed: 'Cat' }),
+    ],
+    [
       'This event holds too much text to be repeated so often. Shorten its notes.',
       () => owner.rpc('event_save', { p_event: { ...event, notes: 'x'.repeat(50_000) }, p_scope: 'one' }),
     ],

@@ -19,6 +19,11 @@ interface Draft {
   isTold?: boolean
 }
 
+/** What is sent again and again without an answer counts once. */
+function remember(known: string[], sent: string): void {
+  if (!known.includes(sent, 1)) known.push(sent)
+}
+
 export interface TypedNotesOptions {
   /** Where the notes are a column. */
   table: 'jobs' | 'customers'
@@ -91,7 +96,7 @@ export class TypedNotes {
     for (const [id, { text, known }] of this.drafts) {
       const typed = { p_table: this.options.table, p_id: id, p_known: known, p_typed: text }
       sendLast(BUSINESS_ID, 'notes_add', typed)
-      known.push(text)
+      remember(known, text)
     }
   }
 
@@ -106,7 +111,7 @@ export class TypedNotes {
   private async save(id: string, draft: Draft): Promise<void> {
     const { save, nameOf, isShown } = this.options
     draft.state = 'saving'
-    draft.known.push(draft.text)
+    remember(draft.known, draft.text)
     try {
       await this.writes.run(id, async () => {
         await save(id, await this.withOthers(id, draft))
