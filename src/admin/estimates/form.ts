@@ -8,7 +8,7 @@ import { num, toCents } from '../../shared/rules/values/cents.ts'
 import type { Changes } from '../../shared/rules/values/changes-since.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
-import { cut, isMailAddress } from '../../shared/rules/values/text.ts'
+import { cut, mailFault } from '../../shared/rules/values/text.ts'
 import { label } from '../../shared/rules/vehicles/vehicle-info.ts'
 import type { Typed } from '../../shared/ui/fields/amount-fields.ts'
 
@@ -136,10 +136,14 @@ export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): voi
 export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
 
 /** What is wrong, by the id of the field that says so. */
-export function errorsOf({ name, email, lines }: EstimateForm, seesPrices: boolean): Record<string, string> {
+export function errorsOf(
+  { name, email, lines }: EstimateForm,
+  seesPrices: boolean,
+  stored?: Row<'proposals'>,
+): Record<string, string> {
   const errors: Record<string, string> = {
     'est-name': name.trim() ? '' : "Enter the customer's name.",
-    'est-email': !email.trim() || isMailAddress(email) ? '' : "That email doesn't look right.",
+    'est-email': mailFault(email, stored?.customer_email),
     'est-add': linesError(lines),
   }
   for (const { id, name, cents, service_id, addon_id } of lines) {

@@ -9,6 +9,7 @@ import { failureText } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
+import { showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
 
 export interface CardEdit<Form extends object> {
   job: JobRecord
@@ -107,6 +108,7 @@ export class CardEditor<Form extends object> {
 
   private async save(edit: OpenEdit<Form>): Promise<void> {
     edit.error = ''
+    if (!showErrors(document.querySelector('.jp-editor')!, null, () => undefined)) return
     // What somebody typed meanwhile would be lost with the editor.
     edit.isSaving = true
     changed()

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js'
 import { failureText } from '../../../platform/rows.ts'
+import { endTyping } from '../../fields/date-time-fields.ts'
 import { keepFocus, rememberOpener } from '../../layers/opener.ts'
 import { hasToastSince, showToast } from '../../layers/toast.ts'
 import { icon } from '../../page/icons.ts'
@@ -101,7 +102,7 @@ class Sheet implements SheetEntry {
     this.setTitle(options.title)
     this.setSaveLabel(options.saveLabel)
     this.redraw()
-    if (options.validate) validateWhileTyping(this.body, options.validate)
+    validateWhileTyping(this.body, this.validate)
 
     document.body.append(this.root)
     this.leave = enter(this)
@@ -116,12 +117,14 @@ class Sheet implements SheetEntry {
     keepFocus(() => this.draw())
   }
 
+  private readonly validate = (): FieldErrors => this.options.validate?.()
+
   private draw(): void {
     const { body } = this.options
     const content = typeof body === 'function' ? body() : body
     render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
     if (this.options.foot) render(this.options.foot(), this.find('.es-own-foot'))
-    if (this.options.validate) recheckErrors(this.body, this.options.validate)
+    recheckErrors(this.body, this.validate)
   }
 
   get title(): string {
@@ -197,6 +200,7 @@ class Sheet implements SheetEntry {
 
   /** Closes, but asks first when something was changed. What is being saved can't be discarded any more. */
   async requestClose(reason = 'api'): Promise<void> {
+    endTyping(this.body)
     if (this.isClosed || isAsking() || this.options.beforeClose?.(reason) === false) return
     const mayClose =
       this.isBusy || !this.isDirty() || (await this.askIn('asking', () => confirmDiscard(this.options.discardQuestion)))
@@ -222,10 +226,9 @@ class Sheet implements SheetEntry {
 
   /** Checks the form and saves it in the given way; one press at a time counts. */
   async submit(onSave = this.options.onSave): Promise<void> {
-    const { validate } = this.options
     if (this.state !== 'open' || this.saveBtn.disabled) return
     this.setError('')
-    if (validate && !showErrors(this.body, validate(), (message) => this.setError(message))) return
+    if (!showErrors(this.body, this.validate(), (message) => this.setError(message))) return
     if (onSave && (await this.askIn('checking', () => this.options.beforeSave?.(this)))) await this.run(onSave, 'saved')
   }
 
