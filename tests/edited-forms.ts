@@ -114,7 +114,7 @@ const onPhone = (customer: string, entry: string, title = entry) => ({
 
 const textbox = (name: string) => async (form: Locator, text: string) => form.getByRole('textbox', { name }).fill(text)
 
-async function openCustomer(page: Page, name: string, section?: string): Promise<void> {
+async function openCustomer(page: Page, name: string | RegExp, section?: string): Promise<void> {
   await page.getByRole('button', { name: 'Customers', exact: true }).first().click()
   await page.getByRole('rowheader').getByRole('button', { name }).click()
   if (!section) return
@@ -122,7 +122,7 @@ async function openCustomer(page: Page, name: string, section?: string): Promise
   await page.getByRole('menuitem', { name: section, exact: true }).click()
 }
 
-async function editCustomer(page: Page, name: string): Promise<Locator> {
+async function editCustomer(page: Page, name: string | RegExp): Promise<Locator> {
   await openCustomer(page, name)
   await page.getByRole('button', { name: 'Edit customer' }).click()
   return page.getByRole('dialog', { name: 'Edit customer' })
@@ -203,6 +203,7 @@ export const EDITED_FORMS: EditedForm[] = [
       await owner.rpc('event_save', { p_event, p_scope: 'one' }).throwOnError()
     },
     open: async (page) => {
+      await page.getByRole('button', { name: 'Calendar', exact: true }).first().click()
       await page
         .getByRole('button', { name: /^Ceramic coating consultation/ })
         .first()
@@ -287,7 +288,7 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: 'a customer',
-    open: (page) => editCustomer(page, 'Walt Jernigan'),
+    open: (page) => editCustomer(page, /^Walt /),
     save: 'Save customer',
     writes: /rest\/v1\/customers/,
     fill: { one: labelled('First Name'), other: labelled('Last Name') },
@@ -300,7 +301,7 @@ export const EDITED_FORMS: EditedForm[] = [
   },
   {
     name: "a customer's phones",
-    open: (page) => editCustomer(page, 'Nora Whitfield'),
+    open: (page) => editCustomer(page, /^Nora /),
     save: 'Save customer',
     writes: /rest\/v1\/customers/,
     fill: { one: textbox('Phone 1'), other: textbox('Phone 2') },
@@ -328,7 +329,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'an address',
     open: async (page) => {
-      await openCustomer(page, 'Nora Whitfield', 'Addresses')
+      await openCustomer(page, /^Nora /, 'Addresses')
       await page.getByRole('button', { name: /^Office/ }).click()
       return page.getByRole('dialog', { name: 'Edit address' })
     },
@@ -421,7 +422,7 @@ export const EDITED_FORMS: EditedForm[] = [
     name: 'an estimate',
     open: async (page) => {
       await page.getByRole('button', { name: 'Proposals', exact: true }).click()
-      await page.getByRole('article').filter({ hasText: 'Walt Jernigan' }).getByRole('button').click()
+      await page.getByRole('article').filter({ hasText: 'Walt ' }).getByRole('button').click()
       await page.getByRole('button', { name: 'Edit', exact: true }).click()
       return page.getByRole('dialog', { name: /^Edit EST-/ })
     },

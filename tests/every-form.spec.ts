@@ -1,0 +1,265 @@
+import type { Locator } from '@playwright/test'
+import { inEachPane } from './console.ts'
+import { EDITED_FORMS } from './edited-forms.ts'
+import { expect, type Page, signIn, test } from './fixtures.ts'
+import { type Entry, type Field, fieldsOf, fillIn, type Kind, type Outcome, outcomeOf } from './form-fields.ts'
+import { SHEETS } from './sheets.ts'
+import { openTeamApp } from './team.ts'
+
+/**
+ * What is typed is what is stored: each field takes what people put into it, or says that it doesn't. Forms join by standing
+ * in `edited-forms.ts` or `sheets.ts`, panes of Preferences by being there.
+ */
+
+test.describe.configure({ mode: 'parallel' })
+test.use({ actionTimeout: 20_000 })
+
+interface Form {
+  name: string
+  open: (page: Page) => Promise<Locator>
+  save: (form: Locator) => Locator
+}
+
+type Values = Record<Kind, string>
+const ordinary: Values = {
+  text: 'Plain words',
+  email: 'jo@example.com',
+  tel: '(732) 555-0142',
+  amount: '12.5',
+  number: '3',
+  date: '2027-02-03',
+  time: '09:30',
+  choice: 'first',
+  switch: '',
+}
+const extreme: Values = {
+  ...ordinary,
+  text: `Ünï "q" & <b>it's</b> 🚗`,
+  email: "o'keefe+cars@mail.example.co",
+  tel: '+44 20 7946 0958',
+  amount: '1,234.56',
+  number: '250',
+  date: '01/05/27',
+  time: '23:45',
+  choice: 'last',
+}
+const wrong: Values = { ...ordinary, email: 'not a mail', amount: '12x', number: '4.6', date: '02/31/2027' }
+
+/** Fields that take no other words. */
+const OF_THEIR_OWN: [label: RegExp, ordinary: string, extreme: string][] = [
+  [/^VIN/, '1HGCM82633A004352', '5YJ3E1EA7KF317000'],
+  [/plate/, 'ABC 123', 'ÄB-C 1'],
+  [/^ZIP/, '08701', '08701-1234'],
+  [/domains/, 'fleet.example.com', 'mail.example.co'],
+  [/^Amounts to choose/, '40, 60', '25, 75, 10000'],
+]
+
+/** Helps to fill in the form, and belongs to nothing that is stored. */
+const NOT_STORED = /^Size for pricing/
+/** Moves with the start. */
+const FOLLOWS = /^End (date|time)/
+
+/** What a field gets in a round; null leaves it alone while others change. */
+type Round = (field: Field, at: number) => string | null
+
+const taking =
+  (values: Values): Round =>
+  ({ name, kind, value, choices, longest }) => {
+    if (kind === 'switch') return String(value !== 'true')
+    if (kind === 'choice')
+      return choices.filter((choice) => choice !== value).at(values.choice === 'last' ? -1 : 0) ?? null
+    const own = OF_THEIR_OWN.find(([label]) => label.test(name))
+    if (own) return values === extreme ? own[2] : own[1]
+    // Lists find a record by what its name begins with.
+    return (kind === 'text' ? `${value} ${values.text}` : values[kind]).slice(0, longest).trim()
+  }
+const emptied: Round = ({ kind, choices }) =>
+  kind === 'switch' || (kind === 'choice' && !choices.includes('')) ? null : ''
+const TURNS = [taking(extreme), emptied, () => null]
+const ROUNDS: Round[] = [
+  taking(wrong),
+  ...TURNS.map(
+    (_, turn): Round =>
+      (field, at) =>
+        TURNS[(at + turn) % TURNS.length]!(field, at),
+  ),
+]
+
+/** Two texts that mean the same may be written in another way. */
+function meaning({ kind, name }: Field, text: string): string {
+  if (kind === 'tel') return text.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '') || text.trim()
+  if (kind === 'amount' || kind === 'number') return String(Number(text.replaceAll(',', '')))
+  if (kind === 'date') return text.replace(/^(\d\d)\/(\d\d)\/(\d\d)$/, '20$3-$1-$2')
+  return /plate/.test(name) ? text.trim().toUpperCase() : text.trim()
+}
+
+async function press(page: Page, form: Locator, { save }: Form): Promise<Outcome> {
+  const root = (await form.elementHandle())!
+  await save(form).click()
+  const until = Date.now() + 20_000
+  for (;;) {
+    const outcome = await outcomeOf(root)
+    if (outcome.state !== 'waits' || Date.now() > until) return outcome
+    await page.waitForTimeout(20)
+  }
+}
+
+/** What people know of a form, by its labels. */
+type Known = Map<string, Field>
+
+/** Looks whether the form holds what it got in the last round, fills it in anew and saves it. */
+async function goThrough(
+  page: Page,
+  form: Form,
+  round: Round | undefined,
+  known: Known,
+  tell: (fault: string) => void,
+) {
+  const shown = await form.open(page)
+  await expect(shown).toBeVisible()
+  const fields = await fieldsOf(shown)
+  for (const field of fields) {
+    const wanted = known.get(field.name)?.value
+    if (wanted === undefined || meaning(field, wanted) === meaning(field, field.value)) continue
+    tell(`${field.name} got "${wanted}" and holds "${field.value}"`)
+  }
+  known.clear()
+  if (!round) return
+  const entries = fields.flatMap((field, at): Entry[] => {
+    const value = round(field, at)
+    return value === null || value === field.value ? [] : [{ field, value }]
+  })
+  const isSwitch = ({ field }: Entry) => field.kind === 'switch'
+  const enter = async (entries: Entry[]) => {
+    await fillIn(shown, entries)
+    for (const { field, value } of entries) known.set(field.name, { ...field, value })
+  }
+  for (const field of fields) known.set(field.name, field)
+  // What they switch off takes fields with it.
+  await enter([...entries.filter((entry) => !isSwitch(entry)), ...entries.filter(isSwitch)])
+  for (let tries = 0; tries < 4; tries++) {
+    const { state, wrong, told } = await press(page, shown, form)
+    if (state === 'saved') {
+      for (const name of known.keys()) if (FOLLOWS.test(name) || NOT_STORED.test(name)) known.delete(name)
+      return
+    }
+    for (const { name, message } of wrong) if (!message) tell(`${name} doesn't say what is wrong`)
+    const refused = fields.filter(({ name }) => wrong.some((field) => field.name === name))
+    if (process.env.TELL)
+      console.log(
+        `   ${form.name}: ${wrong.map(({ name, message }) => `${name} "${known.get(name)?.value}": ${message}`).join(' | ')} ${told}`,
+      )
+    // What is wrong with a form as a whole comes from a switch.
+    const back = refused.length ? refused : entries.filter(isSwitch).map(({ field }) => field)
+    if (!back.length) return tell(`nothing says what is wrong: "${told}"`)
+    await enter(back.map((field) => ({ field, value: field.value })))
+  }
+  tell('it can no longer be saved')
+}
+
+async function closeAll(page: Page): Promise<void> {
+  for (let open = 6; open && (await page.getByRole('dialog').count()); open--) await page.keyboard.press('Escape')
+}
+
+/** Goes through some forms in each round. The page is read anew in between, which shows what the database has. */
+async function inRounds(page: Page, go: (through: (form: Form) => Promise<void>) => Promise<void>): Promise<void> {
+  const start = page.url().replace(/#.*/, '')
+  const restart = async () => {
+    await page.goto('about:blank')
+    await page.goto(start)
+  }
+  const faults: string[] = []
+  const forms = new Map<string, Known>()
+  for (const [at, round] of [...ROUNDS, undefined].entries()) {
+    const t = Date.now()
+    if (at) await restart()
+    await go(async (form) => {
+      const tell = (fault: string) => faults.push(`${form.name}, round ${at}: ${fault}`)
+      const known = forms.get(form.name) ?? new Map()
+      forms.set(form.name, known)
+      try {
+        await goThrough(page, form, round, known, tell)
+      } catch (error) {
+        tell(String(error).slice(0, 400))
+        known.clear()
+        await restart()
+      }
+    })
+    if (process.env.TELL) console.log(`--- round ${at}: ${Date.now() - t} ms\n${faults.join('\n')}`)
+  }
+  expect(faults).toEqual([])
+}
+
+/** Several stand for the same form. */
+const EDITED = EDITED_FORMS.filter(
+  ({ open, saved }, at) => !saved && EDITED_FORMS.findIndex((other) => other.open === open) === at,
+)
+const AT_ONCE = 6
+
+for (const [who, signIn_] of [
+  ['owner', signIn],
+  ['tech', openTeamApp],
+] as const) {
+  const forms = EDITED.filter(({ as = 'owner' }) => as === who)
+  for (let from = 0; from < forms.length; from += AT_ONCE) {
+    const some = forms.slice(from, from + AT_ONCE)
+    test(`what is typed is what is stored: ${some.map(({ name }) => name).join(', ')}`, async ({ page, owner }) => {
+      test.slow()
+      for (const { prepare } of some) await prepare?.(owner)
+      await signIn_(page, who)
+      await inRounds(page, async (through) => {
+        for (const { name, open, save } of some) {
+          await through({ name, open, save: (form) => form.getByRole('button', { name: save, exact: true }) })
+          await closeAll(page)
+        }
+      })
+    })
+  }
+}
+
+test('new records take no date, address or amount that isn’t one', async ({ page }) => {
+  test.slow()
+  await signIn(page, 'owner')
+  const refused: Kind[] = ['date', 'email', 'amount']
+  for (const [name, open] of SHEETS) {
+    await open(page)
+    const form = page.getByRole('dialog').last()
+    await expect(form).toBeVisible()
+    const fields = (await fieldsOf(form)).filter(({ kind }) => refused.includes(kind))
+    if (fields.length) {
+      await fillIn(
+        form,
+        fields.map((field) => ({ field, value: wrong[field.kind] })),
+      )
+      const outcome = await press(page, form, {
+        name,
+        open: async () => form,
+        save: () => form.locator('.btn-primary').last(),
+      })
+      const named = outcome.wrong.filter(({ message }) => message).map((field) => field.name)
+      expect.soft(named, name).toEqual(expect.arrayContaining(fields.map((field) => field.name)))
+    }
+    await closeAll(page)
+    const discard = page.getByRole('button', { name: 'Discard' })
+    if (await discard.isVisible()) await discard.click()
+  }
+})
+
+/** How amounts are written changes with it, so the others are gone through before. */
+const LOCALE = 'Locale'
+
+for (const isLocale of [false, true])
+  test(`what is typed into ${isLocale ? LOCALE : 'Preferences'} is what is stored`, async ({ page }) => {
+    test.slow()
+    await signIn(page, 'owner')
+    await inRounds(page, async (through) => {
+      await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+      const pane = page.locator('.prefs-pane').filter({ visible: true })
+      const open = async () => pane
+      const save = () => pane.locator('.pane-save .btn-primary')
+      await inEachPane(page, async (text) => {
+        const name = text.replace(/\n.*(?=$|, other tab)/s, '')
+        if ((name === LOCALE) === isLocale && (await save().count())) await through({ name, open, save })
+      })
+    })
+  })
