@@ -160,7 +160,7 @@ test('templates and booking questions are written, put in order and taken away',
   await page.getByLabel('Options (one per line)').fill('Red\nred')
   await save(page, 'Custom Forms')
   await expect(page.getByText('A multiple-choice question needs at least 2 different options.')).toBeVisible()
-  await page.getByLabel('Options (one per line)').fill('Red\nred\n\nBlue')
+  await page.getByLabel('Options (one per line)').fill('Red\n\nBlue')
   await save(page, 'Custom Forms')
   await expect(page.getByText('Saved ✓')).toBeVisible()
   await expect(page.getByLabel('Options (one per line)')).toHaveValue('Red\nBlue')

@@ -325,6 +325,9 @@ test('what changed on site, a code and a gift card make the amount', async ({ pa
   await sheet(page).getByLabel('Description').fill('Tar removal')
   await sheet(page).getByLabel('Amount', { exact: true }).fill('20')
   expect(await due()).toBe(before + 20)
+  await sheet(page)
+    .getByLabel('Override Total')
+    .fill((before + 50).toFixed(2))
 
   await press(page, 'Apply code')
   const code = page.getByRole('dialog', { name: 'Apply code' })
@@ -340,6 +343,12 @@ test('what changed on site, a code and a gift card make the amount', async ({ pa
   await press(page, 'Pay with Gift Card')
   await expect(sheet(page).getByText(/job marked Deposit Paid/)).toBeVisible()
   expect((await paymentsOf(owner, JOB.dayOne)).at(-1)).toMatchObject({ amount: 30, payment_method: 'Gift card' })
+  const added = async () => {
+    const charges = owner.from('job_charges').select('name,amount').eq('job_id', JOB.dayOne).eq('kind', 'site')
+    return (await charges.order('amount')).data
+  }
+  const rest = { name: 'Additional charge', amount: 30 }
+  await expect.poll(added).toEqual([{ name: 'Tar removal', amount: 20 }, rest])
 })
 
 test('a charge that could not be saved has to be acknowledged, and is not asked for again', async ({ page, local }) => {

@@ -28,7 +28,7 @@ beforeAll(async () => {
     insert into business_services (id, business_id, category, package, price, taxable) values
       ('${WASH}', 'demo', 'exterior', 'Wash', 100, true), ('${POLISH}', 'demo', 'exterior', 'Polish', 200, true),
       ('${BOOK}', 'demo', 'exterior', 'Manual', 50, false);
-    insert into service_commissions (business_id, service_id, commission_pct) values ('demo', '${POLISH}', 12.5);`)
+    insert into service_commissions (business_id, service_id, commission_pct) values ('demo', '${POLISH}', 12.375);`)
 })
 afterAll(() => staff.db.close())
 
@@ -275,7 +275,7 @@ describe('lines', () => {
           'select commission_pct from job_item_commissions c join job_items i on i.id = c.job_item_id where job_id = $1',
           [job],
         ),
-      ).toEqual([{ commission_pct: 12.5 }])
+      ).toEqual([{ commission_pct: 12.375 }])
     }
     await saveLines(job, [])
     expect(await money(job, 'total')).toEqual({ total: 0 })

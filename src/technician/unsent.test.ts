@@ -39,7 +39,7 @@ vi.mock('../shared/ui/layers/toast.ts', () => ({ showToast: () => undefined }))
 
 import { tick } from '../shared/business/collections.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
-import { records } from '../shared/business/store.ts'
+import { findJob, records } from '../shared/business/store.ts'
 import { passedOn, refusedMoney, send, sendUnsent, unsentWrites, type Write } from './unsent.ts'
 
 const OFFLINE: Answer = { status: 0, error: { code: '', message: 'Failed to fetch' } }
@@ -100,6 +100,16 @@ it('a receipt goes the way of its payment', async () => {
   expect(refusedMoney()).toMatchObject([{ id: 'p1', row: { amount: 5 }, reason: 'You may not do this.' }])
   passedOn('p1')
   expect(refusedMoney()).toEqual([])
+})
+
+it('a job owes what the receipts that wait have added, once', async () => {
+  const job = { id: 'a', jobNumber: '007', total: 150, charges: [], payments: [] } as unknown as JobRecord
+  records.jobs.replace([job], tick())
+  server.state.answer = () => OFFLINE
+  const row = { id: 'p1', job_id: 'a', adjustments: [{ id: 'hair', description: 'Pet hair', amount: 40 }] }
+  await send({ kind: 'insert', table: 'invoices', id: 'receipt p1', jobId: 'a', row })
+  await send(payment('p2'))
+  expect(findJob('a')).toMatchObject({ total: 190, charges: [{ id: 'hair', kind: 'site', amount: 40 }] })
 })
 
 it('when the job moved on elsewhere, the steps that followed from here are dropped with the first', async () => {

@@ -1,5 +1,5 @@
 import { jobLine, type LogLine, telling } from '../shared/business/activity-log.ts'
-import { db } from '../shared/business/backend.ts'
+import { BUSINESS_ID, db } from '../shared/business/backend.ts'
 import { type Tick, tick } from '../shared/business/collections.ts'
 import { layOverJobs, loadJob, storeStep } from '../shared/business/jobs.ts'
 import { insertOnce, isForeign } from '../shared/business/new-rows.ts'
@@ -12,6 +12,7 @@ import { isRefusal } from '../shared/platform/refusals.ts'
 import { changedRows, messageOf, rowsOf } from '../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../shared/platform/server-functions.ts'
 import { normalizeStatus } from '../shared/rules/jobs/job-status.ts'
+import { type Adjustment, withCharges } from '../shared/rules/money/asked.ts'
 import { labelOf } from '../shared/rules/time/clock.ts'
 import { shortDayLabel } from '../shared/rules/time/days.ts'
 import * as TovrenaTZ from '../shared/rules/time/tz.ts'
@@ -111,6 +112,8 @@ export async function sendAgain({ reason, with: others = [], ...money }: Refused
   const { id } = money
   if (unsent.entries.some((entry) => entry.id === id)) {
     outcomes.set(id, 'kept')
+    const job = findJob(money.jobId)
+    if (job) takeOver(job, tick())
     passedOn(id)
   }
   return outcomeOf(id)
@@ -318,9 +321,31 @@ function takeOver(job: JobRecord, asked: Tick): void {
   for (const write of [...answered, ...unsent.entries]) {
     if (write.jobId !== job.id) continue
     if (write.kind === 'notes') job.notes = write.notes
+    if (write.kind === 'insert' && write.table === 'invoices') addCharges(job, write.row.adjustments as Adjustment[])
     if (write.kind !== 'status' || normalizeStatus(job.status) !== normalizeStatus(write.from)) continue
     job.status = write.to
     job.startTime = write.start_time ?? job.startTime
     job.endTime = write.end_time ?? job.endTime
   }
+}
+
+/** What a receipt names is owed from then on, as the database has it once the receipt is there. */
+function addCharges(job: JobRecord, adjustments: readonly Adjustment[] = []): void {
+  // Those without an id can't be told from the ones that the job has.
+  const named = new Map(adjustments.flatMap((charge) => (charge.id ? [[charge.id, charge] as const] : [])))
+  if (!named.size) return
+  const { total } = withCharges(job, [...named.values()])
+  const added = [...named].map(([id, { description, amount }]) => ({
+    id,
+    business_id: BUSINESS_ID,
+    created_at: new Date().toISOString(),
+    job_id: job.id,
+    kind: 'site' as const,
+    name: description,
+    mode: 'fixed' as const,
+    value: amount,
+    amount,
+  }))
+  job.charges = [...job.charges.filter(({ id }) => !named.has(id)), ...added.filter(({ amount }) => amount > 0)]
+  job.total = total
 }

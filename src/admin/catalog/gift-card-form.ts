@@ -6,7 +6,7 @@ import { RecordForm } from '../../shared/business/record-form.ts'
 import { CATALOG_CATEGORIES } from '../../shared/business/store.ts'
 import { changedRows, writeChanges } from '../../shared/platform/rows.ts'
 import { uniqueSlug } from '../../shared/rules/catalog/catalog-names.ts'
-import { checkGiftProduct, typedAmounts } from '../../shared/rules/money/gift-product.ts'
+import { amountsRead, checkGiftProduct, typedAmounts } from '../../shared/rules/money/gift-product.ts'
 import { toCents } from '../../shared/rules/values/cents.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
@@ -74,6 +74,11 @@ export function openProductForm({ product, products, onSaved }: Options): void {
       ${TovrenaEditSheet.field({
         ...text('amounts'),
         label: 'Amounts to choose from',
+        help: amountsRead(form.amounts) && `Customers choose from ${amountsRead(form.amounts)}.`,
+        onInput: (amounts) => {
+          form.amounts = amounts
+          sheet.redraw()
+        },
         attrs: { placeholder: '50, 100, 200', autocomplete: 'off' },
       })}
       ${TovrenaEditSheet.switchRow({
@@ -152,7 +157,8 @@ const columnsOf = ({ name, category, description, amounts, allowCustom, min, max
   description: description.trim() || null,
   fixed_amounts: typedAmounts(amounts).map((cents) => cents / 100),
   allow_custom: allowCustom,
-  min_amount: allowCustom ? Number(min) / 100 : null,
-  max_amount: allowCustom ? Number(max) / 100 : null,
+  // They wait for the day on which customers may type an amount again.
+  min_amount: min ? min / 100 : null,
+  max_amount: max ? max / 100 : null,
   is_active: isActive,
 })

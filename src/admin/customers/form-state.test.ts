@@ -37,16 +37,6 @@ it('a new customer has the first entry of each list in its own column', () => {
   })
 })
 
-it.each([
-  [null, null],
-  [-5, 0],
-  [150, 100],
-  [7.25, 7.25],
-])('a fleet discount of %s is stored as %s', (fleet, fleet_discount_percent) => {
-  const form = Object.assign(formOf(company), { fleet })
-  expect(columnsOf(form)).toMatchObject({ fleet_discount_percent })
-})
-
 /** A form as it is followed while it is open. */
 function editOf(opened: CustomerRecord) {
   const ids = new EntryIds()

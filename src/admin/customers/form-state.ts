@@ -9,7 +9,7 @@ import {
   entriesOf,
   LABELS,
 } from '../../shared/rules/customers/address-book.ts'
-import { round2 } from '../../shared/rules/values/cents.ts'
+import { nameParts } from '../../shared/rules/customers/name-parts.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { formatPhoneUS } from '../../shared/rules/values/phone.ts'
 import { type ContactsForm, cleanContacts, contactsForm } from './contact-list.ts'
@@ -56,7 +56,6 @@ export const entryOf = (kind: BookKind, { stored, label, text, picked }: EntryRo
 
 export function formOf(customer?: CustomerRecord, ids = new EntryIds()): CustomerForm {
   const name = (customer?.full_name || customer?.business_name || '').trim()
-  const last = customer?.last_name?.trim() ?? ''
   const isBusiness = customer?.customer_type === 'business'
   const rowsOf = (kind: BookKind): EntryRow[] => {
     const entries = customer ? distinct(kind, entriesOf(kind, customer)) : []
@@ -72,9 +71,7 @@ export function formOf(customer?: CustomerRecord, ids = new EntryIds()): Custome
   }
   return {
     type: isBusiness ? 'business' : 'person',
-    // A name is never split by guessing.
-    first: isBusiness ? '' : last && name.endsWith(last) ? name.slice(0, -last.length).trim() : name,
-    last: isBusiness ? '' : last,
+    ...(isBusiness ? { first: '', last: '' } : nameParts({ ...customer, full_name: name })),
     business: isBusiness ? customer.business_name?.trim() || name : '',
     ein: customer?.ein ?? '',
     terms: customer?.payment_terms ?? '',
@@ -124,7 +121,7 @@ const companyColumns = ({ ein, terms, billing, fleet }: CustomerForm) => ({
   ein: ein.trim() || null,
   payment_terms: terms || null,
   billing_address: billing.trim() || null,
-  fleet_discount_percent: fleet === null ? null : Math.min(100, Math.max(0, round2(fleet))),
+  fleet_discount_percent: fleet,
 })
 
 interface KnownCustomer {

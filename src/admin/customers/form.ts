@@ -12,6 +12,7 @@ import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { TERMS } from '../../shared/rules/customers/contacts.ts'
 import { mailFault } from '../../shared/rules/values/text.ts'
+import { shareProblem } from '../../shared/rules/values/limits.ts'
 import { percentField } from '../../shared/ui/fields/amount-fields.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
@@ -126,7 +127,7 @@ function errorsOf(form: CustomerForm, known?: CustomerRecord): Record<string, st
   if (form.type === 'business') {
     return {
       'cf-business': form.business.trim() ? '' : 'Business name is required.',
-      'cf-fleet': Number.isNaN(form.fleet) ? 'Enter a percentage.' : '',
+      'cf-fleet': shareProblem(form.fleet),
       ...TovrenaContactsEditor.contactErrors(form.contacts, known?.contacts),
       ...emailError(form, known),
     }

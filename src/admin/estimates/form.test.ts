@@ -78,6 +78,11 @@ test.each<[string, EstimateForm, string?]>([
   ['est-add', filled(...Array(41).fill({}))],
   ['est-x', filled({ id: 'x', name: ' ' })],
   ['est-x-price', filled({ id: 'x', cents: Number.NaN })],
+  // A discount is no item.
+  ['est-x-price', filled({ id: 'x', cents: -15_00 })],
+  ['est-x-price', filled({ id: 'x', cents: 100_001_00 })],
+  ['est-x-qty', filled({ id: 'x', qty: '100' })],
+  ['est-x-qty', filled({ id: 'x', qty: '1.5' })],
   ['est-x-price', filled({ id: 'x', cents: null, service_id: 'wax' })],
   ['', { ...filled({ cents: null }, { optional: true }), email: 'ann@example.com' }],
 ])('%s has to be put right', (field, form) => {
@@ -87,11 +92,6 @@ test.each<[string, EstimateForm, string?]>([
 
 test('whoever sees no prices cannot offer something for nothing', () => {
   expect(errorsOf(filled({ id: 'x', cents: null }), false)['est-x']).toMatch(/no price/)
-})
-
-test('typed prices stay within their bounds', () => {
-  const prices = columnsOf(filled({ cents: -500 }, { cents: 100_001_00 }, { cents: null })).items
-  expect(prices.map(({ price }) => price)).toEqual([0, 100_000, 0])
 })
 
 test('a customer brings their own address and only vehicle', () => {

@@ -1,11 +1,19 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { packageLabel } from '../../shared/rules/catalog/catalog.ts'
-import { type EstimateLine, includedTotal, items, totalOf } from '../../shared/rules/invoices/estimates.ts'
+import {
+  type EstimateLine,
+  includedTotal,
+  items,
+  QUANTITY,
+  quantity,
+  totalOf,
+} from '../../shared/rules/invoices/estimates.ts'
 import { type CatalogPick, newItem } from '../../shared/rules/jobs/job-items.ts'
 import { addDays, type Day } from '../../shared/rules/time/days.ts'
 import { num, toCents } from '../../shared/rules/values/cents.ts'
 import type { Changes } from '../../shared/rules/values/changes-since.ts'
+import { priceProblem, wholeProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { listOf } from '../../shared/rules/values/stored.ts'
 import { cut, mailFault } from '../../shared/rules/values/text.ts'
@@ -32,7 +40,8 @@ export interface EstimateForm {
   notes: string
 }
 
-export type FormLine = Omit<EstimateLine, 'price'> & { cents: Typed }
+/** The quantity is what stands in its field. */
+export type FormLine = Omit<EstimateLine, 'price' | 'qty'> & { cents: Typed; qty: string }
 
 export interface EstimateCatalog {
   services: readonly Row<'business_services'>[]
@@ -40,7 +49,6 @@ export interface EstimateCatalog {
 }
 
 const MOST_LINES = 40
-const HIGHEST_PRICE = 100_000_00
 
 /** Empty for estimates that don't expire. */
 export const usualUntil = (today: Day, { valid_days }: { valid_days: number }) =>
@@ -64,7 +72,7 @@ export function emptyForm(today: Day, prefs: { valid_days: number; comment: stri
 }
 
 export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
-  const lines = items(row).map(({ price, ...line }) => ({ ...line, cents: toCents(price) }))
+  const lines = items(row).map(({ price, qty, ...line }) => ({ ...line, qty: String(qty), cents: toCents(price) }))
   for (const line of lines) if (line.id === 'legacy') line.id = newLineId(row.id)
   return {
     id: row.id,
@@ -85,7 +93,15 @@ export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
 const newLineId = (id: string = newId()) => `i${id.slice(-8)}`
 
 export function addCustomLine(form: EstimateForm): FormLine {
-  const line = { id: newLineId(), name: '', description: '', qty: 1, cents: null, optional: false, regular_price: null }
+  const line = {
+    id: newLineId(),
+    name: '',
+    description: '',
+    qty: '1',
+    cents: null,
+    optional: false,
+    regular_price: null,
+  }
   form.lines.push(line)
   return line
 }
@@ -146,9 +162,10 @@ export function errorsOf(
     'est-email': mailFault(email, stored?.customer_email),
     'est-add': linesError(lines),
   }
-  for (const { id, name, cents, service_id, addon_id } of lines) {
+  for (const { id, name, qty, cents, service_id, addon_id } of lines) {
     errors[`est-${id}`] = name.trim() ? '' : 'Every item needs a name.'
-    if (Number.isNaN(cents)) errors[`est-${id}-price`] = 'Enter a price.'
+    errors[`est-${id}-qty`] = wholeProblem(qty, QUANTITY)
+    errors[`est-${id}-price`] = priceProblem(cents)
     if (cents !== null) continue
     // Whoever can't see prices would offer it for nothing without knowing.
     if (!seesPrices) errors[`est-${id}`] = 'This has no price yet. Ask somebody who may set prices.'
@@ -165,14 +182,15 @@ function linesError(lines: readonly FormLine[]): string {
 }
 
 export function totalsOf({ lines }: EstimateForm): { included: number; extras: number } {
-  const priced = lines.map((line) => ({ ...line, price: priceOf(line) }))
+  const priced = lines.map((line) => ({ ...line, qty: quantity(line.qty), price: priceOf(line) }))
   return {
     included: totalOf(priced.filter(({ optional }) => !optional)),
     extras: totalOf(priced.filter(({ optional }) => optional)),
   }
 }
 
-const priceOf = ({ cents }: FormLine) => Math.min(HIGHEST_PRICE, Math.max(0, num(cents))) / 100
+/** What can't be a price counts as none until it is put right. */
+const priceOf = ({ cents }: Pick<FormLine, 'cents'>) => (priceProblem(cents) ? 0 : num(cents) / 100)
 
 /** The columns that the form fills in. */
 export function columnsOf(form: EstimateForm) {
@@ -195,12 +213,13 @@ export function columnsOf(form: EstimateForm) {
   }
 }
 
-function storedLine({ cents, regular_price, ...line }: FormLine) {
-  const price = priceOf({ cents, regular_price, ...line })
+function storedLine({ cents, qty, regular_price, ...line }: FormLine) {
+  const price = priceOf({ cents })
   return {
     ...line,
     name: line.name.trim(),
     description: line.description.trim() || null,
+    qty: quantity(qty),
     price,
     ...(regular_price !== null && regular_price > price && { regular_price }),
   }

@@ -4,7 +4,7 @@ import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, VEHICLE_TYPES } from '../../shared/business/store.ts'
 import { pickService } from '../../shared/job-builder/pick-service.ts'
-import { quantity, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
+import { taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
@@ -68,7 +68,7 @@ function lineField(
   const { id, name } = line
   const regular = line.regular_price ?? 0
   const onQty = ({ target }: Event) => {
-    line.qty = quantity((target as HTMLInputElement).value)
+    line.qty = (target as HTMLInputElement).value
   }
   return html`<div class="est-line ${line.optional ? 'is-optional' : ''}" role="group" aria-label=${name || 'New item'}>
     <div class="fld est-name">
@@ -89,21 +89,18 @@ function lineField(
       ${icon('trash')}
     </button>
     <div class="est-figures">
-      <label class="fld est-qty">
-        Qty
+      <div class="fld est-qty">
+        <label for="est-${id}-qty">Qty</label>
         <input
-          type="number"
+          id="est-${id}-qty"
           inputmode="numeric"
-          min="1"
-          max="99"
-          step="1"
-          .value=${String(line.qty)}
+          autocomplete="off"
+          maxlength="6"
+          .value=${line.qty}
           @input=${change(onQty)}
-          @change=${({ target }: Event) => {
-            ;(target as HTMLInputElement).value = String(line.qty)
-          }}
         />
-      </label>
+        <p class="fld-err" role="alert"></p>
+      </div>
       ${
         mayNotSeePrices()
           ? nothing
@@ -127,7 +124,7 @@ function lineField(
         Optional
       </label>
     </div>
-    ${regular * 100 > (line.cents ?? 0) ? html`<p class="fld-help">Sale, regular price ${fmtUsd(regular)}</p>` : nothing}
+    ${regular && regular * 100 > (line.cents ?? 0) ? html`<p class="fld-help">Sale, regular price ${fmtUsd(regular)}</p>` : nothing}
     <div class="fld est-about">
       <textarea
         rows="1"

@@ -8,8 +8,10 @@ import type { RowChange } from '../../shared/platform/database.ts'
 import { failureText } from '../../shared/platform/rows.ts'
 import type { ChangesOptions } from '../../shared/rules/values/changes-since.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
+import { holdTyped } from '../../shared/ui/layers/typed.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
 import { showErrors } from '../../shared/ui/sheet/edit-sheet/errors.ts'
+import { confirmDiscard } from '../../shared/ui/sheet/edit-sheet/confirm.ts'
 
 export interface CardEdit<Form extends object> {
   job: JobRecord
@@ -46,6 +48,12 @@ interface CardEditorOptions<Form extends object> {
 
 /** Closes the editor that is open and forgets what was typed. */
 export let closeCardEditor = () => {}
+let isDirty = () => false
+
+holdTyped('changes of a job', () => isDirty())
+
+/** Asks whoever changed something in the editor that is open. */
+export const mayLeaveCardEditor = async () => !isDirty() || (await confirmDiscard())
 
 /**
  * A form in its place on a card of the job page, one at a time. What was typed stays over a reload of the working set.
@@ -59,9 +67,11 @@ export class CardEditor<Form extends object> {
     return this.edit?.job === job
   }
 
-  open(job: JobRecord): void {
+  async open(job: JobRecord): Promise<void> {
+    if (!(await mayLeaveCardEditor())) return
     closeCardEditor()
     closeCardEditor = () => this.close()
+    isDirty = () => Boolean(this.edit?.changes.isDirty && !this.edit.isSaving)
     const { formOf, together, first } = this.options
     const changes = new RecordForm<JobRecord, Form>({
       find: () => findJob(job.id),

@@ -13,7 +13,7 @@ import { part } from '../../shared/ui/lists/part.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { jobCards, provideJobCard, SIDE } from '../core/slots/job-page-cards.ts'
 import { readAgain } from '../core/views.ts'
-import { closeCardEditor } from './card-editor.ts'
+import { closeCardEditor, mayLeaveCardEditor } from './card-editor.ts'
 import { activityCard, leaveActivity } from './cards/activity.ts'
 import { customerCard } from './cards/customer.ts'
 import { dropoffCard } from './cards/dropoff.ts'
@@ -51,12 +51,13 @@ export function openJob(id: string, section?: keyof typeof SECTIONS): void {
     closeLabel: 'Close job',
     draw,
     onEscape: leaveEditor,
+    onLeave: leavePage,
     onClose: forget,
   })
   page.begin()
   if (section) page.root.querySelector(SECTIONS[section])?.scrollIntoView()
   const job = findJob(id)
-  if (job && section === 'schedule') scheduleEditor.open(job)
+  if (job && section === 'schedule') void scheduleEditor.open(job)
   // A colleague may have changed it since everything was loaded.
   refreshJob(id)
 }
@@ -73,9 +74,16 @@ function leaveEditor(): boolean {
   const editor = page?.root.querySelector('.jp-editor')
   if (!editor) return false
   const place = editor.closest('.card, .fp-head')
-  closeEditors()
-  setTimeout(() => place?.querySelector<HTMLElement>('.jp-edit')?.focus())
+  void mayLeaveCardEditor().then((mayLeave) => {
+    if (!mayLeave) return
+    closeEditors()
+    setTimeout(() => place?.querySelector<HTMLElement>('.jp-edit')?.focus())
+  })
   return true
+}
+
+async function leavePage(): Promise<void> {
+  if (await mayLeaveCardEditor()) page?.close()
 }
 
 function closeEditors(): void {

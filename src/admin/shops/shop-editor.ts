@@ -7,11 +7,12 @@ import { records, SHOPS } from '../../shared/business/store.ts'
 import { initAddressAutocomplete } from '../../shared/platform/address-completion.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { changedRows, failureText, messageOf, writeChanges } from '../../shared/platform/rows.ts'
+import { typedWhole, wholeProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 
-const MOST_PER_SLOT = 20
+const PER_SLOT = { least: 1, most: 20 }
 
 /** A new shop, or changes of a known one. */
 export function editShop(shop?: Row<'shops'>): void {
@@ -52,9 +53,8 @@ export function editShop(shop?: Row<'shops'>): void {
       ${TovrenaEditSheet.field({
         ...text('perSlot'),
         label: 'Jobs per time slot',
-        type: 'number',
         help: 'How many shop jobs can start at the same time here.',
-        attrs: { min: 1, max: MOST_PER_SLOT, step: 1, inputmode: 'numeric' },
+        attrs: { maxlength: 6, inputmode: 'numeric', autocomplete: 'off' },
       })}
       ${TovrenaEditSheet.switchRow({
         id: 'sh-main',
@@ -73,6 +73,7 @@ export function editShop(shop?: Row<'shops'>): void {
     validate: () => ({
       'sh-name': form.name.trim() ? '' : "Add the shop's name.",
       'sh-address': form.address.trim() ? '' : "Add the shop's address.",
+      'sh-perSlot': wholeProblem(form.perSlot, PER_SLOT),
     }),
     onSave: async () => {
       try {
@@ -125,5 +126,5 @@ const columnsOf = ({ name, address, phone, perSlot }: ReturnType<typeof formOf>)
   name: name.trim(),
   address: address.trim(),
   phone: phone.trim() || null,
-  capacity_per_slot: Math.min(MOST_PER_SLOT, Math.max(1, Number.parseInt(perSlot, 10) || 1)),
+  capacity_per_slot: typedWhole(perSlot, PER_SLOT) ?? 1,
 })

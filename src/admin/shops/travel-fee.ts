@@ -1,11 +1,15 @@
 import { html, type TemplateResult } from 'lit-html'
 import { SHOP_PREFS } from '../../shared/business/store.ts'
 import { failureText } from '../../shared/platform/rows.ts'
+import { priceProblem } from '../../shared/rules/values/limits.ts'
 import { moneyField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { card } from '../../shared/ui/lists/card.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
+import { setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import { writeSettings } from '../core/settings-row.ts'
+
+const FEE = 'sh-fee'
 
 /** What the person typed and did not save. The stored fee may arrive later and must not take its place. */
 let typed: Typed | undefined
@@ -24,12 +28,13 @@ export function travelFee(): TemplateResult {
     { title: 'Travel fee' },
     html`<div class="stack-3 sh-fee">
       ${moneyField({
-        id: 'sh-fee',
+        id: FEE,
         label: 'Default travel fee ($)',
         cents,
         help: "Only for jobs at the customer's location, when you add it to a job. Empty = none.",
         onInput: (cents) => {
           typed = cents
+          setFieldError(document.getElementById(FEE), '')
         },
       })}
       <button
@@ -48,7 +53,9 @@ async function save(): Promise<void> {
   // Nothing to store, and the fee on the screen may still be on its way.
   if (cents === undefined) return showToast('The travel fee is unchanged')
   // What cannot be read must not count as "none".
-  if (cents !== null && !(cents >= 0)) return showToast('Enter an amount of $0 or more.', 'error')
+  const problem = priceProblem(cents)
+  setFieldError(document.getElementById(FEE), problem)
+  if (problem) return
   try {
     await writeSettings({ travel_fee_default: cents === null ? null : cents / 100 })
   } catch (error) {

@@ -12,7 +12,7 @@ import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { type Commission, jobCommission, saleCommission, tipShares } from '../../shared/rules/pay/pay.ts'
 import { payFault } from '../../shared/rules/pay/pay-field.ts'
 import { jobTipTotal, known, type PaidJob, payRow, uniq } from '../../shared/rules/pay/pay-rows.ts'
-import { roundDecimal, toCents } from '../../shared/rules/values/cents.ts'
+import { toCents } from '../../shared/rules/values/cents.ts'
 import { listChange } from '../../shared/rules/values/followers.ts'
 import { percentText } from '../../shared/rules/values/typed-amount.ts'
 import { percentField, rateField, type Typed } from '../../shared/ui/fields/amount-fields.ts'
@@ -202,7 +202,7 @@ class JobPayCard {
     const typed = this.typed.get(input.id)
     if (typed === undefined) return
     const { kind } = FIELDS[column]
-    const value = typed === null ? null : roundDecimal(kind === 'rate' ? typed / 100 : typed)
+    const value = typed !== null && kind === 'rate' ? typed / 100 : typed
     const fault = payFault(kind, value)
     setFieldError(input, fault)
     if (fault) return

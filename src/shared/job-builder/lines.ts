@@ -2,7 +2,8 @@ import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer } from '../business/stor
 import type { Row } from '../platform/database.ts'
 import { packageLabel } from '../rules/catalog/catalog-names.ts'
 import { type CatalogPick, itemsTotals, type JobLineItem, newItem } from '../rules/jobs/job-items.ts'
-import { round2 } from '../rules/values/cents.ts'
+import { round2, toCents } from '../rules/values/cents.ts'
+import { priceProblem } from '../rules/values/limits.ts'
 import { newId } from '../rules/values/new-id.ts'
 
 /** The lines of a job while they are put together, each for one of the customer's vehicles or for none. */
@@ -16,7 +17,6 @@ export interface LinesState {
 /** New lines get their ids here, so that a save that is tried again makes no second ones. */
 export type BuilderLine = JobLineItem & { id: string }
 
-const HIGHEST_PRICE = 100_000
 /** Of one service on one line. */
 export const MOST = 99
 
@@ -60,8 +60,10 @@ export function totalOf({ items }: LinesState): number {
 /** Messages by the id of the control that they belong to. */
 export function lineProblems({ items }: LinesState, seesPrices: boolean): Record<string, string> {
   if (!items.length) return { 'jb-add-service': 'Add a service.' }
-  const wrong = items.filter(({ unit_price: price }) => price === null || !(price >= 0 && price <= HIGHEST_PRICE))
-  if (seesPrices) return Object.fromEntries(wrong.map((item) => [priceId(item), 'Set a price.']))
+  const problemOf = ({ unit_price: price }: BuilderLine) =>
+    price === null ? 'Set a price.' : priceProblem(toCents(price))
+  const wrong = items.filter(problemOf)
+  if (seesPrices) return Object.fromEntries(wrong.map((item) => [priceId(item), problemOf(item)]))
   // Without price fields only another service, or somebody else, can help.
   const [first] = wrong
   return first ? { 'jb-add-service': `${packageLabel(first.name)} has no price for this vehicle.` } : {}

@@ -46,7 +46,10 @@ export function savedProblems(state: SavedLines, seesPrices: boolean): Record<st
 }
 
 /** In dollars; null while the lines decide, or nobody can tell yet. */
-export const totalByHand = ({ override }: SavedLines): number | null => (override?.price ? override.price / 100 : null)
+export function totalByHand({ override }: SavedLines): number | null {
+  const price = override?.price ?? Number.NaN
+  return Number.isNaN(price) ? null : price / 100
+}
 
 /** The columns that hold the price; both are empty while the lines decide. */
 export function overrideColumns({ override }: SavedLines) {

@@ -78,18 +78,18 @@ test('the job lasts as long as its lines until somebody sets its end', () => {
 })
 
 test.each([
-  [null, false],
-  [Number.NaN, false],
-  [-1, false],
-  [10_000_001, false],
-  [0, true],
-  [10_000_000, true],
-])('a price of %j cents counts: %j', (cents, counts) => {
+  [null, 'Set a price.'],
+  [Number.NaN, 'Set a price.'],
+  [-1, 'Enter an amount of $0 or more.'],
+  [10_000_001, 'Enter $100,000 or less.'],
+  [0, ''],
+  [10_000_000, ''],
+])('a price of %j cents is told: %j', (cents, problem) => {
   const line = addLine(state, hair, null)
   setPrice(line, cents)
-  expect(problems(state, true)).toEqual(counts ? {} : { [priceId(line)]: 'Set a price.' })
+  expect(problems(state, true)).toEqual(problem ? { [priceId(line)]: problem } : {})
   // Who sees no price field must still not save a job without a price.
-  expect(problems(state, false)).toEqual(counts ? {} : { 'jb-add-service': 'Pet hair has no price for this vehicle.' })
+  expect(problems(state, false)).toEqual(problem ? { 'jb-add-service': 'Pet hair has no price for this vehicle.' } : {})
 })
 
 test('vehicles that are left out take their lines with them; those without a vehicle stay', () => {
@@ -123,6 +123,8 @@ test('the place follows the services until somebody chooses it', () => {
   expect(problems(state, true)).toEqual({ 'jb-shop': 'Choose a shop.' })
   state.place = 'field'
   expect([placeOf(state), travelFeeOf(state)]).toEqual([{ kind: 'field', shopId: '' }, 25])
+  state.travelFee = -2500
+  expect(problems(state, true)).toEqual({ 'jb-travel': 'Enter an amount of $0 or more.' })
   state.place = 'shop'
   SHOPS.length = 0
   expect(placeOf(state).kind).toBe('field')

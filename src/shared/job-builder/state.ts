@@ -8,6 +8,7 @@ import { JOB_SOURCE } from '../rules/jobs/job-source.ts'
 import { defaultKind, placeColumns } from '../rules/jobs/place.ts'
 import { dropoffColumns, type ScheduleState, scheduleColumns } from '../rules/jobs/schedule.ts'
 import type { Day } from '../rules/time/days.ts'
+import { priceProblem } from '../rules/values/limits.ts'
 import { newId } from '../rules/values/new-id.ts'
 import { type LinesState, lineProblems } from './lines.ts'
 
@@ -102,7 +103,7 @@ export function contactOf(state: BuilderState): Row<'customer_contacts'> | null 
 
 /** Dollars; nothing for a shop job, whatever was typed before it became one. */
 export function travelFeeOf(state: BuilderState): number {
-  return placeOf(state).kind === 'field' && state.travelFee ? Math.max(0, state.travelFee / 100) : 0
+  return placeOf(state).kind === 'field' && state.travelFee ? state.travelFee / 100 : 0
 }
 
 /** What a company's agreement takes off, in percent. */
@@ -121,9 +122,11 @@ export const entered = ({ customerId, items, notes, assigned }: BuilderState): s
 export function problems(state: BuilderState, seesPrices: boolean): Record<string, string> {
   if (!customerOf(state)) return { 'jb-customer': 'Choose a customer.' }
   const { kind, shopId } = placeOf(state)
+  const feeProblem = priceProblem(state.travelFee ?? null)
   return {
     ...lineProblems(state, seesPrices),
     ...(kind === 'shop' && !shopId && { 'jb-shop': 'Choose a shop.' }),
+    ...(kind === 'field' && feeProblem && { 'jb-travel': feeProblem }),
   }
 }
 

@@ -8,6 +8,7 @@ import { withCharges } from '../../shared/rules/money/asked.ts'
 import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
+import { amountProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { collapsible } from '../../shared/ui/lists/collapsible.ts'
@@ -31,6 +32,12 @@ export class Adjustments {
   private readonly ofOverride = newId()
 
   constructor(private readonly onChange: () => void) {}
+
+  /** What can't be read would otherwise count as nothing. */
+  get problems(): Record<string, string> {
+    const ofCharges = this.charges.map(({ cents }, at) => [`cp-charge-amount-${at}`, amountProblem(cents)])
+    return { ...Object.fromEntries(ofCharges), 'cp-override': amountProblem(this.override) }
+  }
 
   amountFor(job: JobRecord): number {
     return amountToCollect(this.without(job), this.sheet)

@@ -82,6 +82,8 @@ class CollectSheet extends CollectingSheet {
     invoice: null,
   }
   private readonly adjustments = new Adjustments(() => this.follow())
+  /** As it was when the person pressed: once a payment counts, less is due, and the rest of a typed total seems added. */
+  private signed: SignedReceipt | null = null
   private readonly signature = new Signature(() => this.redraw())
   readonly sheet: TovrenaEditSheet.SheetHandle
 
@@ -100,6 +102,7 @@ class CollectSheet extends CollectingSheet {
       validate: () => ({
         // Money that is still to come needs no signature.
         'cp-signature': this.step.at === 'invoice' ? '' : this.signature.problem,
+        ...this.adjustments.problems,
         'cp-amount': this.amountProblem,
         ...this.form?.validate?.(),
       }),
@@ -150,8 +153,9 @@ class CollectSheet extends CollectingSheet {
     this.redraw()
   }
 
+  /** A typed total stays when somebody else takes money, and would then add more. */
   protected get offer(): string {
-    return String(this.amountDue())
+    return `${this.amountDue()} ${this.added}`
   }
 
   get added(): number {
@@ -160,14 +164,16 @@ class CollectSheet extends CollectingSheet {
   }
 
   receipt(): SignedReceipt {
-    return { ...this.adjustments.receiptFor(findJob(this.jobId)), signature_png: this.signature.signed }
+    const job = findJob(this.jobId)
+    const adjustments = this.adjustments.chargesOn(job)
+    return { ...this.adjustments.receiptFor(job), adjustments, signature_png: this.signature.signed }
   }
 
   took(payment: Took): void {
     addTaken(this.jobId, paymentRow(payment))
     const paid = this.showPaid(payment)
-    const receipt = this.receipt()
-    if (payment.method !== 'Gift card' || !(receipt.signature_png || receipt.adjustments.length)) return
+    const receipt = this.signed
+    if (payment.method !== 'Gift card' || !(receipt?.signature_png || receipt?.adjustments.length)) return
     for (const sending of sendReceipt(this.jobId, payment, receipt)) paid.follow(sending)
   }
 
@@ -213,6 +219,7 @@ class CollectSheet extends CollectingSheet {
   }
 
   protected override async take(): Promise<string | null> {
+    this.signed = this.receipt()
     try {
       return await super.take()
     } finally {

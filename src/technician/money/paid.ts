@@ -12,6 +12,7 @@ import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { noticeBar } from '../../shared/ui/layers/notice.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
+import { ifRefused, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
 import { takenHere } from '../collected.ts'
 import { formatCurrency } from '../format.ts'
 import { keptText } from '../kept-text.ts'
@@ -85,6 +86,7 @@ export class Paid {
     const { tip, isCustom } = this
     const button = (label: string, isChosen: boolean, press: () => void) =>
       html`<button type="button" class="btn" aria-pressed=${String(isChosen)} @click=${press}>${label}</button>`
+    const give = ({ target }: Event) => this.giveTyped(target as HTMLInputElement)
     const total = takenHere(this.jobId).reduce((sum, { amount }) => sum + Number(amount), 0)
     return html`<section class="stack-3 cp-tips" aria-labelledby="cp-tips">
       <h3 id="cp-tips">Add a Tip?</h3>
@@ -94,7 +96,7 @@ export class Paid {
       </div>
       ${
         isCustom
-          ? html`<div @change=${() => this.give(Number(this.cents) / 100)}>
+          ? html`<div @change=${give} @focusout=${ifRefused(give)}>
               ${moneyField({
                 id: 'cp-tip',
                 label: 'Custom tip amount',
@@ -122,8 +124,14 @@ export class Paid {
     this.give(amount)
   }
 
+  private giveTyped(input: HTMLInputElement): void {
+    const { cents } = this
+    const isTip = cents !== null && cents > 0
+    setFieldError(input, isTip || cents === null ? '' : 'Please enter a valid amount.')
+    if (isTip) this.give(cents / 100)
+  }
+
   private give(amount: number): void {
-    if (!(amount > 0)) return
     const isChange = this.tip !== undefined
     this.tipId ||= newId()
     const tip = { id: this.tipId, amount, method: tipMethod(this.payment.method), reference: '' }

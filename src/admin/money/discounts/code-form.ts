@@ -27,9 +27,8 @@ export function openCodeForm(stored?: Discount): void {
       id: `dc-${key}`,
       label,
       help,
-      type: 'number',
       value: form[key],
-      attrs: { min: 1, step: 1, inputmode: 'numeric' },
+      attrs: { maxlength: 9, inputmode: 'numeric', autocomplete: 'off' },
       onInput: (value) => {
         form[key] = value
       },

@@ -13,6 +13,8 @@ test.each([
   ['for one, but whom?', { scope: 'individual' as const }, ['dc-customer']],
   ['for one customer', { scope: 'individual' as const, customers: [nora] }, []],
   ['worth nothing', { value: null }, ['dc-value']],
+  ['that nobody can use', { maxUses: '0' }, ['dc-maxUses']],
+  ['used by halves', { maxUses: '2.4', usesPerCustomer: '' }, ['dc-maxUses', 'dc-usesPerCustomer']],
   ['over before it begins', { from: '2027-03-02', until: '2027-03-01' }, ['dc-until']],
 ])('a code %s', (_, change, wrong) => {
   const form = { ...codeForm(), name: 'SUMMER', value: 10, ...change }
@@ -37,16 +39,9 @@ test.each([
   expect(wrongIn(ruleErrors(form, before))).toEqual(asks ? ['dc-services'] : [])
 })
 
-test.each([
-  ['', null],
-  ['0', 1],
-  ['2.4', 2],
-  ['-3', 1],
-])('"%s" uses are stored as %s', (maxUses, stored) => {
-  expect(codeColumns({ ...codeForm(), maxUses, usesPerCustomer: '' })).toMatchObject({
-    max_uses: stored,
-    max_uses_per_customer: 1,
-  })
+test('a code is used as often as its form says', () => {
+  expect(codeColumns({ ...codeForm(), maxUses: '' })).toMatchObject({ max_uses: null, max_uses_per_customer: 1 })
+  expect(codeColumns({ ...codeForm(), maxUses: '40' })).toMatchObject({ max_uses: 40 })
 })
 
 test('what a choice rules out is not written', () => {

@@ -1,4 +1,5 @@
 import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/money/discount.ts'
+import { typedWhole, type WholeLimits, wholeProblem } from '../../../shared/rules/values/limits.ts'
 import type { AmountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
 import type { Code, Discount, DiscountCustomer } from './discounts.ts'
 
@@ -61,6 +62,13 @@ export function codeForm(discount?: Discount): CodeForm {
   }
 }
 
+const USES_EACH: WholeLimits = { least: 1, most: 100_000, problem: 'Enter a whole number of 1 or more.' }
+const USES: WholeLimits = {
+  ...USES_EACH,
+  empty: null,
+  problem: 'Enter a whole number of 1 or more, or leave it empty for no limit.',
+}
+
 type Errors = Record<string, string>
 
 /**
@@ -96,6 +104,8 @@ export function codeErrors(form: CodeForm, taken: readonly string[], stored?: Di
     'dc-services': servicesError(form, stored),
     'dc-until': errors.valid_until ?? '',
     'dc-customer': nobody ? 'Choose the customer this code is for.' : '',
+    'dc-maxUses': wholeProblem(form.maxUses, USES),
+    'dc-usesPerCustomer': wholeProblem(form.usesPerCustomer, USES_EACH),
   }
 }
 
@@ -133,9 +143,7 @@ export const behindCodeColumns = (form: CodeForm) => ({
 export const codeColumns = (form: CodeForm) => ({
   scope: form.scope,
   customer_id: form.scope === 'individual' ? (form.customers[0]?.id ?? null) : null,
-  max_uses: form.maxUses.trim() ? atLeastOne(form.maxUses) : null,
-  max_uses_per_customer: atLeastOne(form.usesPerCustomer),
+  max_uses: typedWhole(form.maxUses, USES),
+  max_uses_per_customer: typedWhole(form.usesPerCustomer, USES_EACH) ?? 1,
   is_active: form.isActive,
 })
-
-const atLeastOne = (typed: string) => Math.max(1, Math.round(Number(typed)) || 1)

@@ -4,14 +4,13 @@ import {
   BOOKING_DAYS,
   BOOKING_SLOTS,
   DAYS_AHEAD,
-  isNumeric,
   JOBS_AT_ONCE,
+  NOTICE_HOURS,
   offeredDays,
   offeredSlots,
-  typedLimit,
-  typedVans,
-  typedWhole,
+  VANS,
 } from '../../../shared/rules/settings/prefs-booking.ts'
+import { priceProblem, shareProblem, typedWhole, wholeProblem } from '../../../shared/rules/values/limits.ts'
 import { moneyField, percentField, type Typed } from '../../../shared/ui/fields/amount-fields.ts'
 import { tickBox } from '../../../shared/ui/fields/tick-box.ts'
 import { noticeBar } from '../../../shared/ui/layers/notice.ts'
@@ -50,25 +49,22 @@ export const bookingPane: Pane<BookingDraft> = {
     policy: row.cancellation_policy,
   }),
   check: (draft) => ({
-    'set-booking-capacity': isNumeric(draft.vans) ? '' : 'Enter a whole number from 1 to 20.',
-    'set-booking-total-cap': Number.isNaN(typedLimit(draft.atOnce, JOBS_AT_ONCE))
-      ? 'Enter a whole number from 1 to 50, or leave it empty for no limit.'
-      : '',
-    'set-booking-min-days': Number.isNaN(typedLimit(draft.daysAhead, DAYS_AHEAD))
-      ? 'Enter a whole number of days from 0 to 60.'
-      : '',
-    'set-cancel-hours': isNumeric(draft.cancelHours) ? '' : 'Enter a whole number of hours.',
-    'set-deposit-pct': isShare(draft.deposit ?? 0) ? '' : 'Enter a percentage from 0 to 100.',
-    'set-late-fee': Number.isNaN(draft.lateFeeCents) ? 'Enter an amount.' : '',
+    'set-booking-capacity': wholeProblem(draft.vans, VANS),
+    'set-booking-total-cap': wholeProblem(draft.atOnce, JOBS_AT_ONCE),
+    'set-booking-min-days': wholeProblem(draft.daysAhead, DAYS_AHEAD),
+    'set-cancel-hours': wholeProblem(draft.cancelHours, NOTICE_HOURS),
+    // Nobody pays more ahead than the job costs.
+    'set-deposit-pct': shareProblem(draft.deposit),
+    'set-late-fee': priceProblem(draft.lateFeeCents),
   }),
   columns: (draft) => ({
     available_days: draft.days,
     available_time_slots: draft.slots,
-    booking_capacity: typedVans(draft.vans),
-    booking_total_capacity: typedLimit(draft.atOnce, JOBS_AT_ONCE),
-    booking_min_days_ahead: typedLimit(draft.daysAhead, DAYS_AHEAD) ?? 0,
+    booking_capacity: typedWhole(draft.vans, VANS) ?? 1,
+    booking_total_capacity: typedWhole(draft.atOnce, JOBS_AT_ONCE),
+    booking_min_days_ahead: typedWhole(draft.daysAhead, DAYS_AHEAD) ?? 0,
     deposit_percentage: draft.deposit ?? 0,
-    cancellation_hours: typedWhole(draft.cancelHours),
+    cancellation_hours: typedWhole(draft.cancelHours, NOTICE_HOURS) ?? 0,
     late_fee: (draft.lateFeeCents ?? 0) / 100,
     cancellation_policy: draft.policy.trim(),
     // Whoever saves has looked at the rules, changed or not.
@@ -76,9 +72,6 @@ export const bookingPane: Pane<BookingDraft> = {
   }),
   draw: (form) => html`${daysAndTimes(form)} ${limits(form)} ${terms(form)}`,
 }
-
-/** Nobody pays more ahead than the job costs. */
-const isShare = (percent: number) => percent >= 0 && percent <= 100
 
 function daysAndTimes({ draft, set }: Form<BookingDraft>): TemplateResult {
   return card(

@@ -5,7 +5,7 @@ import { styleMap } from 'lit-html/directives/style-map.js'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { messageOf } from '../../../shared/platform/rows.ts'
 import { BACKEND_URL } from '../../../shared/platform/settings.ts'
-import { FIRST_COLOURS, inkOn } from '../../../shared/rules/settings/brand.ts'
+import { FIRST_COLOURS, inkOn, isColour } from '../../../shared/rules/settings/brand.ts'
 import { shellIdentity } from '../../../shared/shell/identity.ts'
 import * as TovrenaShell from '../../../shared/shell/shell.ts'
 import { labelled } from '../../../shared/ui/fields/labelled.ts'
@@ -34,6 +34,13 @@ export const brandingPane: Pane<BrandingDraft> = {
     ...(Object.fromEntries(COLOURS.map(({ key }) => [key, row[key] || FIRST_COLOURS[key]])) as Colours),
     logo_url: row.logo_url ?? '',
   }),
+  check: (draft) =>
+    Object.fromEntries(
+      COLOURS.map(({ key, id }) => [
+        `${id}-hex`,
+        isColour(draft[key]) ? '' : 'Pick a color, or enter one like #FFAA00.',
+      ]),
+    ),
   columns: (draft) => ({ ...draft, logo_url: draft.logo_url.trim() || null }),
   stored() {
     if (APP_CONFIG.settings) APP_CONFIG.applyBranding(APP_CONFIG.settings)
@@ -55,7 +62,7 @@ function colourField({ draft, set }: Form<BrandingDraft>, { key, id, label }: (t
   const text = draft[key]
   const pick = (event: Event) => set({ [key]: (event.currentTarget as HTMLInputElement).value })
   // While a colour is being typed, the picker stays at the last whole one.
-  const whole = /^#[0-9a-f]{6}$/i.test(text) ? text.toLowerCase() : noChange
+  const whole = isColour(text) ? text.toLowerCase() : noChange
   return labelled(
     { id: `${id}-hex`, label },
     html`<div class="brand-colour">

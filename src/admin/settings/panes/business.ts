@@ -16,6 +16,7 @@ export const businessPane: Pane<BusinessDraft> = {
   saveLabel: 'Save Business Info',
   read: (row) => ({ name: row.name, ...eachContact((key) => row[key] ?? '') }),
   check: (draft) => ({
+    'set-biz-name': draft.name.trim() ? '' : 'Enter the name of your business.',
     'set-biz-email': mailFault(draft.email, settingsRow.now?.email),
     'set-biz-notif-email': mailFault(draft.notification_email, settingsRow.now?.notification_email),
   }),

@@ -22,7 +22,9 @@ export function validate(draft: CatalogDraft): string[] {
   for (const addon of draft.addons) {
     const name = addon.name.trim()
     if (!name) errors.add('Every add-on needs a name.')
-    if (!isAmount(addon.price)) errors.add('Add-on prices must be 0 or more.')
+    // Without a price it would be sold for nothing.
+    if (!isAmount(addon.price) || (isEmpty(addon.price) && !addon.price_varies))
+      errors.add('Add-on prices must be 0 or more.')
     if (isTooBig(addon)) errors.add(`${name || 'An add-on'}: That number is too big.`)
     const sale = saleError(addon, addon.price)
     if (sale) errors.add(`${name || 'An add-on'}: ${sale}`)

@@ -162,7 +162,7 @@ describe('validation', () => {
     firstPackage(draft).commissionPct = 101
     const [addon] = TovrenaCatalog.buildDraft([], [], [{ id: 'x' }]).addons
     draft.addons.push({ ...addon!, name: 'Seal', price: 99_999_999_999 })
-    draft.addons.push({ ...addon!, price: '' }, { ...addon!, name: 'Wax', price: -1 })
+    draft.addons.push({ ...addon!, price: 0 }, { ...addon!, name: 'Wax', price: '' })
     expect(TovrenaCatalog.validate(draft)).toEqual([
       'Basic (a): Sale price must be below the regular price.',
       'Basic has two prices for A.',

@@ -1,6 +1,7 @@
 import { taxToCome } from '../money/tax.ts'
 import { dateOfDay, dayOfDate, MONTHS } from '../time/days.ts'
 import { num, round2 } from '../values/cents.ts'
+import type { WholeLimits } from '../values/limits.ts'
 import { listOf, objectOf } from '../values/stored.ts'
 
 /** A priced offer: its lines, its totals and where it stands. The customer ticks optional lines before approving. */
@@ -64,9 +65,11 @@ function lineOf(stored: unknown, index: number): EstimateLine {
   return line
 }
 
-/** A whole number from 1 to 99; 1 for anything unreadable. */
+export const QUANTITY: WholeLimits = { least: 1, most: 99 }
+
+/** As stored or typed; 1 for anything unreadable. */
 export function quantity(value: unknown): number {
-  return Math.min(99, Math.max(1, Math.round(num(value))))
+  return Math.min(QUANTITY.most, Math.max(QUANTITY.least, Math.round(num(value))))
 }
 
 export function includedTotal(row: EstimateRow | null | undefined): number {

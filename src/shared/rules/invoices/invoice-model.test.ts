@@ -100,9 +100,14 @@ describe('the days of an invoice', () => {
     ],
     ['those of a company before one is sent', { ...company, invoice: null }, { issued: 'Jun 20', due: 'Jul 20' }],
     [
-      'counted from its own where only a receipt is there',
-      { ...company, invoice: receipt },
-      { issued: 'Jun 12', due: 'Jul 12' },
+      'those of today while a deposit is all that has a receipt',
+      { ...company, invoice: receipt, payments: [paid] },
+      { issued: 'Jun 20', due: 'Jul 20' },
+    ],
+    [
+      'those of the receipt once all is paid',
+      { invoice: receipt, payments: [{ ...paid, amount: 295.99 }] },
+      { issued: 'Jun 12' },
     ],
     ['none that was not agreed for the work', { invoice: null, date: day(1), undated: true }, { serviceDate: '' }],
   ])('are %s', (_, job, meta) => expect(model(job).meta).toMatchObject(meta))

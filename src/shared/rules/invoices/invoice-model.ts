@@ -12,7 +12,7 @@ import { formatPhoneUS } from '../values/phone.ts'
 import { textOf } from '../values/stored.ts'
 import { joined } from '../values/text.ts'
 import { dueDay } from './due-day.ts'
-import type { InvoicedJob, JobInvoice } from './invoices-of-job.ts'
+import { type InvoicedJob, isReceipt, type JobInvoice } from './invoices-of-job.ts'
 import { invoiceStateOf } from './job-invoice.ts'
 
 /** What an invoice document says. Every part may be missing; amounts are dollars, dates are texts already. */
@@ -129,7 +129,8 @@ export function invoiceModel(
   const rows = totalRows(job, { showZeroTax: tax.show_zero, taxEnabled: tax.enabled })
   const day = job.undated ? null : job.date
   const today = TovrenaTZ.today(TovrenaTZ.of(settings))
-  const issued = invoice?.issueDate ? TovrenaTZ.today(TovrenaTZ.of(settings), invoice.issueDate) : today
+  const moment = issuedAt(job)
+  const issued = moment ? TovrenaTZ.today(TovrenaTZ.of(settings), moment) : today
   return {
     layout: 'paper',
     label: 'INVOICE',
@@ -169,6 +170,13 @@ export function invoiceModel(
 }
 
 const dateText = (date: Date | null | undefined) => formatListDate(date, new Date().getFullYear())
+
+/** A receipt is as old as its payment: what is still due beside it is asked for when that is sent. */
+function issuedAt(job: JobToInvoice): Date | null | undefined {
+  const { invoice } = job
+  if (!invoice || !isReceipt(invoice) || amountOwed(job) === 0) return invoice?.issueDate
+  return invoice.sentAt ? new Date(invoice.sentAt) : null
+}
 
 /** Where nobody was sent this document, nothing else was agreed than what the customer usually has. */
 const dueOn = ({ invoice, customerType, around }: JobToInvoice, issued: Day) =>

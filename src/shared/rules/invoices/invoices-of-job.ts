@@ -48,4 +48,5 @@ export function documentOf<Invoice extends JobInvoice>({ invoiceHistory }: Invoi
   return invoiceHistory?.find((invoice) => !isReceipt(invoice)) ?? invoiceHistory?.[0]
 }
 
-const isReceipt = ({ status, publicToken }: JobInvoice) => !publicToken && status !== 'Draft' && status !== 'Sent'
+export const isReceipt = ({ status, publicToken }: JobInvoice) =>
+  !publicToken && status !== 'Draft' && status !== 'Sent'

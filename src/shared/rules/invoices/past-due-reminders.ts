@@ -1,3 +1,4 @@
+import { type WholeLimits, wholeProblem } from '../values/limits.ts'
 import { compareText, cut } from '../values/text.ts'
 
 /**
@@ -24,26 +25,20 @@ export const DEFAULTS: Readonly<PastDuePrefs> = {
   channel: 'email',
 }
 
-export const LIMITS = {
-  first_after_days: [0, 90],
-  every_days: [1, 90],
-  max_sends: [1, 10],
-} as const
+const LIMITS = {
+  first_after_days: { least: 0, most: 90, problem: 'Enter whole days from 0 to 90.' },
+  every_days: { least: 1, most: 90, problem: 'Enter whole days from 1 to 90.' },
+  max_sends: { least: 1, most: 10 },
+} satisfies Partial<Record<keyof PastDuePrefs, WholeLimits>>
 
 type LimitedKey = keyof typeof LIMITS
 const LIMITED_KEYS = Object.keys(LIMITS) as LimitedKey[]
 
-const ERRORS: Record<LimitedKey, string> = {
-  first_after_days: 'Enter whole days from 0 to 90.',
-  every_days: 'Enter whole days from 1 to 90.',
-  max_sends: 'Enter a whole number from 1 to 10.',
-}
-
 const isChannel = (value: unknown): value is ReminderChannel => value === 'email' || value === 'sms' || value === 'both'
 
 function isAllowed(key: LimitedKey, value: unknown): value is number {
-  const [lowest, highest] = LIMITS[key]
-  return Number.isInteger(value) && (value as number) >= lowest && (value as number) <= highest
+  const { least, most } = LIMITS[key]
+  return Number.isInteger(value) && (value as number) >= least && (value as number) <= most
 }
 
 /** The stored preferences over the defaults; what is damaged or out of bounds falls back. */
@@ -77,11 +72,10 @@ export interface PastDueFormResult {
 export function build(form: PastDueForm): PastDueFormResult {
   const errors: PastDueFormResult['errors'] = {}
   const read = (key: LimitedKey): number => {
-    const typed = String(form[key] ?? '').trim()
-    const value = /^\d{1,3}$/.test(typed) ? Number(typed) : null
-    if (isAllowed(key, value)) return value
-    errors[key] = ERRORS[key]
-    return DEFAULTS[key]
+    const typed = form[key] ?? ''
+    const problem = wholeProblem(typed, LIMITS[key])
+    if (problem) errors[key] = problem
+    return problem ? DEFAULTS[key] : Number(typed)
   }
   const prefs: PastDuePrefs = {
     enabled: form.enabled === true,

@@ -136,6 +136,9 @@ interface Entries {
 const customerKey = ({ customerId, customer }: AnalyticsJob) =>
   customerId || (customer?.email || customer?.name || '').toLowerCase()
 
+/** A gift card's money came in when it was sold; store credit was paid on another job, or is a present. */
+const CAME_IN_BEFORE = new Set<unknown>(['Gift card', 'Credit'])
+
 function readEntries(jobs: readonly AnalyticsJob[]): Entries {
   const firstJobs = new Map<string, Dated>()
   for (const { status, date, ...job } of jobs) {
@@ -157,8 +160,7 @@ function readEntries(jobs: readonly AnalyticsJob[]): Entries {
     payments: inOrder(
       jobs.flatMap(({ customerId, customer, payments }) =>
         (payments ?? [])
-          // Money from a gift card came in when the card was sold.
-          .filter(({ method }) => method !== 'Gift card')
+          .filter(({ method }) => !CAME_IN_BEFORE.has(method))
           .map(({ date, amount, method }) => ({
             at: timeOf(date),
             amount: num(amount),

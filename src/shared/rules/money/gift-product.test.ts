@@ -1,14 +1,28 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { set } from '../values/locale.ts'
 import { checkGiftProduct, productPrices, typedAmounts } from './gift-product.ts'
 
 const form = { name: 'eGift Card', amounts: '50, 100', allowCustom: false, min: 2500, max: 50_000 }
 
+afterEach(() => set())
+
+const EUROPEAN = { thousands: '.', decimal: ',' } as const
+const SPACED = { thousands: ' ', decimal: ',' } as const
+
 test.each([
-  ['$50, 100 200,', [5000, 10_000, 20_000]],
-  ['12.5', [1250]],
-  ['  ', []],
-  ['fifty', [Number.NaN]],
-])('%o gives %o', (text, cents) => {
+  ['$50, 100 200,', {}, [5000, 10_000, 20_000]],
+  ['12.5', {}, [1250]],
+  ['  ', {}, []],
+  ['fifty', {}, [Number.NaN]],
+  ['$250, $1,500', {}, [25_000, 150_000]],
+  ['$1,500.50', {}, [150_050]],
+  ['50,100,200', {}, [5000, 10_000, 20_000]],
+  ['50,100', {}, [5000, 10_000]],
+  ['1.500, 12,50', EUROPEAN, [150_000, 1250]],
+  ['50 100 200', SPACED, [5000, 10_000, 20_000]],
+  ['250, 1 500', SPACED, [25_000, 150_000]],
+])('%o in %o gives %o', (text, formats, cents) => {
+  set(formats)
   expect(typedAmounts(text)).toEqual(cents)
 })
 
@@ -21,7 +35,8 @@ test.each([
   ['nothing to buy', { amounts: '' }, 'amounts'],
   ['any amount', { amounts: '', allowCustom: true }, ''],
   ['limits the wrong way round', { allowCustom: true, min: 60_000 }, 'min'],
-  ['no upper limit', { allowCustom: true, max: null }, 'min'],
+  ['no upper limit', { allowCustom: true, max: null }, 'max'],
+  ['a limit above the largest card', { allowCustom: true, max: 1_000_001 }, 'max'],
   ['an unreadable limit', { allowCustom: true, min: Number.NaN }, 'min'],
   ['limits that do not count', { min: null, max: null }, ''],
   ['no name', { name: ' ' }, 'name'],

@@ -1,16 +1,29 @@
 import { toCents } from '../values/cents.ts'
-import { formatNumber } from '../values/locale.ts'
+import { formatNumber, get } from '../values/locale.ts'
+import { typedCents } from '../values/typed-amount.ts'
 
 /** Gift cards that online booking sells: what may be set up, and under which category they stand. */
 
 const LEAST = 100
 const MOST = 1_000_000
 
-/** "$50, 100 200" as cents; NaN for what is no amount. */
+/**
+ * "$50, 100 200" as cents; NaN for what is no amount. The sign between two amounts may also stand between thousands: "1,500"
+ * is one amount as long as such a card can be sold, and "50,100,200" are three.
+ */
 export function typedAmounts(text: string): number[] {
-  const pieces = text.split(/[\s,]+/).map((piece) => piece.replace('$', ''))
-  return pieces.filter(Boolean).map((piece) => Math.round(Number(piece) * 100))
+  const { thousands, decimal } = get()
+  const whole = thousands ? text.replace(groupedBy(thousands), joinedThousands) : text
+  // Where a comma begins the cents, only one with a blank behind it ends an amount.
+  const pieces = whole.split(decimal === ',' ? /[\s;]+|,(?!\d)/ : /[\s,;]+/)
+  return pieces.filter(Boolean).map((piece) => typedCents(piece) ?? Number.NaN)
 }
+
+const groupedBy = (sign: string) =>
+  new RegExp(`(?<![\\d.,]|\\d\\s)(\\d{1,2})[${sign}](\\d{3})(?!\\d|[${sign}]\\d)`, 'g')
+
+const joinedThousands = (text: string, thousands: string, rest: string) =>
+  isSellable(Number(thousands + rest) * 100) ? thousands + rest : text
 
 export interface GiftProductForm {
   name: string
@@ -22,7 +35,7 @@ export interface GiftProductForm {
   max: number | null
 }
 
-export type GiftProductErrors = Partial<Record<'name' | 'amounts' | 'min', string>>
+export type GiftProductErrors = Partial<Record<'name' | 'amounts' | 'min' | 'max', string>>
 
 export function checkGiftProduct({ name, amounts, allowCustom, min, max }: GiftProductForm): GiftProductErrors {
   const errors: GiftProductErrors = {}
@@ -32,8 +45,10 @@ export function checkGiftProduct({ name, amounts, allowCustom, min, max }: GiftP
   } else if (!cents.length && !allowCustom) {
     errors.amounts = 'Add at least one amount, or let customers type one.'
   }
-  if (allowCustom && !(min && max && min > 0 && min <= max && max <= MOST)) {
-    errors.min = 'Check the minimum and maximum.'
+  if (allowCustom) {
+    const isLimit = (limit: number | null) => limit !== null && limit > 0 && limit <= MOST
+    if (!isLimit(max)) errors.max = 'Check the minimum and maximum.'
+    if (!isLimit(min) || Number(min) > (max || MOST)) errors.min = 'Check the minimum and maximum.'
   }
   if (!name.trim()) errors.name = 'Give it a name.'
   return errors
@@ -47,6 +62,12 @@ export interface GiftProductPrices {
   allow_custom: boolean
   min_amount: number | null
   max_amount: number | null
+}
+
+/** The amounts as the form reads them: "$250, $1,500". Empty while one can't be sold. */
+export function amountsRead(typed: string): string {
+  const cents = typedAmounts(typed)
+  return cents.every(isSellable) ? cents.map((each) => short(each / 100)).join(', ') : ''
 }
 
 /** "$50, $100 · any amount $25–$500" */

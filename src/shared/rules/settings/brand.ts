@@ -33,6 +33,8 @@ const READABLE = 4.5
 /** How much of its own colour chosen and highlighted accent text stands on (`--acc-soft`). */
 const SOFT = 0.12
 
+export const isColour = (text: string) => /^#[0-9a-f]{6}$/i.test(text)
+
 function parse(colour: unknown): Rgb {
   const hex = /^#?([0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
   if (!hex) return DEFAULT_ACCENT

@@ -1,5 +1,6 @@
 import { labelOf } from '../time/clock.ts'
 import { WEEKDAYS } from '../time/days.ts'
+import type { WholeLimits } from '../values/limits.ts'
 
 /** What customers may book online. A request for another time is refused where it arrives: backend/server/customers/offered-times.ts. */
 
@@ -17,31 +18,24 @@ export const offeredSlots = (stored: unknown) =>
 /** Without a day or an hour to choose nobody books, however open the page is. */
 export const offersTimes = (days: unknown, slots: unknown) => offeredDays(days).length * offeredSlots(slots).length > 0
 
-const MOST_VANS = 20
-
 /** How many jobs at the customer's place start at once: at least one, or nobody could book. */
-export const typedVans = (typed: string) => Math.min(MOST_VANS, Math.max(1, typedWhole(typed)))
-
-/** Nobody finds out that "4 vans" was stored as one. */
-export const isNumeric = (typed: string) => Number.isFinite(Number(typed))
-
-/** A whole number as typed, without its fraction; 0 for an empty field. */
-export const typedWhole = (typed: string) => Math.trunc(Number(typed)) || 0
-
-export interface Limit {
-  least: number
-  most: number
-  /** What an empty field means. */
-  empty: number | null
+export const VANS: WholeLimits = { least: 1, most: 20 }
+export const JOBS_AT_ONCE: WholeLimits = {
+  least: 1,
+  most: 50,
+  empty: null,
+  problem: 'Enter a whole number from 1 to 50, or leave it empty for no limit.',
 }
-
-export const JOBS_AT_ONCE: Limit = { least: 1, most: 50, empty: null }
-export const DAYS_AHEAD: Limit = { least: 0, most: 60, empty: 0 }
-
-/** NaN for what breaks the limit. */
-export function typedLimit(typed: string, { least, most, empty }: Limit): number | null {
-  const text = typed.trim()
-  if (!text) return empty
-  const value = Number(text)
-  return Number.isInteger(value) && value >= least && value <= most ? value : Number.NaN
+export const DAYS_AHEAD: WholeLimits = {
+  least: 0,
+  most: 60,
+  empty: 0,
+  problem: 'Enter a whole number of days from 0 to 60.',
+}
+/** Up to a year. */
+export const NOTICE_HOURS: WholeLimits = {
+  least: 0,
+  most: 8760,
+  empty: 0,
+  problem: 'Enter a whole number of hours from 0 to 8,760.',
 }

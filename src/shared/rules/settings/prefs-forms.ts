@@ -17,13 +17,19 @@ export interface BookingQuestion {
   options: string[]
 }
 
+const OPTION_LENGTH = 60
+
+const typedOptions = (stored: unknown) =>
+  listOf(stored)
+    .map((option) => textOf(option).trim())
+    .filter(Boolean)
+
 /** Options are told apart without regard to case. */
 function cleanOptions(stored: unknown): string[] {
   const kept = new Map<string, string>()
-  for (const entry of listOf(stored)) {
-    const option = textOf(entry, 60).trim()
+  for (const option of typedOptions(stored)) {
     const key = option.toLowerCase()
-    if (option && !kept.has(key) && kept.size < MAX_OPTIONS) kept.set(key, option)
+    if (!kept.has(key) && kept.size < MAX_OPTIONS) kept.set(key, textOf(option, OPTION_LENGTH))
   }
   return [...kept.values()]
 }
@@ -51,6 +57,13 @@ export function validateForms(draft: unknown): string[] {
   if (questions.some(({ label }) => textOf(label).length > LABEL_LENGTH)) errors.push('Questions up to 120 characters.')
   if (questions.some(({ type, options }) => type === 'choice' && cleanOptions(options).length < 2)) {
     errors.push('A multiple-choice question needs at least 2 different options.')
+  }
+  const typed = questions.filter(({ type }) => type === 'choice').map(({ options }) => typedOptions(options))
+  if (typed.some((options) => options.length > MAX_OPTIONS)) errors.push('Up to 8 options.')
+  if (typed.flat().some((option) => option.length > OPTION_LENGTH)) errors.push('Options up to 60 characters.')
+  // Fewer than two different ones were told already.
+  if (!errors.length && typed.some((options) => cleanOptions(options).length < options.length)) {
+    errors.push('Two options are the same.')
   }
   return errors
 }

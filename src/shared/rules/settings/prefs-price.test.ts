@@ -20,17 +20,15 @@ it('stores what nobody touched as it was', () => {
   expect(columnsOf(draft(tax_prefs, fee_prefs.saved, referral_prefs))).toEqual({ tax_prefs, fee_prefs, referral_prefs })
 })
 
-it('refuses values out of range, and drops fees without a name', () => {
+it('refuses values out of range, and fees without a name', () => {
   const form = draft()
   form.tax.rate = 30.5
   form.fees = [
     { name: 'Card', kind: 'percent', value: 120 },
     { name: 'Travel', kind: 'fixed', value: 120 },
-    { name: ' ', kind: 'fixed', value: -1 },
+    { name: ' ', kind: 'fixed', value: 5 },
     { name: 'Typo', kind: 'fixed', value: Number.NaN },
   ]
   form.referral.newcomer = { kind: 'fixed', value: 100_000.01 }
-  expect(wrongFields(form)).toEqual(['adj-rate', 'adj-fee-0', 'adj-fee-3', 'adj-new'])
-  form.fees.splice(3, 1)
-  expect(columnsOf(form).fee_prefs.saved.map(({ name }) => name)).toEqual(['Card', 'Travel'])
+  expect(wrongFields(form)).toEqual(['adj-rate', 'adj-fee-0', 'adj-fee-name-2', 'adj-fee-3', 'adj-new'])
 })

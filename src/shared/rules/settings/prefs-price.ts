@@ -1,6 +1,7 @@
 import { type Fee, isValue, type ValueKind } from '../money/fees.ts'
 import { rateProblem } from '../money/tax.ts'
 import { num } from '../values/cents.ts'
+import { HIGHEST_PRICE } from '../values/limits.ts'
 import { listOf, objectOf, textOf } from '../values/stored.ts'
 
 /** The business's tax, its fees to choose from and its referral program: as stored, and as the Owner edits them. */
@@ -62,17 +63,19 @@ export function draftOf({ tax, fee, referral }: PricePrefs): PriceDraft {
   }
 }
 
-/** The most dollars that a saved value comes to. */
-const MOST = 100_000
-
 const valueProblem = ({ kind, value }: TypedValue) =>
-  isValue(kind, value, MOST) ? '' : kind === 'percent' ? 'Enter 0 to 100%.' : 'Enter $0 to $100,000.'
+  isValue(kind, value, HIGHEST_PRICE) ? '' : kind === 'percent' ? 'Enter 0 to 100%.' : 'Enter $0 to $100,000.'
 
-/** The messages for the fields that are wrong, by the fields' ids. Fees without a name are left out when saving. */
+/** The messages for the fields that are wrong, by the fields' ids. */
 export function checkDraft({ tax, fees, referral }: PriceDraft): Record<string, string> {
   return {
     'adj-rate': rateProblem(tax.rate),
-    ...Object.fromEntries(fees.map((fee, at) => [`adj-fee-${at}`, fee.name.trim() ? valueProblem(fee) : ''])),
+    ...Object.fromEntries(
+      fees.flatMap((fee, at) => [
+        [`adj-fee-name-${at}`, fee.name.trim() ? '' : 'Name the fee.'],
+        [`adj-fee-${at}`, valueProblem(fee)],
+      ]),
+    ),
     'adj-new': valueProblem(referral.newcomer),
     'adj-referrer': valueProblem(referral.referrer),
   }
@@ -84,9 +87,7 @@ export function columnsOf({ tax, fees, referral }: PriceDraft) {
   return {
     tax_prefs: { ...tax, rate: tax.rate ?? 0 },
     fee_prefs: {
-      saved: fees
-        .map(({ name, kind, value }): Fee => ({ name: name.trim(), mode: kind, value: value ?? 0 }))
-        .filter(({ name }) => name),
+      saved: fees.map(({ name, kind, value }): Fee => ({ name: name.trim(), mode: kind, value: value ?? 0 })),
     },
     referral_prefs: {
       enabled: referral.enabled,

@@ -136,4 +136,14 @@ describe('booking page', () => {
     const answers = TovrenaPrefs.collectAnswers(questions, { c: ' No ', b: '' })
     expect(TovrenaPrefs.answersNote(answers)).toBe('Booking answers:\n- Question c: No')
   })
+  it.each([
+    [['Yes', ' ', 'No'], ''],
+    [['Yes', 'yes '], 'A multiple-choice question needs at least 2 different options.'],
+    [['Yes', 'No', 'yes'], 'Two options are the same.'],
+    [Array.from({ length: 9 }, (_, at) => `Option ${at}`), 'Up to 8 options.'],
+    [['No', 'x'.repeat(61)], 'Options up to 60 characters.'],
+  ])('refuses options that it could not keep: %j', (options, problem) => {
+    const questions = [question('a', { type: 'choice', options })]
+    expect(TovrenaPrefs.validateForms({ questions }).join()).toBe(problem)
+  })
 })

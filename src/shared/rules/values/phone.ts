@@ -32,8 +32,10 @@ export const phoneDigits = (phone: string | null | undefined) => digits(phone).r
 
 /** "(555) 010-0199" for a number of this country; foreign numbers and extensions stay as they were typed. */
 export function formatPhoneUS(phone: unknown): string {
-  const text = String(phone ?? '').trim()
   // Numbers that were copied may begin with a mark that nobody sees.
+  const text = String(phone ?? '')
+    .replace(/\p{Cf}/gu, '')
+    .trim()
   const foreign = /^\+(?!1)/.test(text.replace(/[^\d+]/g, ''))
   const number = phoneDigits(text)
   if (foreign || number.length !== 10 || /\p{L}/u.test(text)) return text

@@ -31,6 +31,8 @@ it.each([
   ['1.2.3', {}, Number.NaN],
   ['12a', {}, Number.NaN],
   ['.', {}, Number.NaN],
+  // Five dollars are not 5 %.
+  ['5%', {}, Number.NaN],
   ['9999999999.99', {}, 999999999999],
   ['10000000000', {}, Number.NaN],
 ])('reads %j in %j as %j', (text, formats, cents) => {
@@ -43,6 +45,7 @@ it.each([
   ['8,25', 8.25],
   ['', null],
   ['8.8751', Number.NaN],
+  ['$5', Number.NaN],
 ])('reads the percent of %j', (text, percent) => {
   expect(typedPercent(text)).toBe(percent)
 })
@@ -50,6 +53,9 @@ it.each([
 it.each([
   ['12.345', {}, 1235],
   ['12,3449', EUROPEAN, 1234],
+  ['$1,012.345', {}, 101235],
+  ['1.012,345', EUROPEAN, 101235],
+  ['1,012', {}, 101200],
   ['12.5', {}, 1250],
   ['-12.345', {}, Number.NaN],
   ['12.345', EUROPEAN, 1234500],

@@ -1,5 +1,6 @@
 import { roundDecimal } from './cents.ts'
 import { formatNumber, get } from './locale.ts'
+import { digits } from './text.ts'
 
 /** Amounts as people type and paste them, read in the business's format. */
 
@@ -15,31 +16,32 @@ const UPTO_3_DECIMALS = /^([-−]?) *(\d[\d., ]*?|)(?:([.,])(\d{0,3}))?$/
 export const typedCents = (text: string) => readable(anyCents(text))
 
 /** The same for forms that say themselves when an amount is too big. */
-export const anyCents = (text: string) => typedUnits(text, UPTO_2_DECIMALS, 2)
+export const anyCents = (text: string) => typedUnits(text.replace('$', ' '), UPTO_2_DECIMALS, 2)
 
 /**
  * Rates are often worked out elsewhere: "12.345" is rounded to cents. Nobody earns twelve thousand an hour. Their forms say
  * when one is too big.
  */
 export function typedRate(text: string): number | null {
-  const [, whole, point, fraction] = /^\$? *(\d+)([.,])(\d{3,})$/.exec(text.trim()) ?? []
-  return point === get().decimal ? Math.round(roundDecimal(Number(`${whole}.${fraction}`)) * 100) : anyCents(text)
+  const [, whole = '', point = '', fraction] = /^\$? *(\d[\d., ]*)([.,])(\d{3,})$/.exec(text.trim()) ?? []
+  if (point !== get().decimal || !isWhole(whole, point)) return anyCents(text)
+  return Math.round(roundDecimal(Number(`${digits(whole)}.${fraction}`)) * 100)
 }
 
 /** 8.25 for "8.25 %", with null and NaN as for amounts. Taxes have rates like 8.875 %. */
 export function typedPercent(text: string): number | null {
-  const thousandths = readable(typedUnits(text, UPTO_3_DECIMALS, 3))
+  const thousandths = readable(typedUnits(text.replace('%', ' '), UPTO_3_DECIMALS, 3))
   return thousandths === null ? null : thousandths / 1000
 }
 
 function typedUnits(text: string, form: RegExp, decimals: number): number | null {
-  const plain = text.replace(/[\s$%]/g, ' ').trim()
+  const plain = text.replace(/\s/g, ' ').trim()
   if (!plain) return null
   const parts = form.exec(plain)
   if (!parts) return UNREADABLE
   const [, sign, whole = '', point, fraction = ''] = parts
   if (!(whole + fraction) || !isWhole(whole, point ?? get().decimal)) return UNREADABLE
-  const units = Number(whole.replace(/\D/g, '')) * 10 ** decimals + Number(fraction.padEnd(decimals, '0'))
+  const units = Number(digits(whole)) * 10 ** decimals + Number(fraction.padEnd(decimals, '0'))
   return sign && units ? -units : units
 }
 

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
+import { round2 } from '../../rules/values/cents.ts'
 import { moneyField, percentField, type Typed } from './amount-fields.ts'
 import { segmented } from './segmented.ts'
 
@@ -23,10 +24,13 @@ export function amountOrPercent(options: AmountOrPercentOptions): TemplateResult
   const { id, label, kinds, given, placeholder, onChange } = options
   const { kind, value } = given
   const type = (value: Typed) => onChange({ value })
+  // Dollars have fewer decimals than percents.
+  const pick = (kind: AmountOrPercent['kind']) =>
+    onChange({ kind, value: kind === 'fixed' && value !== null ? round2(value) : value })
   const field = { id, label, placeholder, hiddenLabel: true }
   return html`<div class="amt-or">
     <span class="fld-label" aria-hidden="true">${label}</span>
-    ${segmented({ label: `${label}: type`, value: kind, segments: kinds, onPick: (kind) => onChange({ kind }) })}
+    ${segmented({ label: `${label}: type`, value: kind, segments: kinds, onPick: pick })}
     ${
       kind === 'percent'
         ? percentField({ ...field, percent: value, onInput: type })

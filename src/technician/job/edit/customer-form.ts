@@ -2,8 +2,8 @@ import type { CustomerRecord } from '../../../shared/business/records/customer.t
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import type { Row, RowChange } from '../../../shared/platform/database.ts'
 import { changedBook } from '../../../shared/rules/customers/address-book.ts'
+import { nameParts } from '../../../shared/rules/customers/name-parts.ts'
 import { phonesOf } from '../../../shared/rules/customers/phones.ts'
-import { firstName, lastName } from '../../../shared/rules/jobs/job.ts'
 import { phoneKey } from '../../../shared/rules/values/phone.ts'
 
 /** The sheet "Edit Customer" shows parts of three records. What it shows of each, and what that means for its table. */
@@ -17,10 +17,9 @@ export const furtherPhone = (customer: Partial<CustomerRecord> | undefined, jobP
 
 /** Of a company `first` is all of the name. */
 export function personOf(customer?: Partial<CustomerRecord>, jobPhone = '') {
-  const name = textOf(customer?.full_name)
-  const [first, last] = isCompany(customer) ? [name, ''] : [firstName(name), lastName(name)]
+  const name = isCompany(customer) ? { first: textOf(customer?.full_name), last: '' } : nameParts(customer ?? {})
   const phone = furtherPhone(customer, jobPhone) || textOf(customer?.phone)
-  return { first, last, phone, email: textOf(customer?.email) }
+  return { ...name, phone, email: textOf(customer?.email) }
 }
 
 type PersonForm = ReturnType<typeof personOf>

@@ -14,10 +14,11 @@ import { catalogRow, choiceLines, choiceOf, choiceTotal, withVehicle } from './s
 
 const company = { full_name: 'Ada May Lindgren', customer_type: 'business', phone: null, email: null }
 
-it('keeps the rest of a name as the last one, and that of a company whole', () => {
-  const person = personOf({ ...company, customer_type: 'person' })
-  expect(person).toMatchObject({ first: 'Ada', last: 'May Lindgren' })
-  expect(personColumns({ ...person, last: ' ' })).toMatchObject({ full_name: 'Ada', last_name: null })
+it('keeps both first names when the last one is corrected, and the name of a company whole', () => {
+  const person = personOf({ ...company, customer_type: 'person', last_name: 'Lindgren' })
+  expect(person).toMatchObject({ first: 'Ada May', last: 'Lindgren' })
+  expect(personColumns({ ...person, last: 'Lund' })).toMatchObject({ full_name: 'Ada May Lund', last_name: 'Lund' })
+  expect(personColumns({ ...person, last: ' ' })).toMatchObject({ full_name: 'Ada May', last_name: null })
   expect(personOf(company)).toMatchObject({ first: 'Ada May Lindgren', last: '' })
   expect(personColumns(personOf(company), company)).not.toHaveProperty('last_name')
 })

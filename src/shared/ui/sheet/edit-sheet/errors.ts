@@ -1,4 +1,5 @@
 import { focusables } from '../../layers/focus.ts'
+import { showToast } from '../../layers/toast.ts'
 import { isField } from './snapshot.ts'
 
 /** A message for the id of every field that is wrong now. */
@@ -109,6 +110,18 @@ function afterPress(work: () => void): void {
   if (pressing) document.addEventListener('mouseup', () => setTimeout(work), { capture: true, once: true })
   else work()
 }
+
+/** Browsers cut what is pasted to the length of the field, and say nothing. */
+document.addEventListener('paste', ({ target, clipboardData }) => {
+  if (!isField(target) || target instanceof HTMLSelectElement || target.maxLength < 0) return
+  const { maxLength } = target
+  const letters = (text: string) => text.replace(/\s/g, '')
+  const pasted = letters(clipboardData?.getData('text') ?? '')
+  setTimeout(() => {
+    const isCut = target.value.length >= maxLength && !letters(target.value).includes(pasted)
+    if (isCut) showToast(`Only ${maxLength} characters fit here. The rest was left out.`, 'error')
+  })
+})
 
 function messageFor(errors: FieldErrors, id: string): string {
   return errors && Object.hasOwn(errors, id) ? (errors[id] ?? '') : ''
