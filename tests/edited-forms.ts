@@ -28,6 +28,8 @@ export interface EditedForm {
   prepare?: (owner: SupabaseClient) => Promise<void>
   /** Opens the form on a page whose person is signed in. */
   open: (page: Page) => Promise<Locator>
+  /** Fields by whose values `open` finds the record. */
+  foundBy?: RegExp
   save: string
   /** What it says once everything is stored, where it stays open. */
   saved?: string
@@ -210,6 +212,7 @@ export const EDITED_FORMS: EditedForm[] = [
         .click()
       return page.getByRole('dialog', { name: 'Edit event' })
     },
+    foundBy: /^(Start|End) date/,
     save: 'Save event',
     writes: /rpc\/event_save/,
     fill: { one: labelled('Notes'), other: labelled('Title') },
@@ -262,6 +265,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'the day of a job on the phone',
     ...onPhone('Bayline', 'Edit Date/Time', 'Edit Date & Time'),
+    foundBy: /^Date/,
     writes: /rest\/v1\/jobs/,
     fill: { one: chosen('Time'), other: labelled('Date') },
     before: '3:00 PM',
@@ -333,6 +337,7 @@ export const EDITED_FORMS: EditedForm[] = [
       await page.getByRole('button', { name: /^Office/ }).click()
       return page.getByRole('dialog', { name: 'Edit address' })
     },
+    foundBy: /^Label/,
     save: 'Save address',
     writes: /rest\/v1\/customers/,
     writesTogether: true,
@@ -399,6 +404,7 @@ export const EDITED_FORMS: EditedForm[] = [
       await page.locator(`#ts-s-${SHIFT.corrected}`).click()
       return page.getByRole('dialog', { name: 'Edit shift' })
     },
+    foundBy: /^Date/,
     save: 'Save shift',
     writes: /rest\/v1\/time_entries/,
     fill: { one: labelled('Clock out'), other: labelled('Clock in') },

@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test'
-import { inEachPane } from './console.ts'
+import { inEachPane, openPane } from './console.ts'
 import { EDITED_FORMS } from './edited-forms.ts'
 import { expect, type Page, signIn, test } from './fixtures.ts'
 import { type Entry, type Field, fieldsOf, fillIn, type Kind, type Outcome, outcomeOf } from './form-fields.ts'
@@ -17,6 +17,7 @@ test.use({ actionTimeout: 20_000 })
 interface Form {
   name: string
   open: (page: Page) => Promise<Locator>
+  foundBy?: RegExp | undefined
   save: (form: Locator) => Locator
 }
 
@@ -54,10 +55,11 @@ const OF_THEIR_OWN: [label: RegExp, ordinary: string, extreme: string][] = [
   [/^Amounts to choose/, '40, 60', '25, 75, 10000'],
 ]
 
-/** Helps to fill in the form, and belongs to nothing that is stored. */
-const NOT_STORED = /^Size for pricing/
-/** Moves with the start. */
-const FOLLOWS = /^End (date|time)/
+/** The first one only helps to fill in the form, the second one stands in two panes. */
+const NOT_COMPARED = /^(Size for pricing|Internal Notification Email)/
+
+/** An empty one is that of the customer. */
+const HAS_USUAL = /^Service address/
 
 /** What a field gets in a round; null leaves it alone while others change. */
 type Round = (field: Field, at: number) => string | null
@@ -105,7 +107,26 @@ async function press(page: Page, form: Locator, { save }: Form): Promise<Outcome
 }
 
 /** What people know of a form, by its labels. */
-type Known = Map<string, Field>
+type Known = Map<string, string>
+
+/** What stands in the form before it is saved, with what was typed as it was typed. */
+async function seenIn(form: Locator, typed: Known): Promise<Known> {
+  const fields = await fieldsOf(form)
+  const seen = new Map(
+    fields.map((field): [string, string] => {
+      const { name, kind, value } = field
+      const own = kind === 'switch' || kind === 'choice' ? undefined : typed.get(name)
+      // What has to be there comes back at once, where people see it.
+      return [name, own || value]
+    }),
+  )
+  // Entries of a list without a text are none, and the next ones move up.
+  for (const [name, value] of seen) {
+    const [, list] = /^(Address|Phone|Email) \d$/.exec(name) ?? []
+    if (list && !value) for (const other of [...seen.keys()]) if (other.startsWith(`${list} `)) seen.delete(other)
+  }
+  return seen
+}
 
 /** Looks whether the form holds what it got in the last round, fills it in anew and saves it. */
 async function goThrough(
@@ -119,38 +140,38 @@ async function goThrough(
   await expect(shown).toBeVisible()
   const fields = await fieldsOf(shown)
   for (const field of fields) {
-    const wanted = known.get(field.name)?.value
+    const wanted = known.get(field.name)
     if (wanted === undefined || meaning(field, wanted) === meaning(field, field.value)) continue
-    tell(`${field.name} got "${wanted}" and holds "${field.value}"`)
+    if (!wanted && HAS_USUAL.test(field.name)) continue
+    if (!NOT_COMPARED.test(field.name)) tell(`${field.name} got "${wanted}" and holds "${field.value}"`)
   }
   known.clear()
   if (!round) return
-  const entries = fields.flatMap((field, at): Entry[] => {
-    const value = round(field, at)
-    return value === null || value === field.value ? [] : [{ field, value }]
-  })
-  const isSwitch = ({ field }: Entry) => field.kind === 'switch'
+  const typed: Known = new Map()
   const enter = async (entries: Entry[]) => {
     await fillIn(shown, entries)
-    for (const { field, value } of entries) known.set(field.name, { ...field, value })
+    for (const { field, value } of entries) typed.set(field.name, value)
   }
-  for (const field of fields) known.set(field.name, field)
+  const entries = fields.flatMap((field, at): Entry[] => {
+    const value = round(field, at)
+    const isKept = form.foundBy?.test(field.name) && value !== wrong.date
+    return value === null || value === field.value || isKept ? [] : [{ field, value }]
+  })
+  const isSwitch = ({ field }: Entry) => field.kind === 'switch'
   // What they switch off takes fields with it.
   await enter([...entries.filter((entry) => !isSwitch(entry)), ...entries.filter(isSwitch)])
   for (let tries = 0; tries < 4; tries++) {
+    const seen = await seenIn(shown, typed)
     const { state, wrong, told } = await press(page, shown, form)
     if (state === 'saved') {
-      for (const name of known.keys()) if (FOLLOWS.test(name) || NOT_STORED.test(name)) known.delete(name)
+      for (const [name, value] of seen) known.set(name, value)
       return
     }
     for (const { name, message } of wrong) if (!message) tell(`${name} doesn't say what is wrong`)
     const refused = fields.filter(({ name }) => wrong.some((field) => field.name === name))
-    if (process.env.TELL)
-      console.log(
-        `   ${form.name}: ${wrong.map(({ name, message }) => `${name} "${known.get(name)?.value}": ${message}`).join(' | ')} ${told}`,
-      )
-    // What is wrong with a form as a whole comes from a switch.
-    const back = refused.length ? refused : entries.filter(isSwitch).map(({ field }) => field)
+    // What is wrong with a form as a whole comes from what was chosen.
+    const chosen = entries.map(({ field }) => field).filter(({ kind }) => kind === 'switch' || kind === 'choice')
+    const back = refused.length ? refused : chosen
     if (!back.length) return tell(`nothing says what is wrong: "${told}"`)
     await enter(back.map((field) => ({ field, value: field.value })))
   }
@@ -158,7 +179,11 @@ async function goThrough(
 }
 
 async function closeAll(page: Page): Promise<void> {
-  for (let open = 6; open && (await page.getByRole('dialog').count()); open--) await page.keyboard.press('Escape')
+  const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
+  for (let open = 6; open && (await page.getByRole('dialog').count()); open--) {
+    await page.keyboard.press('Escape')
+    if (await discard.isVisible()) await discard.click()
+  }
 }
 
 /** Goes through some forms in each round. The page is read anew in between, which shows what the database has. */
@@ -171,7 +196,6 @@ async function inRounds(page: Page, go: (through: (form: Form) => Promise<void>)
   const faults: string[] = []
   const forms = new Map<string, Known>()
   for (const [at, round] of [...ROUNDS, undefined].entries()) {
-    const t = Date.now()
     if (at) await restart()
     await go(async (form) => {
       const tell = (fault: string) => faults.push(`${form.name}, round ${at}: ${fault}`)
@@ -185,7 +209,6 @@ async function inRounds(page: Page, go: (through: (form: Form) => Promise<void>)
         await restart()
       }
     })
-    if (process.env.TELL) console.log(`--- round ${at}: ${Date.now() - t} ms\n${faults.join('\n')}`)
   }
   expect(faults).toEqual([])
 }
@@ -208,8 +231,8 @@ for (const [who, signIn_] of [
       for (const { prepare } of some) await prepare?.(owner)
       await signIn_(page, who)
       await inRounds(page, async (through) => {
-        for (const { name, open, save } of some) {
-          await through({ name, open, save: (form) => form.getByRole('button', { name: save, exact: true }) })
+        for (const { name, open, foundBy, save } of some) {
+          await through({ name, open, foundBy, save: (form) => form.getByRole('button', { name: save, exact: true }) })
           await closeAll(page)
         }
       })
@@ -221,7 +244,7 @@ test('new records take no date, address or amount that isn’t one', async ({ pa
   test.slow()
   await signIn(page, 'owner')
   const refused: Kind[] = ['date', 'email', 'amount']
-  for (const [name, open] of SHEETS) {
+  for (const [name, open] of SHEETS.filter(([name]) => name.startsWith('new '))) {
     await open(page)
     const form = page.getByRole('dialog').last()
     await expect(form).toBeVisible()
@@ -234,32 +257,32 @@ test('new records take no date, address or amount that isn’t one', async ({ pa
       const outcome = await press(page, form, {
         name,
         open: async () => form,
-        save: () => form.locator('.btn-primary').last(),
+        save: () => form.locator('.btn-primary').filter({ visible: true }).last(),
       })
       const named = outcome.wrong.filter(({ message }) => message).map((field) => field.name)
       expect.soft(named, name).toEqual(expect.arrayContaining(fields.map((field) => field.name)))
     }
     await closeAll(page)
-    const discard = page.getByRole('button', { name: 'Discard' })
-    if (await discard.isVisible()) await discard.click()
   }
 })
 
 /** How amounts are written changes with it, so the others are gone through before. */
 const LOCALE = 'Locale'
 
-for (const isLocale of [false, true])
-  test(`what is typed into ${isLocale ? LOCALE : 'Preferences'} is what is stored`, async ({ page }) => {
-    test.slow()
-    await signIn(page, 'owner')
-    await inRounds(page, async (through) => {
-      await page.getByRole('button', { name: 'Preferences', exact: true }).click()
-      const pane = page.locator('.prefs-pane').filter({ visible: true })
-      const open = async () => pane
-      const save = () => pane.locator('.pane-save .btn-primary')
-      await inEachPane(page, async (text) => {
-        const name = text.replace(/\n.*(?=$|, other tab)/s, '')
-        if ((name === LOCALE) === isLocale && (await save().count())) await through({ name, open, save })
-      })
+test('what is typed into Preferences is what is stored', async ({ page }) => {
+  test.slow()
+  await signIn(page, 'owner')
+  const pane = page.locator('.prefs-pane').filter({ visible: true })
+  const form = { open: async () => pane, save: () => pane.locator('.pane-save .btn-primary') }
+  await inRounds(page, async (through) => {
+    await page.getByRole('button', { name: 'Preferences', exact: true }).click()
+    await inEachPane(page, async (text) => {
+      const name = text.replace(/\n.*(?=$|, other tab)/s, '')
+      if (name !== LOCALE && (await form.save().count())) await through({ name, ...form })
     })
   })
+  await inRounds(page, async (through) => {
+    await openPane(page, LOCALE)
+    await through({ name: LOCALE, ...form })
+  })
+})

@@ -47,7 +47,7 @@ export const fieldsOf = (form: Locator): Promise<Field[]> =>
       if (!kind || !seen || !isShown(seen) || field.disabled || field.readOnly) return []
       // With a button of its own.
       if (root.contains(control.closest('form'))) return []
-      const label = labelOf(seen).replace(/: .*| \(optional\)$/, '')
+      const label = labelOf(seen).replace(kind === 'choice' ? /: .*/ : / \(optional\)$/, '')
       const count = (counts.get(label) ?? 0) + 1
       counts.set(label, count)
       const name = count > 1 ? `${label} (${count})` : label
@@ -82,8 +82,10 @@ export async function fillIn(form: Locator, entries: readonly Entry[]): Promise<
         const field = root.querySelector<HTMLInputElement>(`[${MARK}=${JSON.stringify(name)}]`)
         if (!field) continue
         field.focus()
-        if (kind === 'switch') field.click()
-        else {
+        if (kind === 'switch') {
+          // One may have switched others with it.
+          if (String(field.checked || field.ariaChecked === 'true') !== value) field.click()
+        } else {
           field.value = value
           if (kind !== 'choice') field.dispatchEvent(new Event('input', { bubbles: true }))
           field.dispatchEvent(new Event('change', { bubbles: true }))
@@ -114,7 +116,7 @@ export const outcomeOf = (form: ElementHandle<Element>): Promise<Outcome> =>
     if (!root.isConnected || !root.getClientRects().length) return { state: 'saved', ...nothing }
     if (root.querySelector('[inert], [aria-busy="true"]')) return { state: 'waits', ...nothing }
     const told = [...root.querySelectorAll('[role="alert"], .status-line')].map(textOf).filter(Boolean).join(' ')
-    if (told.includes('Saved ✓')) return { state: 'saved', ...nothing }
+    if (/Saved\b.*✓/.test(told)) return { state: 'saved', ...nothing }
     // A list and its select say the same.
     const wrong = [...root.querySelectorAll('[aria-invalid="true"]:not(.cdd *)')].map((control) => ({
       name: control.getAttribute(MARK) ?? control.id,
