@@ -68,7 +68,7 @@ async function fillBusiness(owner: SupabaseClient, size: Size): Promise<void> {
     model: 'Accord',
     vehicle_type: 'Cars/Sedans',
   }))
-  const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
+  const today = TovrenaTZ.businessDay(TovrenaTZ.DEFAULT)
   const jobs = many(size.jobs, (n) => ({
     id: n ? randomUUID() : LONG_JOB,
     customer_id: pick(customers, n * 7).id,
@@ -124,7 +124,7 @@ const FILLERS = ['large-business.ts', 'large-team.ts', 'more-jobs.ts'].map((name
 export async function businessOf(size: Size): Promise<RunningSystem> {
   const folder = fileURLToPath(new URL(`../.data/bench-${size.jobs}${size.team ? '-team' : ''}`, import.meta.url))
   const mark = join(folder, 'filled')
-  const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
+  const today = TovrenaTZ.businessDay(TovrenaTZ.DEFAULT)
   const version = `${today} ${schemaVersion()} ${versionOf(FILLERS)}`
   const start = () => RunningSystem.start({ data: ['--data', folder, '--seed', 'test'] })
   if (existsSync(mark) && readFileSync(mark, 'utf8') === version) return start()

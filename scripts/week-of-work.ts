@@ -19,7 +19,7 @@ const FIRST_BOOKED = '2031-05-06'
 export async function workAWeek(system: RunningSystem, week = 0): Promise<void> {
   const owner = await ownerClient(system.url)
   const tech = await clientOf(system.url, 'tech')
-  const today = TovrenaTZ.today(TovrenaTZ.DEFAULT)
+  const today = TovrenaTZ.businessDay(TovrenaTZ.DEFAULT)
 
   const rpc = async (name: string, values: object, who = owner) =>
     (await who.rpc(name, values).throwOnError()).data as unknown

@@ -130,6 +130,29 @@ test('a second Enter after a conversion makes no job of the next request', async
   expect(data.last_name).toBe('Quist')
 })
 
+test('a request whose day has passed becomes a job on another one', async ({ page, local, owner }) => {
+  const name = 'Milo Varga'
+  await local('booking', request(name, { service_time: '3:00 PM' }))
+  await page.route(/\/rest\/v1\/bookings\?select/, async (route) => {
+    const response = await route.fetch()
+    const rows = ((await response.json()) as { full_name: string }[]).map((row) =>
+      row.full_name === name ? { ...row, service_date: '2026-01-01' } : row,
+    )
+    await route.fulfill({ response, json: rows })
+  })
+  await signIn(page, 'owner')
+  await expect(card(page, name)).toContainText('Day has passed')
+  await convert(page, name)
+  const sheet = page.getByRole('dialog', { name: 'Choose a new day' })
+  await sheet.getByRole('button', { name: 'Convert to Job' }).click()
+  await expect(sheet.getByText('Pick a date.')).toBeVisible()
+  await sheet.getByLabel('Date').fill('2031-06-03')
+  await sheet.getByRole('button', { name: 'Convert to Job' }).click()
+  await expect(page.getByText(/Job #\d+ created from booking\./)).toBeVisible()
+  const { data } = await owner.from('jobs').select('service_time').eq('service_date', '2031-06-03').throwOnError()
+  expect(data).toEqual([{ service_time: '3:00 PM' }])
+})
+
 test('two consoles that convert a request at once make one job', async ({ page, otherDevice, local, owner }) => {
   const second = await otherDevice()
   await Promise.all([signIn(page, 'owner'), signIn(second, 'manager')])

@@ -56,6 +56,9 @@ test('vehicle types trade names and keep their prices, also when the answer is l
 test('the business card leads to Business Info, whose edits outlast a refused save', async ({ page, local }) => {
   await signIn(page, 'owner')
   await businessCard(page).click()
+  await page.getByLabel('Business Name').fill(' ')
+  await save(page, 'Save Business Info')
+  await expect(page.getByText('Enter the name of your business.')).toBeVisible()
   await page.getByLabel('Business Name').fill('Shine & Sons')
   await page.getByLabel('Phone').fill('')
   await local('switches', { 'rest:business_settings': '500!' })

@@ -5,7 +5,7 @@ import { instantOf } from '../src/shared/rules/time/zones.ts'
 /** The zone of the demo business; the browsers of the journeys are there too. */
 export const ZONE = TovrenaTZ.DEFAULT
 
-export const today = (): Day => TovrenaTZ.today(ZONE)
+export const today = (): Day => TovrenaTZ.businessDay(ZONE)
 
 /** The next Sunday on which the clocks change. */
 export function nextClockChange(): Day {

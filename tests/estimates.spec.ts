@@ -133,6 +133,67 @@ test('an estimate needs every price, and says everywhere what tax its job adds',
   await business().update({ tax_prefs: null }).eq('business_id', 'demo').throwOnError()
 })
 
+test("a company's estimate goes to its contact, for two vans, less its discount, and so does the job", async ({
+  page,
+  local,
+  owner,
+}) => {
+  await signIn(page, 'owner')
+  await newEstimate(page)
+  const editor = dialog(page, 'New Estimate')
+  await editor.getByRole('button', { name: 'Choose customer' }).click()
+  await pickCustomer(page, 'bayline', /Bayline/)
+  await expect(editor.getByLabel('Email')).toHaveValue('carla@bayline.example.com')
+  const vans = editor
+    .getByRole('toolbar', { name: 'Vehicles of this customer' })
+    .getByRole('button', { name: /Transit/ })
+  const [first, second] = [await vans.nth(0).textContent(), await vans.nth(1).textContent()]
+  await choose(editor.getByLabel('Size for pricing'), 'Cars/Sedans')
+  await addService(page, /^Premium Detail/)
+  const price = editor.getByLabel('Price', { exact: true })
+  const ofSedan = await price.inputValue()
+
+  await vans.nth(0).click()
+  const question = page.getByRole('alertdialog', { name: 'Use the prices for Large SUVs/Trucks?' })
+  await question.getByRole('button', { name: 'Keep the prices' }).click()
+  await expect(price).toHaveValue(ofSedan)
+  await vans.nth(0).click()
+  await question.getByRole('button', { name: 'Use them' }).click()
+  await expect(price).not.toHaveValue(ofSedan)
+
+  await editor.getByRole('button', { name: 'Custom item' }).click()
+  await page.keyboard.type('Decals')
+  const decals = editor.getByRole('group').last()
+  await decals.getByLabel('Price').fill('100')
+  await choose(decals.getByLabel('For'), second!.trim())
+  await editor.getByLabel('Apply fleet discount (12.5%)').check()
+  await expect(editor.getByText('Fleet discount (12.5%)', { exact: true })).toBeVisible()
+  const total = (await editor.locator('.totals-total dd').textContent())!.trim()
+  await editor.getByRole('button', { name: 'Save & send' }).click()
+
+  await local('outbox', undefined, 'DELETE')
+  await dialog(page, /^Send EST-/)
+    .getByRole('button', { name: 'Send', exact: true })
+    .click()
+  await expect(page.getByText(/^Estimate EST-\d+ sent$/)).toBeVisible()
+  const [mail] = (await local('outbox?kind=email', undefined, 'GET')) as Sent[]
+  expect(mail!.to_address).toBe('carla@bayline.example.com')
+  for (const text of ['Hi Carla', `Total: ${total}`, `Decals — ${second!.trim()}`, first!.trim()]) {
+    expect(mail!.body).toContain(text)
+  }
+  const token = /token=([\w-]+)/.exec(mail!.body)![1]!
+  const { jobId } = (await local('estimate', { token, decision: 'accept' })) as { jobId: string }
+  const { data: job } = await owner
+    .from('jobs')
+    .select('total,customer_contacts(name),job_vehicles(vehicle_id)')
+    .eq('id', jobId)
+    .single()
+    .throwOnError()
+  expect(`$${job.total}`).toBe(total)
+  expect(job).toMatchObject({ customer_contacts: { name: 'Carla Munoz' } })
+  expect(job.job_vehicles).toHaveLength(2)
+})
+
 test('a link never changes, and only what did not go out is sent again', async ({ page, local, owner, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await signIn(page, 'owner')

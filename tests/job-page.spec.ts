@@ -418,7 +418,10 @@ test('an all-day job that is to last some hours needs a start time', async ({ pa
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Pick a start time.')).toBeVisible()
   await page.keyboard.press('Escape')
-  await page.getByRole('alertdialog', { name: 'Discard changes?' }).getByRole('button', { name: 'Keep editing' }).click()
+  await page
+    .getByRole('alertdialog', { name: 'Discard changes?' })
+    .getByRole('button', { name: 'Keep editing' })
+    .click()
   await choose(page.getByLabel('Start time'), '10:00 AM')
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('region', { name: 'Activity' })).toContainText(/Schedule changed to .* 10:00 AM/)

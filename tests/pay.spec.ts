@@ -49,6 +49,15 @@ test('a manager shares out what a job brought, and it is still so after a reload
   // The same row holds both: neither change took the other's column along.
   const { data } = await owner.from('job_pay').select('*').match({ job_id: JOB.paidByCard, employee_id: EMPLOYEE.tech })
   expect(data).toMatchObject([{ commission_pct: 12, tip_amount: 25.5, sale_commission_pct: 5, hourly_rate: null }])
+
+  const payCommissions = (calculate_commissions: boolean) =>
+    owner.from('business_settings').update({ team_prefs: { calculate_commissions } }).eq('business_id', 'demo')
+  await payCommissions(false)
+  await page.reload()
+  await openJob(page, JOB.paidByCard)
+  await expect(theo(page)).toContainText(/Tip\s*\$14.50/)
+  await expect(payCard(page)).not.toContainText(/commission|sold by/i)
+  await payCommissions(true)
 })
 
 test('what can’t be stored is said at its field, and a blank is not 0', async ({ page, owner }) => {

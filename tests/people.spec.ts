@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { EMPLOYEE } from '../backend/seed/ids.ts'
+import { EMPLOYEE, JOB } from '../backend/seed/ids.ts'
+import { openTeamSchedule } from './console.ts'
 import { expect, fillSignIn, type Page, signIn, test } from './fixtures.ts'
 import { clientOf } from './owner-client.ts'
 
@@ -18,7 +19,7 @@ async function fillPerson(page: Page, first: string, last: string, email: string
   await editor(page).getByLabel('Email').fill(email)
 }
 
-test('a person is invited, signs in, gets pay and rights, and leaves', async ({ page, local, otherDevice }) => {
+test('a person is invited, signs in, gets pay and rights, and leaves', async ({ page, local, owner, otherDevice }) => {
   await openTeam(page)
   await page.getByRole('button', { name: 'Add Employee' }).click()
   await fillPerson(page, 'Ines', 'Moreau', '')
@@ -57,10 +58,18 @@ test('a person is invited, signs in, gets pay and rights, and leaves', async ({ 
   await save(page)
   await expect(page.getByRole('region', { name: 'Managers' })).toContainText('Ines Moreau')
 
+  const { data: ines } = await owner.from('employees').select('id').eq('email', 'ines@example.com').single()
+  const hers = { assigned_to: ines!.id, assigned_employee_ids: [ines!.id] }
+  await owner.from('jobs').update(hers).eq('id', JOB.todayUnassigned).throwOnError()
+  await expect(card(page, 'Ines Moreau').locator('dl > div').filter({ hasText: 'Jobs This Week' })).toContainText('1')
   await card(page, 'Ines Moreau').getByRole('button', { name: 'Edit' }).click()
   await editor(page).getByRole('button', { name: 'Deactivate employee' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('1 job will have nobody assigned.')
   await page.getByRole('button', { name: 'Deactivate', exact: true }).click()
   await expect(card(page, 'Ines Moreau')).toHaveCount(0)
+  await openTeamSchedule(page)
+  await expect(page.getByRole('row', { name: /^Unassigned/ })).toContainText('5:00 PM — Imani')
+  await page.getByRole('button', { name: 'Employees', exact: true }).click()
   await device.goto('/app/')
   await expect(device.getByText('No active employee profile matches this account.')).toBeVisible()
   await page.getByRole('button', { name: 'Disabled' }).click()

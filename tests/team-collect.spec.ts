@@ -92,6 +92,13 @@ test('cash and a tip without a signal reach the office later, with the signed re
       invoice_payments: [{ amount: job!.balance_due }],
     },
   ])
+  // It was for somebody else.
+  await press(page, 'Custom')
+  await expect(sheet(page).getByLabel('Custom tip amount')).toHaveValue('20.00')
+  await sheet(page).getByLabel('Custom tip amount').fill('')
+  await sheet(page).getByLabel('Custom tip amount').blur()
+  await expect(sheet(page).getByText(/New total collected/)).toBeHidden()
+  await expect.poll(async () => (await paymentsOf(owner, JOB.todayInProgress)).at(-1)?.amount).toBe(0)
   await press(page, 'Back to Jobs')
   await expect(jobPage(page)).toBeHidden()
 })

@@ -24,6 +24,21 @@ test.describe('at a business whose technicians may', () => {
     await page.locator(`[data-job-id="${HARBOR_JOB.next}"]`).click()
   })
 
+  test('a quote is scheduled before it can be started', async ({ page, baseURL }) => {
+    const office = await clientOf(baseURL!, 'harbor.owner', 'harbor')
+    const setStatus = (status: string) =>
+      office.from('jobs').update({ status }).eq('id', HARBOR_JOB.next).throwOnError()
+    await setStatus('Quote')
+    const job = jobPage(page)
+    const schedule = job.getByRole('button', { name: 'Schedule Job' })
+    await expect(schedule).toBeVisible()
+    await expect(job.getByRole('button', { name: 'Start Job' })).toHaveCount(0)
+    await schedule.click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Schedule job' }).click()
+    await expect(job.getByRole('button', { name: 'Start Job' })).toBeVisible()
+    await setStatus('Confirmed')
+  })
+
   test('customer, vehicle, place, time and lines are corrected, and show at once', async ({ page, baseURL }) => {
     const office = await clientOf(baseURL!, 'harbor.owner', 'harbor')
     await office.from('customers').update({ email: null, emails: [] }).eq('full_name', 'Cleo Marsh')

@@ -66,6 +66,7 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   await expect(card(page, 'Theo Grant').getByTitle('Changed by owner@example.com')).toBeVisible()
 
   await page.getByRole('button', { name: 'Report all' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText(/Not set yet.*Theo Grant: Job #\d+ · Commission not set/s)
   await page.getByRole('alertdialog').getByRole('button', { name: 'Report pay' }).click()
   await expect(toast(page, 'Pay reported for')).toBeVisible()
 
@@ -83,7 +84,7 @@ test('an estimated shift is approved, reported, corrected and reported again; th
   await expect(phone.locator('#mypay-root')).toContainText(`$${sum}`)
 })
 
-test('a shift added while the answer is lost exists once, as it was typed last', async ({ page, owner, local }) => {
+test('a shift added while the answer is lost exists once, as it was typed last', async ({ page, owner }) => {
   await openLastWeek(page)
   await page.getByRole('button', { name: 'Shifts and jobs: Bea Sandoval' }).click()
   await page.getByRole('button', { name: 'Add shift' }).click()
@@ -97,10 +98,16 @@ test('a shift added while the answer is lost exists once, as it was typed last',
   await expect(form).toContainText('Enter the hourly rate as a number, or leave it blank.')
   await form.getByLabel('Hourly rate').fill('24')
 
-  await local('switches', { 'rest:time_entries': 'lost!' })
+  let isAway = false
+  await page.route(/\/time_entries/, async (route) => {
+    if (route.request().method() === 'GET') return route.continue()
+    if (!isAway) await route.fetch()
+    isAway = true
+    return route.abort()
+  })
   await form.getByRole('button', { name: 'Save shift' }).click()
   await expect(form.getByRole('alert').last()).toContainText('No answer. It may have been saved.')
-  await local('switches', undefined, 'DELETE')
+  await page.unroute(/\/time_entries/)
   await form.getByLabel('Clock out').fill('02:00')
   await form.getByRole('button', { name: 'Save shift' }).click()
   await expect(figure(page, 'Bea Sandoval', 'Hourly pay')).toContainText('$96.00')

@@ -38,6 +38,10 @@ async function goesOn(db: PGlite, home: Home): Promise<void> {
   const unknown = `select kind, id from (select 'jobs' as kind, id from jobs union all select 'customers', id from customers
     union all select 'events', id from events) known where (kind, id) not in (select kind, id from changed_records)`
   expect(await staff.rows(null, unknown)).toEqual([])
+  // Whose percent is not kept with a job that is done would be paid another one after each raise.
+  const unkept = `select id, person from jobs, unnest(assigned_employee_ids) person where status = 'Completed'
+    and (id, person) not in (select job_id, employee_id from job_commissions)`
+  expect(await staff.rows(null, unkept)).toEqual([])
 
   await db.exec(`update changed_records set changed_at = now() - interval '1 day'`)
   // Whoever asked for the first job shares its id.

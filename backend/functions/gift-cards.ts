@@ -5,7 +5,7 @@ import { as } from '../identity.ts'
 import { type Call, Refusal, type ServerFunction } from './call.ts'
 import { businessOf } from './lib/business.ts'
 import { byAction, dollars, id, mailAddress, text } from './lib/fields.ts'
-import { type Job, jobToPay } from './lib/jobs.ts'
+import { chargesOnSite, type Job, jobToPay } from './lib/jobs.ts'
 import { giftCard, type MailedGiftCard } from './lib/letters.ts'
 import { sendMailOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person, type Right } from './lib/people.ts'
@@ -132,8 +132,9 @@ async function redeemJob(call: Call) {
   const { business_id } = await businessOf(call.db, call.body.businessId)
   const { job, person: by } = await jobToPay(call, business_id, call.body.jobNumber)
   const card = await cardToPayWith(call, job)
-  const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name, moveOf(call)]
-  const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5, $6)', values)
+  const charges = JSON.stringify(chargesOnSite(call.body.charges))
+  const values = [card.id, job.id, dollars(call.body.amount), placeOf(by), by.name, moveOf(call), charges]
+  const { applied } = await ask<{ applied: number }>(call, 'app.redeem_gift_card($1, $2, $3, $4, $5, $6, $7)', values)
   return { applied }
 }
 

@@ -134,13 +134,26 @@ describe('texts', () => {
   })
 
   it('carry the links of invoices and estimates', async () => {
+    const setSite = (site: string | null) =>
+      desk.rows(`update business_settings set link_domain = $1 where business_id = 'demo'`, [site])
     await desk.ask(sendSms, 'manager', sms('invoice_link', { invoiceId: INVOICE.pastDue }))
     await desk.ask(sendSms, 'manager', sms('estimate_link', { proposalId: ESTIMATE.sent }))
     const [invoice, estimate] = await outbox()
     expect(invoice?.body).toMatch(
       new RegExp(`\\$283\\.99 .*http://tovrena\\.test/pay/\\?token=${TOKEN.invoicePastDue}`),
     )
-    expect(estimate?.body).toContain(`http://tovrena.test/estimate/?token=${TOKEN.estimateSent}`)
+    const own = `http://tovrena.test/estimate/?token=${TOKEN.estimateSent}`
+    expect(estimate?.body).toContain(own)
+    // The business's own website forwards payments alone.
+    await setSite('https://shine.example')
+    await desk.ask(sendSms, 'manager', sms('invoice_link', { invoiceId: INVOICE.pastDue }))
+    await desk.ask(sendSms, 'manager', sms('estimate_link', { proposalId: ESTIMATE.sent }))
+    const bodies = (await outbox()).map(({ body }) => body)
+    expect(bodies.some((body) => body.includes(`https://shine.example/pay/?token=${TOKEN.invoicePastDue}`))).toBe(true)
+    expect(bodies.filter((body) => body.includes(own))).toHaveLength(
+      bodies.filter((body) => /estimate/.test(body)).length,
+    )
+    await setSite(null)
   })
 })
 

@@ -333,6 +333,24 @@ describe('gift cards', () => {
     expect(await desk.ask(giftCards, 'manager', body)).toBe('400 Nothing is due on this job.')
   })
 
+  it('pay what was added on site, too, and the receipt for it adds nothing', async () => {
+    const [job] = await desk.rows<{ id: string; number: number }>(
+      `insert into jobs (business_id, status, subtotal) values ('demo', 'Completed', 100) returning id, job_number as number`,
+    )
+    const [card] = await desk.rows<{ code: string }>(
+      `insert into gift_cards (business_id, name, initial_amount) values ('demo', 'On site', 200) returning code`,
+    )
+    const charges = [{ id: randomUUID(), description: 'Pet hair', amount: 40 }]
+    const pay = { action: 'redeem_job', businessId: 'demo', jobNumber: job!.number, code: card?.code, charges }
+    expect(await desk.ask(giftCards, 'manager', { ...pay, amount: 100 })).toEqual({ applied: 100 })
+    expect(await desk.ask(giftCards, 'manager', { ...pay, amount: 60 })).toEqual({ applied: 40 })
+    await desk.rows(`insert into invoices (business_id, job_id, status, adjustments) values ('demo', $1, 'Paid', $2)`, [
+      job!.id,
+      JSON.stringify(charges),
+    ])
+    expect(await desk.job(job!.id)).toMatchObject({ due: 0, status: 'Paid in Full' })
+  })
+
   it.each([
     ['expired', '400 This gift card has expired.'],
     ['void', '400 This gift card is void.'],

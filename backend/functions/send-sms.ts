@@ -15,7 +15,7 @@ import { type Business, businessOf, todayOf } from './lib/business.ts'
 import { byAction, dataOf, text } from './lib/fields.ts'
 import { type Invoice, invoiceNumber, sumToAskFor } from './lib/invoices.ts'
 import { type Customer, type JobToTellOf, jobToTellOf, templateValues } from './lib/jobs.ts'
-import { requireValid } from './lib/letter-data.ts'
+import { contactOfEstimate, requireValid } from './lib/letter-data.ts'
 import { estimateLink, payLinkText } from './lib/links.ts'
 import { sentOnce } from './lib/messages.ts'
 import { callerOnJob, callerWith, type Person } from './lib/people.ts'
@@ -112,6 +112,7 @@ interface Estimate extends EstimateRow {
   customer_id: string | null
   customer_name: string
   customer_phone: string | null
+  contact_id: string | null
   proposal_number: string
   public_token: string | null
   price: number
@@ -123,8 +124,9 @@ async function estimateText(call: Call) {
   const estimate = await ownRow<Estimate>(call, business, 'proposals', dataOf(call).proposalId)
   if (!estimate.public_token) throw new Refusal(400, 'This estimate has no link yet.')
   requireValid(business, estimate)
-  const name = firstName(estimate.customer_name) || 'there'
-  const link = estimateLink(business, call.origin, estimate.public_token)
+  const contact = await contactOfEstimate(call, estimate)
+  const name = firstName(contact?.name || estimate.customer_name) || 'there'
+  const link = estimateLink(call.origin, estimate.public_token)
   const total = `${usd(estimate.price)}${taxOnTop(estimate, mergeTax(business.tax_prefs))}`
   const result = await sendText(call, business, {
     to: estimate.customer_phone,

@@ -1,11 +1,11 @@
 import { isSignature } from '../../src/shared/rules/invoices/signature.ts'
 import { toCents } from '../../src/shared/rules/values/cents.ts'
-import { listOf, objectOf } from '../../src/shared/rules/values/stored.ts'
+import { objectOf } from '../../src/shared/rules/values/stored.ts'
 import { usd } from '../../src/shared/rules/values/usd.ts'
 import { type Call, ConnectionLost, Refusal, type ServerFunction } from './call.ts'
 import { businessOf, requireApproved } from './lib/business.ts'
-import { byAction, dollars, id, text } from './lib/fields.ts'
-import { type Job, jobToPay } from './lib/jobs.ts'
+import { byAction, id, text } from './lib/fields.ts'
+import { type ChargeOnSite, chargesOnSite, type Job, jobToPay } from './lib/jobs.ts'
 import { stillUndecided } from './lib/once.ts'
 import type { Person } from './lib/people.ts'
 import { rowOf } from './lib/rows.ts'
@@ -19,7 +19,7 @@ interface ChargeAnswer {
 /** What the customer signed on site, kept as a paid invoice. */
 interface Receipt {
   service_id: string | null
-  adjustments: { id?: string; description: string; amount: number; type: 'fee' }[]
+  adjustments: ChargeOnSite[]
   signature_png: string | null
 }
 
@@ -71,14 +71,7 @@ function receiptOf(given: unknown): Receipt | null {
   if (signature && !isSignature(signature)) throw new Refusal(400, 'The signature could not be read.')
   return {
     service_id: service_id ? id(service_id) : null,
-    adjustments: listOf(adjustments)
-      .map(objectOf)
-      .map((charge) => ({
-        ...(charge.id ? { id: id(charge.id) } : {}),
-        description: text(charge.description) || 'Additional charge',
-        amount: dollars(charge.amount) ?? 0,
-        type: 'fee',
-      })),
+    adjustments: chargesOnSite(adjustments),
     signature_png: signature || null,
   }
 }

@@ -197,6 +197,27 @@ it('makes way for what another device has added, but not under the same name', a
   expect(validate(draft)).toEqual(['Two categories are named "Ceramic".'])
 })
 
+it('a vehicle type that is renamed price by price is still found by its former name', async () => {
+  const settings = `from business_settings where business_id = 'harbor'`
+  await staff.db.exec(`update business_settings set vehicle_types = null, former_vehicle_types = '{"Jeeps": "SUV"}'
+    where business_id = 'harbor'`)
+  const gold = { ...price('SUV', 1), id: id('gold'), package: 'Gold' }
+  await write({ svcInserts: [gold] as unknown as CatalogOps['svcInserts'] })
+  const rename = async (name: string, vehicle_type: string) => {
+    await write({ svcUpdates: [{ id: id(name), patch: { vehicle_type } }] })
+    return staff.value(null, `select former_vehicle_types ${settings}`)
+  }
+  expect(await rename('SUV', 'Trucks')).toEqual({ Jeeps: 'SUV' })
+  expect(await rename('gold', 'Trucks')).toEqual({ Jeeps: 'Trucks', SUV: 'Trucks' })
+  await rename('gold', 'SUV')
+  expect(await rename('SUV', 'SUV')).toEqual({ Jeeps: 'SUV', Trucks: 'SUV' })
+  // A single price is for all types.
+  expect(await rename('Car', '')).toEqual({ Jeeps: 'SUV', Trucks: 'SUV' })
+  await staff.db.exec(`update business_settings set vehicle_types = '["Car", "SUV"]' where business_id = 'harbor'`)
+  await rename('gold', 'Car')
+  expect(await rename('SUV', 'Car')).toEqual({ Jeeps: 'SUV', Trucks: 'SUV' })
+})
+
 it.each<[what: string, ops: Partial<CatalogOps>, message: string]>([
   ['a price that is gone', { svcUpdates: [{ id: id('gone'), patch: { package: 'Gold' } }] }, 'Nothing was changed.'],
   ['a link that is taken', { catInserts: [{ ...category('Wash'), id: id('b') }] }, 'service_categories'],

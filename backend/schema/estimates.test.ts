@@ -119,8 +119,87 @@ describe('the job of an estimate', () => {
       lines: [{ ...wash, vehicle_id: null }],
     })
     // From before estimates had lines.
-    const old = { name: 'Hand wash', qty: 1, unit_price: 100, vehicle_id: null }
+    const old = { name: 'Hand wash', qty: 1, unit_price: 100 }
     expect(await jobOf({ service_description: 'Hand wash' })).toMatchObject({ total: 100, lines: [old] })
+  })
+
+  it.each([
+    ['2024 Ford F-150', 'Truck', { display_name: '2024 Ford F-150', year: '2024', model: 'Ford F-150' }],
+    [null, 'Truck', { display_name: null, year: '', model: '' }],
+    [null, null, null],
+  ])('knows the size of a vehicle that was only named: %s, %s', async (vehicle, vehicle_type, made) => {
+    const id = await newEstimate({ vehicle, vehicle_type })
+    const customer = JSON.stringify({ full_name: 'Ann', address: '1 Elm St' })
+    await staff.value(manager(), `select estimate_convert($1, false, '{"status": "Quote"}', $2)`, [id, customer])
+    const used = `select display_name, year, model, used.vehicle_type, is_default
+      from job_vehicles used join vehicles v on v.id = used.vehicle_id where job_id = $1`
+    expect(await staff.rows(null, used, [id])).toEqual(made ? [{ ...made, vehicle_type, is_default: true }] : [])
+    expect(await staff.value(null, 'select address from customers where id = $1', [id])).toBe('1 Elm St')
+  })
+
+  it("is with a company's contact, for its vehicles and less its agreed discount", async () => {
+    const customer = await staff.value<string>(
+      null,
+      `insert into customers (business_id, full_name, phone, customer_type)
+        values ('demo', 'Acme', '(732) 555-0190', 'business') returning id`,
+    )
+    const add = (table: string, column: string, text: string) =>
+      staff.value<string>(
+        null,
+        `insert into ${table} (business_id, customer_id, ${column}) values ('demo', $1, $2) returning id`,
+        [customer, text],
+      )
+    const [van, truck] = [await add('vehicles', 'display_name', 'Van'), await add('vehicles', 'display_name', 'Truck')]
+    const contact_id = await add('customer_contacts', 'name', 'Bo')
+    const line = { name: 'Wash', qty: 1, price: 50 }
+    const items = JSON.stringify([
+      { ...line, id: 'a' },
+      { ...line, id: 'b', vehicle_id: truck, vehicle: 'Truck' },
+    ])
+    const whose = { customer_id: customer, customer_name: 'Acme', customer_phone: '(732) 555-0191', contact_id }
+    const id = await newEstimate({ ...whose, vehicle_id: van, items, fleet_discount_percent: 10 })
+    await staff.rows(manager(), 'insert into jobs (id, customer_id) values ($1, $2)', [id, customer])
+    const [job] = await staff.rows(
+      null,
+      `select contact_id, total::int, (select array_agg(vehicle_id order by sort) from job_vehicles where job_id = jobs.id) as vehicles,
+        (select array_agg(name || agreed) from job_discounts where job_id = jobs.id) as discounts from jobs where id = $1`,
+      [id],
+    )
+    expect(job).toEqual({ contact_id, total: 90, vehicles: [van, truck], discounts: ['Fleet discounttrue'] })
+  })
+
+  it('is done where all its services are, unless the estimate says so', async () => {
+    const service = (name: string, at_shop: boolean) =>
+      staff.value(
+        null,
+        `insert into business_services (business_id, category, package, at_shop) values ('demo', 'x', $1, $2) returning id`,
+        [name, at_shop],
+      )
+    const [coating, wash] = [await service('Coating', true), await service('Wash', false)]
+    await staff.rows(null, `update shops set is_active = false where business_id = 'demo'`)
+    const placeOf = async (services: unknown[], more: Row = {}) => {
+      const lines = services.map((service_id, at) => ({ id: `${at}`, name: 'X', qty: 1, price: 1, service_id }))
+      const id = await newEstimate({ items: JSON.stringify(lines), ...more })
+      await staff.rows(manager(), `insert into jobs (id, service_address) values ($1, '1 Elm St')`, [id])
+      return (await staff.rows(null, 'select location_type, shop_id, service_address from jobs where id = $1', [id]))[0]
+    }
+    const field = { location_type: 'field', shop_id: null, service_address: '1 Elm St' }
+    expect(await placeOf([coating])).toEqual(field)
+    const open = () =>
+      staff.value<string>(
+        null,
+        `insert into shops (business_id, name, address) values ('demo', 'Pier', '1 Pier Rd') returning id`,
+      )
+    const pier = await open()
+    const shop = { location_type: 'shop', shop_id: pier, service_address: null }
+    expect(await placeOf([coating, null])).toEqual(shop)
+    expect(await placeOf([coating, wash])).toEqual(field)
+    expect(await placeOf([null])).toEqual(field)
+    expect(await placeOf([coating], { location_type: 'field' })).toEqual(field)
+    expect(await placeOf([wash], { location_type: 'shop' })).toEqual(shop)
+    const dock = await open()
+    expect(await placeOf([coating])).toEqual({ ...shop, shop_id: null })
+    expect(await placeOf([coating], { shop_id: dock })).toEqual({ ...shop, shop_id: dock })
   })
 
   it('stands with its customer and its lines in the log, or nothing changed', async () => {

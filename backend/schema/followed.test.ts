@@ -5,6 +5,7 @@ import { openDatabase } from '../database.ts'
 /** Tables whose changes open pages are not told of, and why nobody misses them. */
 const NOT_FOLLOWED = {
   job_item_commissions: 'written with the lines of its job',
+  job_commissions: 'written with a step of its job',
   time_entry_edits: 'written with its shift',
   invoice_payments: 'written with a payment of the job',
   invoice_refunds: 'written with a payment of the job',

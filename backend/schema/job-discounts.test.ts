@@ -102,6 +102,39 @@ describe('a discount for some services', () => {
     expect([await total(jobs[0]!), await total(jobs[1]!), await total(amount)]).toEqual([478, 319, 298])
   })
 
+  it('is not switched on for services that are all gone, neither by itself nor by its code', async () => {
+    const rule = await newRule({ service_ids: [BOAT], is_active: false })
+    const code = await newCode({ service_ids: [BOAT] })
+    const turnCode = (on: boolean) => write('update discount_codes set is_active = $2 where code = $1', [code, on])
+    const turnRule = () => write('update discounts set is_active = true where id = $1', [rule])
+    for (const on of [false, true, false]) await turnCode(on)
+    await read('delete from business_services where id = $1', [BOAT])
+    const refused = 'Choose at least one service.'
+    await expect(turnCode(true)).rejects.toThrow(refused)
+    await expect(turnRule()).rejects.toThrow(refused)
+    await expect(newRule({ service_ids: [BOAT] })).rejects.toThrow(refused)
+    await write('update discounts set service_ids = $1 where $2 = any (service_ids)', [[BOAT, DETAIL_CAR], BOAT])
+    await Promise.all([turnCode(true), turnRule()])
+  })
+
+  it.each([
+    { status: 'Completed', kept: 30, expected: 370 },
+    { status: 'Completed', kept: 20, expected: 380 },
+    { status: 'Confirmed', kept: 30, expected: 370 },
+    { status: 'Confirmed', kept: 20, expected: 360 },
+    { status: 'Confirmed', kept: 30, expected: 360, paid: 0 },
+  ])('of $kept for a tenth of $200, from before amounts followed the lines: %j', async (old) => {
+    const { status, kept, expected, paid = 50 } = old
+    const job = await newJob([line(null, 200)])
+    await write(`select job_discount_add_manual($1, 'Regular', 'percent', 10)`, [job])
+    if (paid) await add('payments', { job_id: job, amount: paid, payment_method: 'Cash' })
+    await read('update job_discounts set amount = $2 where job_id = $1', [job, kept])
+    await read('update jobs set status = $2 where id = $1', [job, status])
+    await staff.db.exec(readFileSync(new URL('changes/029-what-discounts-go-by.sql', import.meta.url), 'utf8'))
+    await change(job, [line(null, 200)])
+    expect(await total(job)).toBe(expected)
+  })
+
   it.each([
     { name: 'its price', lines: [line(DETAIL_CAR, 160)], isCovered: true },
     { name: 'another price of the package', lines: [line(DETAIL_TRUCK, 210)], isCovered: false },

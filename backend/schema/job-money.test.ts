@@ -281,6 +281,22 @@ describe('lines', () => {
     expect(await money(job, 'total')).toEqual({ total: 0 })
   })
 
+  it('from before jobs had the category of their service bring it along, unless the job is called by the old one', async () => {
+    const lines = await newJob()
+    await saveLines(lines, [service(WASH, 100)])
+    const stored = { business_id: 'demo', service_id: WASH }
+    const jobs = [
+      lines,
+      await add('jobs', { ...stored, package: 'Wash' }),
+      await add('jobs', { ...stored, package: 'Wash', category: 'Interior Only' }),
+      await add('jobs', { ...stored, category: 'Full Detail' }),
+    ]
+    await rows(`update jobs set category = 'Service' where id = $1`, [lines])
+    await staff.db.exec(readFileSync(new URL('changes/037-categories-of-jobs.sql', import.meta.url), 'utf8'))
+    const categories = await Promise.all(jobs.map((job) => money(job, 'category')))
+    expect(categories.map(({ category }) => category)).toEqual(['exterior', 'exterior', 'Interior Only', 'Full Detail'])
+  })
+
   it.each([
     ['by their ids', true],
     ['as a list that does not name them', false],
@@ -324,6 +340,31 @@ describe('lines', () => {
       { id: expect.any(String), unit_price: 100, taxable: false, commission_pct: 20 },
     ])
     expect(await money(job, 'tax_total, total')).toEqual({ tax_total: 22, total: 392 })
+  })
+
+  it('of two packages of one name bring their own commission, also when one takes the place of the other', async () => {
+    const [inside, outside] = [randomUUID(), randomUUID()]
+    await staff.db.exec(`
+      insert into business_services (id, business_id, category, package, price) values
+        ('${inside}', 'demo', 'interior', 'Full', 100), ('${outside}', 'demo', 'exterior', 'Full', 100);
+      insert into service_commissions (business_id, service_id, commission_pct) values
+        ('demo', '${inside}', 10), ('demo', '${outside}', 25);`)
+    const job = await newJob()
+    const percents = async () => {
+      const stored = await rows(
+        `select commission_pct from job_items join job_item_commissions on job_item_id = id where job_id = $1 order by sort`,
+        [job],
+      )
+      return stored.map(({ commission_pct }) => commission_pct)
+    }
+    const line = (id: string) => service(id, 100, { name: 'Full' })
+    await saveLines(job, [line(outside), line(inside)])
+    expect(await percents()).toEqual([25, 10])
+    await saveLines(job, [line(inside)])
+    expect(await percents()).toEqual([10])
+    const [stored] = await rows('select id from job_items where job_id = $1', [job])
+    await call('job_save_items', [job, JSON.stringify([{ ...stored, service_id: outside }]), []])
+    expect(await percents()).toEqual([25])
   })
 
   it('are changed, added and removed one by one, also twice; the last one takes its price along', async () => {
@@ -635,6 +676,20 @@ describe('a job that is cancelled and restored', () => {
     ).toHaveLength(1)
   })
 
+  it('keeps a code that has ended since', async () => {
+    await newCode('SPRING', { kind: 'fixed', value: 20 })
+    const job = await washFor(await newCustomer())
+    await call('job_discount_apply_code', [job, 'SPRING'])
+    await move(job, 'Cancelled')
+    await rows(`update discounts set is_active = false, valid_until = '2020-01-01'
+      where id = (select discount_id from discount_codes where code = 'SPRING')`)
+    await move(job, 'Confirmed')
+    expect(await total(job)).toBe(80)
+    expect(await rows('select from discount_code_uses where job_id = $1 and released_at is null', [job])).toHaveLength(
+      1,
+    )
+  })
+
   it('is referred once, also when somebody tries it again', async () => {
     const { job, price } = await discounts.referral()
     await move(job, 'Cancelled')
@@ -770,6 +825,28 @@ describe('what was added on site', () => {
     expect(await due(job)).toBe(140)
   })
 
+  it('is one charge on the invoice and on the receipt of such a page, and another one on the next receipt', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const { id: _, ...charge } = hair
+    await invoice(job, naming(charge))
+    await pay(job, 140)
+    const receipt = () => invoice(job, { ...naming(charge), status: 'Paid', public_token: null })
+    await receipt()
+    expect(await due(job)).toBe(0)
+    await receipt()
+    expect(await due(job)).toBe(40)
+  })
+
+  it('is owed no more once it was withdrawn, and what was refunded of it stays', async () => {
+    const job = await newJob({ subtotal: 100 })
+    const [charge, back] = [{ ...hair, id: randomUUID() }, randomUUID()]
+    await invoice(job, naming(charge))
+    const refund = { kind: 'site', name: 'Refund', mode: 'fixed', value: -10, amount: -10 }
+    await add('job_charges', { id: back, business_id: 'demo', job_id: job, ...refund })
+    await invoice(job, naming({ ...charge, amount: 0 }, { ...hair, id: back, amount: 0 }, { ...hair, id: back }))
+    expect(await due(job)).toBe(90)
+  })
+
   it('counts as little as a discount that nobody gave', async () => {
     const job = await newJob({ subtotal: 100 })
     await invoice(job, naming({ ...hair, id: randomUUID(), amount: -50 }))
@@ -840,10 +917,17 @@ describe('a payment stands on', () => {
       `insert into invoices (business_id, job_id, status, adjustments, final_amount) values ('demo', $1, 'Paid', $2, 120)`,
       [settled, added],
     )
+    // The customer signed for what they had been asked for.
+    const signed = await newJob({ subtotal: 100 })
+    await pay(signed, 140)
+    for (const status of ['Sent', 'Paid']) {
+      await add('invoices', { business_id: 'demo', job_id: signed, status, adjustments: added, final_amount: 140 })
+    }
     await staff.db.exec(`update payments set invoice_id = null; delete from job_charges where kind = 'site'`)
     await staff.db.exec(readFileSync(new URL('changes/033-what-payments-stand-on.sql', import.meta.url), 'utf8'))
     expect(await numbers(job)).toEqual(expected)
     expect(await money(job)).toMatchObject({ balance_due: 274, payment_status: 'Deposit Paid' })
+    expect(await money(signed)).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
     // $20 of its charge were never asked for again.
     expect(await money(String(settled))).toMatchObject({ balance_due: 0, payment_status: 'Paid in Full' })
   })

@@ -111,6 +111,30 @@ describe('the clock', () => {
     ])
   })
 
+  it('a day that is entered or approved after a raise has the rate of that day', async () => {
+    const manager = staff.who('manager')
+    await staff.db.exec(`
+      delete from app.pay_history where employee_id = '${EMPLOYEE.tech2}';
+      insert into app.pay_history (employee_id, since, hourly_rate)
+        select '${EMPLOYEE.tech2}', now() - days * interval '1 day', rate from (values (30, 20), (10, 31)) past (days, rate);
+      update employee_pay set hourly_rate = 33 where employee_id = '${EMPLOYEE.tech2}'`)
+    const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
+    const forgotten = [EMPLOYEE.tech2, ago(9), ago(8.8), seedId(99, 41)]
+    await staff.value(manager, 'select shift_estimate_save($1, $2, $3, $4)', forgotten)
+    // The last one is from before anybody's pay was known.
+    for (const [id, days] of [12, 0, 40].entries()) {
+      await staff.rows(
+        manager,
+        `insert into time_entries (id, business_id, employee_id, clock_in, clock_out) values ($1, 'demo', $2, $3, $3)`,
+        [seedId(99, 42 + id), EMPLOYEE.tech2, ago(days)],
+      )
+    }
+    const ids = [41, 42, 43, 44].map((id) => seedId(99, id))
+    const rates = 'select hourly_rate::float as rate from time_entry_rates($1) order by id'
+    expect(await staff.rows(manager, rates, [ids])).toEqual([31, 20, 33, 20].map((rate) => ({ rate })))
+    await staff.rows(null, 'delete from time_entries where id = any ($1)', [ids])
+  })
+
   it('refuses a second open shift in words, also when a corrected one becomes open', async () => {
     const manager = staff.who('manager')
     const add = (id: string, out: string | null) =>
@@ -236,6 +260,34 @@ describe('work on a job', () => {
   })
 })
 
+it('a job that was never started keeps the percents of its completion', async () => {
+  const job = await staff.value<string>(
+    null,
+    `insert into jobs (business_id, status, assigned_employee_ids) values ('demo', 'Confirmed', array[$1::uuid]) returning id`,
+    [EMPLOYEE.tech],
+  )
+  const percent = (value: number) => staff.rows(null, 'update employee_pay set commission_pct = $1', [value])
+  const to = (columns: string) => staff.rows(staff.who('manager'), `update jobs set ${columns} where id = $1`, [job])
+  const stored = () =>
+    staff.rows(
+      staff.who('manager'),
+      `select employee_id as person, commission_pct::float as percent from job_commissions where job_id = $1 order by created_at`,
+      [job],
+    )
+  await percent(11)
+  await to(`status = 'Completed'`)
+  await percent(12)
+  const first = { person: EMPLOYEE.tech, percent: 11 }
+  await to(`assigned_employee_ids = array['${EMPLOYEE.tech}', '${EMPLOYEE.tech2}']::uuid[]`)
+  expect(await stored()).toEqual([first, { person: EMPLOYEE.tech2, percent: 12 }])
+  // Opened once more to correct something.
+  await to(`status = 'Confirmed'`)
+  await percent(13)
+  await to(`status = 'Completed'`)
+  expect(await stored()).toEqual([first, { person: EMPLOYEE.tech2, percent: 12 }])
+  expect(await staff.rows(staff.who('tech'), 'select from job_commissions')).toEqual([])
+})
+
 it('work that a phone without a signal tells later counts from when it was, but not before the shift', async () => {
   const job = await staff.value(
     null,
@@ -312,6 +364,27 @@ describe('a job left In Progress', () => {
     expect(await alertsFor(id)).toEqual([{ open: false }, { open: true }])
     await staff.rows(null, 'update job_alerts set resolved_at = now() where job_id = $1', [id])
     expect(await alertsFor(id)).toEqual([{ open: false }, { open: false }])
+  })
+
+  it.each([
+    ['until tomorrow', `service_time = '9:00 AM', planned_minutes = 3 * 1440`, false],
+    ['until noon today', `end_time = ${midnight} + interval '12 hours'`, false],
+    ['until yesterday', `service_time = '9:00 AM', planned_minutes = 1440`, true],
+    ['until the small hours', `end_time = ${midnight} + interval '2 hours'`, true],
+    ['for next week', `service_date = app.today('demo') + 7, service_time = '9:00 AM', planned_minutes = 60`, true],
+  ])('begun two days ago and planned %s', async (_, plan, isTold) => {
+    const id = await confirmedJob()
+    await staff.db.exec(`update jobs set service_date = app.today('demo') - 2 where id = '${id}'`)
+    await staff.db.exec(`update jobs set ${plan} where id = '${id}'`)
+    await start(id, `${midnight} - interval '38 hours'`)
+    expect(await alertsFor(id)).toEqual(isTold ? [{ open: true }] : [])
+    // Somebody gives it more time.
+    await staff.rows(
+      staff.who('manager'),
+      `update jobs set service_date = app.today('demo') - 2, service_time = '9:00 AM', planned_minutes = 5000 where id = $1`,
+      [id],
+    )
+    expect(await alertsFor(id)).toEqual([])
   })
 })
 

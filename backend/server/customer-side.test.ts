@@ -61,6 +61,11 @@ it('an estimate is approved once, with the extras that were ticked', async () =>
     deposit_amount: 200,
     paid: 'Deposit',
   })
+  const log = `select message from activity_log where entity = 'job' and entity_id = $1 order by action`
+  expect(await desk.rows(log, [jobId])).toEqual([
+    { message: expect.stringMatching(/— Job created from proposal EST-\d+, which its customer approved online$/) },
+    { message: expect.stringMatching(/— Deposit of \$200\.00 paid online$/) },
+  ])
   expect(await customer('estimate', accept)).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateExpired })).toMatch(/^400 /)
   expect(await customer('estimate', { ...accept, token: TOKEN.estimateDeclined })).toMatch(/^400 /)
@@ -202,14 +207,22 @@ it('a page that is open twice charges once; nobody approves an estimate that the
   expect(await customer('estimate', answer)).toBe('400 This estimate has changed since you opened it. Reload the page.')
 })
 
-it('takes no booking while the Virtual Shop is closed', async () => {
-  const shop = (open: boolean) =>
-    desk.rows(`update business_settings set shop_prefs = $1 where business_id = 'demo'`, [JSON.stringify({ open })])
-  await shop(false)
+it.each([
+  ['the Virtual Shop is closed', `shop_prefs = '{"open": false}'`],
+  ['no day is offered', `available_days = '[]'`],
+])('takes no booking while %s', async (_, off) => {
+  const [before] = await desk.rows(
+    `select shop_prefs, available_days from business_settings where business_id = 'demo'`,
+  )
+  await desk.rows(`update business_settings set ${off} where business_id = 'demo'`)
   expect(await customer('booking', { businessId: 'demo', full_name: 'Ann' })).toBe(
     '409 Online booking is closed right now.',
   )
-  await shop(true)
+  await desk.rows(
+    `update business_settings s set (shop_prefs, available_days) = (select shop_prefs, available_days
+      from jsonb_populate_record(s, $1)) where business_id = 'demo'`,
+    [JSON.stringify(before)],
+  )
 })
 
 it('takes bookings only for what the business offers', async () => {
@@ -317,6 +330,32 @@ it.each([
   const asks = { businessId: 'demo', full_name: 'Kim', service_id, deposit: 20, service_date: '2033-01-12' }
   expect(await customer('booking', asks)).toBe('409 This service is no longer offered. Please choose another one.')
   expect(await desk.rows(`select from bookings where full_name = 'Kim'`)).toEqual([])
+})
+
+it('a booking is checked against what the business offers by now', async () => {
+  const asks = { businessId: 'demo', full_name: 'Kim Doe', deposit: 20, service_date: '2033-01-13' }
+  const book = (more: object) => customer('booking', { ...asks, ...more })
+  const [addon] = await desk.rows<{ id: string }>(`select id from business_addons where business_id = 'demo' limit 1`)
+  await desk.rows('update business_addons set is_active = false where id = $1', [addon?.id])
+  const addons = [{ id: addon?.id, name: 'Wax', price: 40 }]
+  expect(await book({ addons })).toBe('409 An add-on is no longer offered. Please choose again.')
+  await desk.rows('update business_addons set is_active = true where id = $1', [addon?.id])
+  expect(await book({ shop_id: SHOP.garage })).toMatch(/^409 This shop takes no bookings any more/)
+
+  const made = async (more: object) => {
+    const { bookingId } = (await book(more)) as { bookingId: string }
+    const columns = 'location_type, shop_id, deposit::int, square_payment_id is not null as paid'
+    return (await desk.rows(`select ${columns} from bookings where id = $1`, [bookingId]))[0]
+  }
+  const coating = { service_id: SERVICE.ceramic, location_type: 'field', address: '4 Elm St' }
+  const paid = { deposit: 20, paid: true }
+  expect(await made(coating)).toEqual({ location_type: 'shop', shop_id: null, ...paid })
+  expect(await made({ ...coating, shop_id: SHOP.main })).toEqual({ location_type: 'shop', shop_id: SHOP.main, ...paid })
+  const setDeposit = (percent: number) =>
+    desk.rows(`update business_settings set deposit_percentage = $1 where business_id = 'demo'`, [percent])
+  await setDeposit(0)
+  expect(await made({})).toMatchObject({ deposit: 0, paid: false })
+  await setDeposit(25)
 })
 
 it('only a paid booking is confirmed by text, as its switch says', async () => {

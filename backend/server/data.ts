@@ -18,7 +18,7 @@ const SEED = fileURLToPath(new URL('../seed/index.ts', import.meta.url))
 
 /** A freshly seeded database, as it is on this day of both businesses: all dates of the seed hang on it. */
 function seededCopy(kind: SeedKind): Promise<Blob> {
-  const days = [TovrenaTZ.DEFAULT, HARBOR_ZONE].map((zone) => TovrenaTZ.today(zone)).join('-')
+  const days = [TovrenaTZ.DEFAULT, HARBOR_ZONE].map((zone) => TovrenaTZ.businessDay(zone)).join('-')
   return keptCopy(`seed-${kind}`, `${schemaVersion()}-${versionOf(withImports(SEED))}-${days}`, async () => {
     const db = await openDatabase()
     await seed(db, kind)

@@ -3,6 +3,7 @@ import { canDo } from '../shared/business/person.ts'
 import type { JobRecord } from '../shared/business/records/job.ts'
 import { type PaymentRow, paymentEntryFromRow } from '../shared/business/records/payment.ts'
 import { changed, findJob } from '../shared/business/store.ts'
+import { isTakenBack } from '../shared/rules/money/receipt-choice.ts'
 import { OwnList } from './own-list.ts'
 import { passedOn, refusedMoney, unsentWrites } from './unsent.ts'
 
@@ -60,7 +61,8 @@ function countIn(job: JobRecord): void {
   // Whoever may not see payments sees their sum, with everything in it that was sent.
   const waiting = canDo('payments', 'view') ? null : new Set(unsentWrites().map(({ id }) => id))
   const missing = takenHere(job.id).filter(
-    ({ id, reference_number }) =>
+    ({ id, reference_number, ...payment }) =>
+      !isTakenBack(payment) &&
       (!waiting || waiting.has(id)) &&
       !job.payments.some((known) => known.id === id || (reference_number && known.reference === reference_number)),
   )

@@ -12,7 +12,7 @@ import { within } from '../shared/platform/within.ts'
 import { dayOfDate } from '../shared/rules/time/days.ts'
 import { sameAddress } from '../shared/sign-in/account.ts'
 import { showToast } from '../shared/ui/layers/toast.ts'
-import { dayWindow, today } from './day.ts'
+import { dayWindow, deviceToday } from './day.ts'
 import { isFromLastNight } from './schedule/order.ts'
 import { sendUnsent } from './unsent.ts'
 
@@ -110,7 +110,7 @@ export const loadWeek: () => Promise<void> = oneAtATime(async () => {
 
 function takeJobs(rows: Parameters<typeof jobsFromRows>[0], asked: number): void {
   const jobs = canDo('jobs', 'view') ? jobsFromRows(rows, asked) : []
-  const isOver = (job: JobRecord) => !job.undated && job.date < today() && !isFromLastNight(job, today())
+  const isOver = (job: JobRecord) => !job.undated && job.date < deviceToday() && !isFromLastNight(job, deviceToday())
   records.jobs.replace(
     jobs.filter((job) => isMine(job) && !isOver(job)),
     asked,
@@ -144,7 +144,7 @@ function takeEvents(rows: EventRow[], asked: number): void {
 export function isShownJob(job: JobRecord): boolean {
   const { first, last } = dayWindow()
   const day = job.undated ? '' : dayOfDate(job.date)
-  const isInDays = (day >= first && day <= last) || (!job.undated && isFromLastNight(job, today()))
+  const isInDays = (day >= first && day <= last) || (!job.undated && isFromLastNight(job, deviceToday()))
   return isMine(job) && (isInDays || findJob(job.id) !== undefined)
 }
 

@@ -43,6 +43,8 @@ export interface StatusStep extends Common {
   /** When it really happened. */
   start_time?: string
   end_time?: string
+  /** The confirmation that the customer then gets, unless the job is started first. */
+  to_confirm?: string
 }
 
 /** The notes as they were typed last. */
@@ -240,9 +242,10 @@ const isMoney = (write: Kept): write is Kept & { row: Paid } =>
 
 async function carryOut(write: Kept): Promise<unknown> {
   if (write.kind === 'status') {
-    const { jobId, from, to, start_time, end_time, about } = write
+    const { jobId, from, to, start_time, end_time, to_confirm, about } = write
     const job = { id: jobId, jobNumber: about?.jobNumber ?? '' }
-    return storeStep(job, from, { columns: { status: to, start_time, end_time }, lines: linesOf(write) }, answered)
+    const columns = { status: to, start_time, end_time, to_confirm }
+    return storeStep(job, from, { columns, lines: linesOf(write) }, answered)
   }
   if (write.kind === 'notes') return changeNotes(write)
   if (write.kind === 'tip') return setTip(write)
@@ -258,7 +261,7 @@ const LATE_MS = 5 * 60_000
 function whenDone(at = Date.now()): string {
   if (Date.now() - at < LATE_MS) return ''
   const { day, minutes } = TovrenaTZ.now(null, at)
-  return ` (${day === TovrenaTZ.today() ? '' : `${shortDayLabel(day)}, `}${labelOf(minutes)})`
+  return ` (${day === TovrenaTZ.businessDay() ? '' : `${shortDayLabel(day)}, `}${labelOf(minutes)})`
 }
 
 /** For what may change again: a request that hung must not arrive after a newer one. */

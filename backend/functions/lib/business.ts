@@ -83,7 +83,7 @@ export function shortDayText(business: Business, day: unknown): string {
 /** With its year always, for papers that are kept. */
 export const datedText = (business: Business, day: unknown) => dayText(business, day, 0)
 
-export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.today(TovrenaTZ.of(business), at)
+export const todayOf = (business: Business, at?: number): Day => TovrenaTZ.businessDay(TovrenaTZ.of(business), at)
 
 export function timeText(business: Business, label: string | null | undefined): string {
   inFormatsOf(business)

@@ -2,9 +2,10 @@ import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts
 import { type Contact, type MessageRecipients, recipients } from '../../../src/shared/rules/customers/contacts.ts'
 import { firstName } from '../../../src/shared/rules/jobs/job.ts'
 import { type JobPlace, placeLine, placeOf, type Shop } from '../../../src/shared/rules/jobs/place.ts'
+import { listOf, objectOf } from '../../../src/shared/rules/values/stored.ts'
 import { type Call, Refusal } from '../call.ts'
 import { type Business, businessOf, shortDayText, timeText } from './business.ts'
-import { text } from './fields.ts'
+import { dollars, id, text } from './fields.ts'
 import { callerOnJob, callerWith, type Person } from './people.ts'
 import { type Database, find, rowOf } from './rows.ts'
 
@@ -78,6 +79,24 @@ export async function jobToPay(call: Call, business: string, given: unknown): Pr
   if (!job) throw new Refusal(404, 'Job not found.')
   return { job, person: await callerOnJob(call, job, 'payments.create') }
 }
+
+/** What the work on site came to beyond the job's price. */
+export interface ChargeOnSite {
+  id?: string
+  description: string
+  amount: number
+  type: 'fee'
+}
+
+export const chargesOnSite = (given: unknown): ChargeOnSite[] =>
+  listOf(given)
+    .map(objectOf)
+    .map((charge) => ({
+      ...(charge.id ? { id: id(charge.id) } : {}),
+      description: text(charge.description) || 'Additional charge',
+      amount: dollars(charge.amount) ?? 0,
+      type: 'fee',
+    }))
 
 /** Empty on a job that has neither a service nor a title yet. */
 export const serviceOf = (job: Job) => packageLabel(job.package || job.category || '') || job.title || ''

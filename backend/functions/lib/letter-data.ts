@@ -139,13 +139,23 @@ export function requireValid(business: Business, { valid_until }: EstimateRow): 
   }
 }
 
+/** Whom it speaks to at a company. */
+export async function contactOfEstimate({ db }: Call, estimate: { contact_id: string | null }) {
+  const [contact] = await find<{ name: string }>(db, 'customer_contacts', 'id = $1', [estimate.contact_id])
+  return contact
+}
+
 export async function estimateData(call: Call, business: Business): Promise<Data> {
   await callerWith(call, business.business_id, 'proposals.create', 'proposals.update')
-  const estimate = await rowOfLink<MailedEstimate & { customer_id: string | null }>(call, business, 'proposals')
+  const estimate = await rowOfLink<MailedEstimate & { customer_id: string | null; contact_id: string | null }>(
+    call,
+    business,
+    'proposals',
+  )
   requireValid(business, estimate)
   const customerEmail = mailAddress(dataOf(call).customerEmail)
   if (customerEmail.toLowerCase() !== text(estimate.customer_email).toLowerCase()) {
     await checkAddress(call, business, estimate.customer_id, customerEmail)
   }
-  return { ...estimateLetter(estimate), customerEmail }
+  return { ...estimateLetter(estimate, await contactOfEstimate(call, estimate)), customerEmail }
 }

@@ -1,5 +1,4 @@
-import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
-import { items, taxOnTop, totalOf } from '../../../src/shared/rules/invoices/estimates.ts'
+import { discountRows, items, lineName, taxOnTop, totalOf } from '../../../src/shared/rules/invoices/estimates.ts'
 import { formatCode, status } from '../../../src/shared/rules/money/gift.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { num } from '../../../src/shared/rules/values/cents.ts'
@@ -81,18 +80,20 @@ export function receipt(business: Business, data: Data, origin: string): Letter 
 
 export function estimate(business: Business, data: Data, origin: string): Letter {
   const until = dayText(business, data.validUntil)
+  const row = { items: data.items, fleet_discount_percent: num(data.fleetDiscountPercent) }
   return {
     subject: `Estimate ${text(data.estimateNumber)} from ${business.name}`,
     body: [
       greeting(data),
       [text(data.title), text(data.vehicle)].filter(Boolean).join('\n'),
-      items({ items: data.items })
-        .map((line) => `${countedName(line)}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
+      items(row)
+        .map((line) => `${lineName(line)}: ${usd(totalOf([line]))}${line.optional ? ' (optional)' : ''}`)
         .join('\n'),
-      `Total: ${usd(data.total)}${taxOnTop({ items: data.items }, mergeTax(business.tax_prefs))}`,
+      ...discountRows(row).map(({ label, amount }) => `${label}: ${usd(amount)}`),
+      `Total: ${usd(data.total)}${taxOnTop(row, mergeTax(business.tax_prefs))}`,
       until && `Valid until ${until}.`,
       text(data.comment),
-      `View and approve: ${estimateLink(business, origin, text(data.publicToken))}`,
+      `View and approve: ${estimateLink(origin, text(data.publicToken))}`,
     ],
   }
 }

@@ -3,7 +3,7 @@ import type { Business } from './business.ts'
 
 /** Addresses of the pages that customers open. `origin` is the public web origin of this deployment. */
 
-/** Payment and estimate links may carry the business's own web address. */
+/** The business's own website, if it names one, forwards payment links and no others. */
 export const payLink = (business: Business, origin: string, token: string) =>
   customerLink(business.link_domain || origin, 'pay', token)
 
@@ -11,8 +11,7 @@ export const payLink = (business: Business, origin: string, token: string) =>
 export const payLinkText = (business: Business, origin: string, token: string) =>
   `${business.square_enabled ? 'View and pay' : 'View'}: ${payLink(business, origin, token)}`
 
-export const estimateLink = (business: Business, origin: string, token: string) =>
-  customerLink(business.link_domain || origin, 'estimate', token)
+export const estimateLink = (origin: string, token: string) => customerLink(origin, 'estimate', token)
 
 export const giftLink = (origin: string, token: string) => customerLink(origin, 'gift', token)
 

@@ -44,3 +44,25 @@ begin
     end if;
   end loop;
 end $$;
+
+-- Whoever has paid on a job was told its price. The amounts stay on work that is finished, and where the lines have changed
+-- since, so that the terms would give another one.
+update public.job_discounts discount
+set kind = 'fixed', value = discount.amount, applies_to = 'all', include_addons = true
+from public.jobs job, lateral (
+  select job.subtotal + job.addons_total as everything, coalesce(job.price_override, job.subtotal + job.addons_total) as price
+) whole
+where job.id = discount.job_id and discount.kind <> 'refund' and discount.amount > 0
+  and exists (select from public.payments where job_id = job.id and payment_type is distinct from 'Tip')
+  and (job.status in ('Completed', 'Cancelled') or discount.amount is distinct from (
+    select round(case discount.kind when 'percent' then covered * discount.value / 100 else least(discount.value, covered) end, 2)
+    from (
+      select case
+        when discount.source = 'manual' or whole.everything = 0 or count(*) = 0 then whole.price
+        else whole.price / whole.everything * coalesce(sum(qty * unit_price) filter (
+          where kind = 'addon' and discount.include_addons
+            or kind = 'service' and (discount.applies_to = 'all' or priced_by = any (discount.service_ids))), 0)
+      end as covered
+      from public.job_items where job_id = job.id
+    ) line
+  ));

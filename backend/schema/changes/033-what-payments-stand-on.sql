@@ -26,20 +26,22 @@ update public.payments paid set invoice_id = coalesce(
 alter table public.job_charges drop constraint if exists job_charges_kind_check;
 alter table public.job_charges add constraint job_charges_kind_check check (kind in ('fee', 'tax', 'site'));
 
--- Invoices that were sent again name the same charges, and receipts count where their charges were paid: no job that is
--- settled owes anything anew.
+-- Invoices that were sent again name the same charges, as do the receipts for them, which count where their charges were
+-- paid: no job that is settled owes anything anew.
 insert into public.job_charges (business_id, job_id, kind, name, mode, value, amount, created_at)
 select business_id, job_id, 'site', name, 'fixed', amount, amount, created_at
 from (
   select i.business_id, i.job_id, i.created_at, i.status, (charge ->> 'amount')::numeric as amount,
     coalesce(nullif(trim(charge ->> 'description'), ''), 'Additional charge') as name,
-    sum((charge ->> 'amount')::numeric) filter (where i.status = 'Paid') over (partition by i.job_id) as on_receipts
+    sum((charge ->> 'amount')::numeric) filter (where i.status = 'Paid') over (partition by i.job_id) as on_receipts,
+    bool_or(i.status = 'Paid') over (
+      partition by i.job_id, trim(charge ->> 'description'), (charge ->> 'amount')::numeric) as is_on_receipt
   from public.invoices i, jsonb_path_query(i.adjustments, '$[*] ? (@.amount.type() == "number" && @.amount > 0)') charge
   where (charge ->> 'amount')::numeric < 1000000 and (i.status = 'Paid' or i.status = 'Sent' and not exists (
     select from public.invoices later where later.job_id = i.job_id and later.public_token is not null
       and later.status in ('Sent', 'Paid') and (later.created_at, later.invoice_number) > (i.created_at, i.invoice_number)))
 ) named
-where status = 'Sent' or on_receipts <= (
+where status = 'Sent' and not is_on_receipt or status = 'Paid' and on_receipts <= (
   select coalesce(sum(paid.amount), 0) from public.payments paid
   where paid.job_id = named.job_id and paid.payment_type is distinct from 'Tip'
 ) - (select total from public.jobs where id = named.job_id);

@@ -13,6 +13,7 @@ declare
   columns text;
   anew text;
   reached int;
+  types_before constant jsonb := (select jsonb_object_agg(id, vehicle_type) from business_services where vehicle_type <> '');
 begin
   -- Services and add-ons refer to categories, and commission to services.
   foreach tbl in array '{service_categories, business_services, service_commissions, business_addons}'::text[] loop
@@ -49,6 +50,33 @@ begin
       end if;
     end if;
   end loop;
+  perform app.remember_types(types_before);
 end $$;
-revoke execute on function public.catalog_save from public;
-grant execute on function public.catalog_save to authenticated;
+
+-- Without a list of vehicle types, they are renamed where the prices are. Customers' vehicles keep the former name, as after
+-- `vehicle_types_save`. One that any price or the list still has was not renamed.
+create function app.remember_types(p_before jsonb) returns void
+language plpgsql set search_path = public, pg_temp
+as $$
+declare
+  types constant text[] := array(
+    select vehicle_type from business_services where vehicle_type <> ''
+    union select jsonb_path_query(vehicle_types, 'strict $[*]', silent => true) #>> '{}' from business_settings
+      where business_id = app.business());
+  renamed jsonb;
+begin
+  select jsonb_object_agg(former, today) into renamed from (
+    select before.value as former, mode() within group (order by price.vehicle_type) as today
+    from jsonb_each_text(p_before) before join business_services price on price.id = before.key::uuid
+    where price.vehicle_type <> ''
+      and lower(trim(before.value)) <> all (select lower(trim(type)) from unnest(types) type)
+    group by before.value
+  ) changed;
+  if renamed is not null then
+    update business_settings set former_vehicle_types = app.former_types(former_vehicle_types, renamed, types)
+    where business_id = app.business();
+  end if;
+end $$;
+
+revoke execute on function public.catalog_save, app.remember_types from public;
+grant execute on function public.catalog_save, app.remember_types to authenticated;

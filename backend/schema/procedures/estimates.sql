@@ -44,15 +44,60 @@ end $$;
 create trigger b_estimate before insert on jobs
   for each row when (app.by_client()) execute function app.claim_estimate();
 
+-- The vehicle that the customer was told. One that is only named becomes theirs, so that the job knows its size; one that went
+-- to somebody else since stays a name.
+create function app.vehicle_of_estimate(p_job jobs, p_estimate proposals) returns uuid
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  name constant text := btrim(coalesce(p_estimate.vehicle, ''));
+  has_others constant boolean := exists (select from vehicles where customer_id = p_job.customer_id);
+  own uuid;
+begin
+  if p_estimate.vehicle_id is not null then
+    return (select id from vehicles where id = p_estimate.vehicle_id and customer_id = p_job.customer_id);
+  end if;
+  select id into own from vehicles v
+    where customer_id = p_job.customer_id and lower(app.vehicle_label(v)) = lower(name) order by created_at, id limit 1;
+  if own is null and p_job.customer_id is not null
+    and (name <> '' or p_estimate.vehicle_type <> '' and not has_others) then
+    -- Old readers know only year, make and model: `parseTyped` in src/shared/rules/vehicles/vehicle-info.ts.
+    insert into vehicles (id, business_id, customer_id, display_name, year, model, vehicle_type, is_default)
+    values (p_estimate.id, p_job.business_id, p_job.customer_id, nullif(name, ''),
+      coalesce(substring(name from '^((?:19|20)\d\d) .'), ''), regexp_replace(name, '^(19|20)\d\d (?=.)', ''),
+      nullif(p_estimate.vehicle_type, ''), not has_others)
+    on conflict (id) do nothing returning id into own;
+  end if;
+  return own;
+end $$;
+
+-- Where the job is done: as the estimate says, else where all its services are. New jobs in the apps go by the same:
+-- `defaultKind` in src/shared/rules/jobs/place.ts.
+create function app.place_job_of_estimate(p_job jobs, p_estimate proposals, p_lines jsonb) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  shops constant uuid[] := array(select id from shops where business_id = p_job.business_id and is_active);
+begin
+  if coalesce(p_estimate.location_type = 'shop', cardinality(shops) > 0 and (
+    select bool_and(coalesce(service.at_shop, false)) from jsonb_array_elements(p_lines) line
+      left join business_services service on service.id::text = line ->> 'service_id' and business_id = p_job.business_id
+    where line ->> 'service_id' is not null
+  ), false) then
+    update jobs set location_type = 'shop', service_address = null, shop_id = case
+      when p_estimate.shop_id = any (shops) then p_estimate.shop_id
+      when cardinality(shops) = 1 then shops[1]
+    end where id = p_job.id;
+  end if;
+end $$;
+
 -- An approval online and a conversion by hand make the same job: what the estimate includes and the extras that were chosen,
--- for its vehicle and at the prices that the customer was told.
+-- for its vehicles and at the prices that the customer was told.
 create function app.fill_job_from_estimate(p_job jobs, p_estimate proposals, p_chosen text[] default '{}') returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
-  -- An estimate may have a vehicle that went to somebody else since, or is only named.
-  own_vehicle constant uuid := (
-    select id from vehicles where id = p_estimate.vehicle_id and customer_id = p_job.customer_id);
+  own_vehicle constant uuid := app.vehicle_of_estimate(p_job, p_estimate);
   offered constant jsonb := case
     when jsonb_array_length(p_estimate.items) > 0 then p_estimate.items
     -- From before estimates had lines.
@@ -62,7 +107,9 @@ declare
   lines jsonb;
 begin
   select jsonb_agg(line || jsonb_build_object(
-      'id', null, 'unit_price', line -> 'price', 'vehicle_id', own_vehicle,
+      'id', null, 'unit_price', line -> 'price',
+      'vehicle_id', coalesce(
+        (select id from vehicles where id::text = line ->> 'vehicle_id' and customer_id = p_job.customer_id), own_vehicle),
       'kind', case when line ->> 'addon_id' is null then 'service' else 'addon' end,
       'duration_minutes', (
         select duration_minutes from business_services
@@ -71,12 +118,16 @@ begin
   from jsonb_array_elements(offered) with ordinality as item (line, position)
   where line -> 'optional' is distinct from 'true' or line ->> 'id' = any (p_chosen);
 
-  update jobs set title = p_estimate.title, notes = p_estimate.notes, vehicle = p_estimate.vehicle, category = (
-    select service.category from jsonb_array_elements(lines) with ordinality as item (line, position)
-      join business_services service on service.id::text = line ->> 'service_id' and business_id = p_job.business_id
-    order by position limit 1
-  ) where id = p_job.id;
+  update jobs set title = p_estimate.title, notes = p_estimate.notes, vehicle = p_estimate.vehicle,
+    contact_id = (select id from customer_contacts where id = p_estimate.contact_id and customer_id = p_job.customer_id),
+    category = (
+      select service.category from jsonb_array_elements(lines) with ordinality as item (line, position)
+        join business_services service on service.id::text = line ->> 'service_id' and business_id = p_job.business_id
+      order by position limit 1
+    ) where id = p_job.id;
+  perform app.place_job_of_estimate(p_job, p_estimate, lines);
   perform app.write_lines(p_job, coalesce(lines, '[]'));
+  perform app.add_fleet_discount(p_job.id, p_estimate.fleet_discount_percent, p_estimate.id);
 end $$;
 
 create function app.link_estimate() returns trigger
@@ -85,10 +136,10 @@ as $$
 declare
   estimate proposals;
 begin
-  update proposals set status = 'Accepted', converted_to_job_id = new.id
-    where id = new.id and business_id = new.business_id returning * into estimate;
+  select * into estimate from proposals where id = new.id and business_id = new.business_id;
   if found then
     perform app.fill_job_from_estimate(new, estimate);
+    update proposals set status = 'Accepted', converted_to_job_id = new.id where id = new.id;
     perform app.log_job(new.id, 'created', 'Job created from proposal ' || estimate.proposal_number);
   end if;
   return null;
@@ -113,8 +164,8 @@ begin
     return false;
   end if;
   if estimate.customer_id is null then
-    insert into customers (id, full_name, last_name, phone, email, receive_reminders, receive_offers)
-    select p_estimate, full_name, last_name, phone, email, receive_reminders, receive_offers
+    insert into customers (id, full_name, last_name, phone, email, address, receive_reminders, receive_offers)
+    select p_estimate, full_name, last_name, phone, email, address, receive_reminders, receive_offers
     from jsonb_populate_record(null::customers, p_customer)
     -- One that stands was left by a conversion that broke off, before they were one step.
     on conflict do nothing;
@@ -142,5 +193,6 @@ end $$;
 create trigger log_new after insert on proposals
   for each row when (app.by_client()) execute function app.log_new_estimate();
 
-revoke execute on function app.fill_job_from_estimate, estimate_convert from public;
+revoke execute on function app.vehicle_of_estimate, app.place_job_of_estimate, app.fill_job_from_estimate, estimate_convert
+  from public;
 grant execute on function estimate_convert to authenticated;

@@ -47,10 +47,11 @@ begin
   return move;
 end $$;
 
--- Takes money off a card: for a job no more than it owes, else (a booking's deposit) what is asked.
+-- Takes money off a card: for a job no more than it owes with what the work on site added (`p_charges`, as its receipt will
+-- name it), else (a booking's deposit) what is asked.
 -- Answers {applied, redemption}.
 create function app.redeem_gift_card(
-  p_card uuid, p_job uuid, p_amount numeric, p_place text, p_by text, p_id uuid default null
+  p_card uuid, p_job uuid, p_amount numeric, p_place text, p_by text, p_id uuid default null, p_charges jsonb default '[]'
 ) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -65,6 +66,10 @@ begin
   made := app.gift_move_made(p_card, p_id);
   if made.job_id = p_job then
     return jsonb_build_object('applied', -made.amount, 'redemption', made.id);
+  end if;
+  if p_charges <> '[]' then
+    perform app.put_site_charges(p_job, p_charges);
+    select * into job from jobs where id = p_job;
   end if;
   card := app.gift_card_to_change(p_card);
   if job.business_id <> card.business_id then

@@ -1,6 +1,6 @@
 -- A cancelled job keeps its price, but what stands behind it is free again: uses of codes, the referral of its customer and
--- the rewards that it had taken. Restored, it takes them again by the rules of the first time; a line whose discount isn't
--- free any more goes.
+-- the rewards that it had taken. Restored, it takes them again by the rules of the first time, though a code may have ended
+-- since; a line whose discount isn't free any more goes.
 -- A deposit stays with the job until somebody refunds it (card-refunds.sql); src/shared/rules/money/job-balance.ts tells so.
 
 create function app.refuse_cancelled(p_job jobs) returns void
@@ -38,7 +38,7 @@ begin
     order by code_id, created_at, id
   loop
     if line.source = 'code' then
-      is_free := app.use_code(p_job, line.code_id) is null;
+      is_free := line.code_id is null or app.take_code_use(p_job, line.code_id);
     else
       is_free := exists (
         select from customer_referrals where id = line.referral_id and job_id = p_job.id and status <> 'cancelled'

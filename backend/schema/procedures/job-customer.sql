@@ -1,20 +1,26 @@
 -- A job that turns out to be another customer's takes its services along and leaves behind what was the former one's.
 -- The console tells so before it happens: src/admin/jobs/customer-change.ts.
 
+create function app.add_fleet_discount(p_job uuid, p_percent numeric, p_id uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+begin
+  if p_percent > 0 and not exists (select from job_discounts where id = p_id) then
+    perform app.add_discount(p_job, 'manual', 'Fleet discount', 'percent', p_percent, p_id);
+    update job_discounts set agreed = true where id = p_id;
+  end if;
+end $$;
+
 -- What the customer of a job agreed on as a company.
 create function public.job_fleet_discount_add(p_job uuid, p_id uuid) returns void
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 declare
   job jobs := app.job_to_change(p_job);
-  percent numeric;
 begin
   perform app.require(app.is_manager() or app.may_price_new(job));
-  select fleet_discount_percent into percent from customers where id = job.customer_id and customer_type = 'business';
-  if percent > 0 and not exists (select from job_discounts where id = p_id) then
-    perform app.add_discount(p_job, 'manual', 'Fleet discount', 'percent', percent, p_id);
-    update job_discounts set agreed = true where id = p_id;
-  end if;
+  perform app.add_fleet_discount(p_job, fleet_discount_percent, p_id)
+    from customers where id = job.customer_id and customer_type = 'business';
 end $$;
 
 -- The only vehicle of the new customer takes the place of the one that the job was for.
@@ -130,5 +136,6 @@ create trigger lose_address after update of address on customers
   )
   execute function app.customers_lose_address();
 
-revoke execute on function app.change_vehicles, app.change_codes, app.part_from_customer, job_fleet_discount_add from public;
+revoke execute on function app.add_fleet_discount, app.change_vehicles, app.change_codes, app.part_from_customer,
+  job_fleet_discount_add from public;
 grant execute on function job_fleet_discount_add to authenticated;

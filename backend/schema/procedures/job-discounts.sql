@@ -129,7 +129,28 @@ begin
   end if;
 end $$;
 
--- Takes a use of the code for the job: an error key, or null. It has to be in date on the day when the customer gave it.
+-- Takes a use of the code for the job, if one is left.
+create function app.take_code_use(p_job jobs, p_code uuid) returns boolean
+language plpgsql security definer set search_path = public, pg_temp
+as $$
+declare
+  code discount_codes;
+begin
+  -- Locked, so that the last use of a code goes to one job.
+  select * into code from discount_codes where id = p_code for update;
+  if code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
+    or code.max_uses_per_customer <= (
+      select count(*) from discount_code_uses
+      where code_id = code.id and customer_id = p_job.customer_id and released_at is null
+    ) then
+    return false;
+  end if;
+  insert into discount_code_uses (business_id, code_id, customer_id, job_id)
+  values (p_job.business_id, code.id, p_job.customer_id, p_job.id);
+  return true;
+end $$;
+
+-- For a customer who gives the code: an error key, or null. It has to be in date on the day when they gave it.
 create function app.use_code(p_job jobs, p_code uuid, p_day date default null) returns text
 language plpgsql security definer set search_path = public, pg_temp
 as $$
@@ -137,23 +158,16 @@ declare
   code discount_codes;
   rule discounts;
 begin
-  -- Locked, so that the last use of a code goes to one job.
-  select * into code from discount_codes where id = p_code for update;
+  select * into code from discount_codes where id = p_code;
   select * into rule from discounts where id = code.discount_id;
   if code.id is null or not code.is_active or not rule.is_active
     or (code.scope = 'individual' and code.customer_id is distinct from p_job.customer_id) then
     return 'invalid';
   elsif not app.is_within(coalesce(p_day, app.today(p_job.business_id)), rule.valid_from, rule.valid_until) then
     return 'expired';
-  elsif code.max_uses <= (select count(*) from discount_code_uses where code_id = code.id and released_at is null)
-    or code.max_uses_per_customer <= (
-      select count(*) from discount_code_uses
-      where code_id = code.id and customer_id = p_job.customer_id and released_at is null
-    ) then
+  elsif not app.take_code_use(p_job, p_code) then
     return 'used';
   end if;
-  insert into discount_code_uses (business_id, code_id, customer_id, job_id)
-  values (p_job.business_id, code.id, p_job.customer_id, p_job.id);
   return null;
 end $$;
 
@@ -270,7 +284,7 @@ begin
 end $$;
 
 revoke execute on function app.auto_discounts, app.add_rule_discount, app.apply_auto_discounts,
-  app.add_discount, app.may_price_new, app.use_code, app.apply_code from public;
+  app.add_discount, app.may_price_new, app.take_code_use, app.use_code, app.apply_code from public;
 revoke execute on function customer_auto_discounts, job_apply_auto_discounts, job_discount_add_manual,
   job_discount_apply_code, job_discount_remove, discount_new_code from public;
 grant execute on function customer_auto_discounts, job_apply_auto_discounts, job_discount_add_manual,

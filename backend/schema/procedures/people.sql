@@ -27,5 +27,14 @@ begin
   return person.id;
 end $$;
 
+create function app.date_leaving() returns trigger
+language plpgsql as $$
+begin
+  new.left_at := case when not new.is_active then coalesce(case when tg_op = 'UPDATE' then old.left_at end, now()) end;
+  return new;
+end $$;
+create trigger d_leaving before insert or update on public.employees for each row execute function app.date_leaving();
+
+revoke execute on function app.date_leaving from public;
 revoke execute on function public.employee_add from public;
 grant execute on function public.employee_add to authenticated;

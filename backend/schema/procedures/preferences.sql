@@ -130,4 +130,4 @@ end $$;
 revoke execute on function public.get_business_prefs, app.whole_number_within, app.former_types, public.set_past_due_prefs,
   public.past_due_backlog_count, public.vehicle_types_save, public.pay_link_base from public;
 grant execute on function public.get_business_prefs, public.set_past_due_prefs, public.past_due_backlog_count,
-  public.vehicle_types_save, public.pay_link_base to authenticated;
+  public.vehicle_types_save, public.pay_link_base, app.former_types to authenticated;

@@ -1,16 +1,12 @@
 -- The clock, lunches, corrections of shifts and the weekly pay sheets.
 -- Hours and pay are worked out in the apps alone: src/shared/rules/pay/pay.ts.
 
--- A new shift keeps the rate the person has today; a raise next month doesn't change it.
-create function app.rate_of(p_employee uuid, p_business text) returns numeric
-language sql stable security definer set search_path = public, pg_temp
-as $$ select hourly_rate from employee_pay where employee_id = p_employee and business_id = p_business $$;
-
+-- A shift has the rate of its day, also when it is entered or approved after a raise.
 create function app.give_shift_its_rate() returns trigger
 language plpgsql security definer set search_path = public, pg_temp
 as $$
 begin
-  new.hourly_rate := app.rate_of(new.employee_id, new.business_id);
+  new.hourly_rate := (app.pay_at(new.employee_id, new.clock_in)).hourly_rate;
   return new;
 end $$;
 create trigger e_rate before insert on public.time_entries for each row
@@ -258,7 +254,7 @@ begin
     reported_at = now(), reported_by = excluded.reported_by;
 end $$;
 
-revoke execute on function app.rate_of, app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,
+revoke execute on function app.give_shift_its_rate, app.log_shift, app.log_shift_by_hand,
   app.last_activity, public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,
   public.shift_estimate_save, public.pay_report_save from public;
 grant execute on function public.clock_toggle, public.lunch_toggle, public.time_entry_rates, public.shift_approve,

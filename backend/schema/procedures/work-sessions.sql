@@ -41,8 +41,8 @@ begin
   insert into job_work_sessions (business_id, job_id, employee_id, started_at, hourly_rate, commission_pct)
   select new.business_id, new.id, e.id, app.work_began(e.id, started), pay.hourly_rate, pay.commission_pct
   from employees e
-  left join employee_pay pay on pay.employee_id = e.id
-  where e.id = any (working) and e.business_id = new.business_id
+  left join app.pay_at(e.id, started) pay on true
+  where e.id = any (working) and e.business_id = new.business_id and e.is_active
     and not exists (select from job_work_sessions where job_id = new.id and employee_id = e.id and ended_at is null);
   return null;
 end $$;

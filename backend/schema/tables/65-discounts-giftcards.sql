@@ -63,8 +63,9 @@ end $$;
 -- One for selected services needs some, else it takes nothing off and nobody learns why. Those that stand so already can
 -- still be edited. Checked in the form, too: src/admin/money/discounts/form-state.ts.
 create function app.lacks_services(discount public.discounts) returns boolean
-language sql immutable as $$
-  select coalesce(discount.is_active and discount.applies_to = 'services' and discount.service_ids = '{}', false)
+language sql stable as $$
+  select coalesce(discount.is_active and discount.applies_to = 'services' and not exists (
+    select from public.business_services where id = any (discount.service_ids)), false)
 $$;
 create function app.ask_for_services() returns trigger
 language plpgsql as $$
@@ -76,6 +77,20 @@ begin
 end $$;
 create trigger b_services before insert or update on public.discounts for each row
 execute function app.ask_for_services();
+
+-- The discount behind a code is always active; the code itself is switched.
+create function app.ask_for_services_of_code() returns trigger
+language plpgsql as $$
+begin
+  if app.by_client() and exists (
+    select from public.discounts behind where id = new.discount_id and app.lacks_services(behind)
+  ) then
+    perform app.refuse('Choose at least one service.');
+  end if;
+  return new;
+end $$;
+create trigger b_services before update on public.discount_codes for each row
+when (new.is_active and not old.is_active) execute function app.ask_for_services_of_code();
 
 create table public.discount_code_uses (
   id uuid primary key default gen_random_uuid(),

@@ -2,9 +2,10 @@ import { packageLabel } from '../../../src/shared/rules/catalog/catalog-names.ts
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
 import { type BookedJob, bookingItems } from '../../../src/shared/rules/jobs/job-items.ts'
 import { mailChoices, textChoices } from '../../../src/shared/rules/messages/automatic.ts'
-import { expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
+import { depositPercent, expectedDepositAmount } from '../../../src/shared/rules/money/deposit.ts'
 import { normalizeCode, splitDeposit } from '../../../src/shared/rules/money/gift.ts'
 import { taxToCome } from '../../../src/shared/rules/money/tax.ts'
+import { offersTimes } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { mergeTax } from '../../../src/shared/rules/settings/prefs-price.ts'
 import { round2 } from '../../../src/shared/rules/values/cents.ts'
@@ -49,21 +50,45 @@ interface Service extends PricedRow {
   category: string
   package: string | null
   vehicle_type: string | null
+  at_shop: boolean
+}
+
+/** The page may have stood open since before the business changed its catalog. */
+async function offeredService({ db, body }: Call, { business_id }: Business): Promise<Service | null> {
+  const addons = listOf(body.addons).flatMap((addon) => text(objectOf(addon).id) || [])
+  const offered = await find(db, 'business_addons', 'business_id = $1 and is_active and id::text = any ($2)', [
+    business_id,
+    addons,
+  ])
+  if (offered.length < new Set(addons).size) {
+    throw new Refusal(409, 'An add-on is no longer offered. Please choose again.')
+  }
+  if (!body.service_id) return null
+  const [service] = await find<Service>(
+    db,
+    'business_services',
+    'id = $1 and business_id = $2 and is_active and not app.in_hidden_category(r)',
+    [id(body.service_id), business_id],
+  )
+  if (!service) throw new Refusal(409, 'This service is no longer offered. Please choose another one.')
+  return service
+}
+
+/** What is done at the shop alone comes there, whatever the page asked for. With several shops the office chooses. */
+async function placeOf({ db, body }: Call, { business_id }: Business, service: Service | null) {
+  const shops = await find<{ id: string }>(db, 'shops', 'business_id = $1 and is_active', [business_id])
+  const shop_id = text(body.shop_id) || null
+  if (shop_id && !shops.some(({ id }) => id === shop_id)) {
+    throw new Refusal(409, 'This shop takes no bookings any more. Please choose another one.')
+  }
+  if (!service?.at_shop || !shops.length) return {}
+  return { location_type: 'shop', shop_id: shop_id ?? (shops.length === 1 ? shops[0]!.id : null) }
 }
 
 /** What the booked service costs today; a request without one names its own subtotal. */
-async function priced(call: Call, business: Business) {
-  const { body } = call
+function priced({ body }: Call, business: Business, service: Service | null) {
   const addons_total = dollars(body.addons_total) ?? 0
-  if (!body.service_id) return { subtotal: dollars(body.subtotal) ?? 0, addons_total, service_regular_price: null }
-  const [service] = await find<Service>(
-    call.db,
-    'business_services',
-    'id = $1 and business_id = $2 and is_active and not app.in_hidden_category(r)',
-    [id(body.service_id), business.business_id],
-  )
-  // The page may have stood open since before the business changed its catalog.
-  if (!service) throw new Refusal(409, 'This service is no longer offered. Please choose another one.')
+  if (!service) return { subtotal: dollars(body.subtotal) ?? 0, addons_total, service_regular_price: null }
   const { price, regular } = inEffect(service, todayOf(business))
   return {
     category: service.category,
@@ -88,19 +113,24 @@ async function split(call: Call, business: Business, deposit: number) {
   return { giftCardId: card.id, ...splitDeposit(Math.round(deposit * 100), Math.round(card.balance * 100)) }
 }
 
-export async function booking(call: Call) {
-  const business = await businessOf(call.db, call.body.businessId)
+export async function booking(asked: Call) {
+  const business = await businessOf(asked.db, asked.body.businessId)
   requireApproved(business)
-  if (!mergeShop(business.shop_prefs).open) throw new Refusal(409, 'Online booking is closed right now.')
-  if (!text(call.body.full_name)) throw new Refusal(400, 'Enter your name.')
+  const { shop_prefs, available_days, available_time_slots } = business
+  if (!mergeShop(shop_prefs).open || !offersTimes(available_days, available_time_slots))
+    throw new Refusal(409, 'Online booking is closed right now.')
+  if (!text(asked.body.full_name)) throw new Refusal(400, 'Enter your name.')
   // Before anything is charged.
-  if (call.body.email) mailAddress(call.body.email)
+  if (asked.body.email) mailAddress(asked.body.email)
+  const service = await offeredService(asked, business)
+  const call: Call = { ...asked, body: { ...asked.body, ...(await placeOf(asked, business, service)) } }
   await requireOffered(call, business)
-  const price = await priced(call, business)
+  const price = priced(call, business, service)
   const total = round2(price.subtotal + price.addons_total)
   const canPay = business.square_enabled || Boolean(call.body.giftCode)
   const usual = canPay ? expectedDepositAmount({ total }, business) : 0
-  const deposit = dollars(call.body.deposit) ?? usual
+  // Who takes no deposits any more gets none, although the page still asked for one.
+  const deposit = depositPercent(business) > 0 ? (dollars(call.body.deposit) ?? usual) : 0
   const { giftCardId, giftCents, cardCents } = await split(call, business, deposit)
   const sent = Object.fromEntries(FIELDS.filter((name) => name in call.body).map((name) => [name, call.body[name]]))
   const row: Record<string, unknown> = {

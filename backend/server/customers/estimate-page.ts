@@ -4,8 +4,8 @@ import {
   type EstimateRow,
   includedTotal,
   items,
+  priceOf,
   taxOnTop,
-  totalOf,
 } from '../../../src/shared/rules/invoices/estimates.ts'
 import { isSignature } from '../../../src/shared/rules/invoices/signature.ts'
 import { lastName } from '../../../src/shared/rules/jobs/job.ts'
@@ -29,6 +29,8 @@ interface Estimate extends EstimateRow {
   customer_name: string
   customer_phone: string | null
   customer_email: string | null
+  proposal_number: string
+  service_address: string | null
   version: number
 }
 
@@ -85,12 +87,12 @@ export async function estimatePage(call: Call) {
 async function approve(tx: Transaction, row: Estimate, options: string[], signature: string | null) {
   const lines = items(row).filter((line) => !line.optional || options.includes(line.id))
   const chosen = lines.filter((line) => line.optional).map((line) => line.id)
-  const total = totalOf(lines)
+  const total = priceOf(row, lines)
   const customer = row.customer_id ?? (await newCustomer(tx, row))
   const [known] = await find<BookRow>(tx, 'customers', 'id = $1', [customer])
   await tx.query(
     `insert into jobs (id, business_id, customer_id, service_address, source) values ($1, $2, $3, $4, 'team')`,
-    [row.id, row.business_id, customer, serviceAddressFor(known ?? {})],
+    [row.id, row.business_id, customer, serviceAddressFor(known ?? {}, row.service_address || undefined)],
   )
   await tx.query(
     'select app.fill_job_from_estimate(jobs, proposals, $2) from jobs join proposals using (id) where id = $1',
@@ -101,6 +103,8 @@ async function approve(tx: Transaction, row: Estimate, options: string[], signat
       converted_to_job_id = id, customer_id = $4, signature_png = $5 where id = $1`,
     [row.id, total, JSON.stringify(chosen), customer, signature],
   )
+  const line = `Job created from proposal ${row.proposal_number}, which its customer approved online`
+  await tx.query(`select app.log_job($1, 'created', $2)`, [row.id, line])
   return { jobId: row.id, total }
 }
 
@@ -114,12 +118,14 @@ async function payDeposit(call: Call, tx: Transaction, { id, business_id }: Esti
   await tx.query('select app.record_card_charge($1, $2, $3)', [id, paymentId, deposit])
   // Whatever share of the price it is.
   await tx.query(`update payments set payment_type = 'Deposit' where job_id = $1`, [id])
+  await tx.query(`select app.log_job($1, 'payment', $2)`, [id, `Deposit of ${usd(deposit)} paid online`])
 }
 
 async function newCustomer(tx: Transaction, row: Estimate): Promise<string | undefined> {
   const { rows } = await tx.query<{ id: string }>(
     // One that stands was left by a conversion that broke off.
-    `insert into customers as c (id, business_id, full_name, last_name, phone, email) values ($1, $2, $3, $4, $5, $6)
+    `insert into customers as c (id, business_id, full_name, last_name, phone, email, address)
+      values ($1, $2, $3, $4, $5, $6, $7)
       on conflict (id) do update set full_name = c.full_name where c.business_id = excluded.business_id returning id`,
     [
       row.id,
@@ -128,6 +134,7 @@ async function newCustomer(tx: Transaction, row: Estimate): Promise<string | und
       lastName(row.customer_name) || null,
       row.customer_phone,
       row.customer_email,
+      row.service_address,
     ],
   )
   return rows[0]?.id

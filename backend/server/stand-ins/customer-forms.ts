@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { inEffect, type PricedRow } from '../../../src/shared/rules/catalog/price.ts'
-import { countedName } from '../../../src/shared/rules/invoices/document-lines.ts'
-import { items, money } from '../../../src/shared/rules/invoices/estimates.ts'
+import { items, lineName, money } from '../../../src/shared/rules/invoices/estimates.ts'
 import { offeredSlots, offersTimes } from '../../../src/shared/rules/settings/prefs-booking.ts'
 import { mergeShop } from '../../../src/shared/rules/settings/prefs-booking-page.ts'
 import { type Markup, markup } from '../../../src/shared/rules/values/markup.ts'
@@ -153,7 +152,7 @@ async function estimateForm(db: Database, asked: URLSearchParams): Promise<Marku
   const extras = items(row).filter(({ optional }) => optional)
   const fixed = { token, version: String(row.version) }
   const approve = markup`<p>Total: ${row.total}</p>
-    ${extras.map((line) => tick('options', `${countedName(line)} ${money(line.qty * line.price)}`, line.id))}
+    ${extras.map((line) => tick('options', `${lineName(line)} ${money(line.qty * line.price)}`, line.id))}
     ${field('deposit', 'Deposit to pay now', markup`inputmode="decimal"`)}
     ${button('Approve', 'decision', 'accept')}`
   // Apart, because Enter in a field presses the first button of its form.

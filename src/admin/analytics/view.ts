@@ -6,7 +6,7 @@ import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { withTrueDates } from '../../shared/business/records/job.ts'
 import { JOBS, oncePerChange, PROPOSALS } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { statusLabel, statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import * as TovrenaAnalytics from '../../shared/rules/lists/analytics.ts'
 import { datePlusDays } from '../../shared/rules/time/days.ts'
@@ -44,7 +44,7 @@ function view(): TemplateResult {
   hideTip()
   const jobs = allJobs()
   const weekStart = currentPrefs.cal.week_start
-  const period = TovrenaAnalytics.rangeFor(chosen.range, today(), weekStart)
+  const period = TovrenaAnalytics.rangeFor(chosen.range, deviceToday(), weekStart)
   return html`${pageHead({
     title: 'Analytics',
     note: html`<span id="an-range-label" aria-live="polite"
@@ -58,7 +58,7 @@ function view(): TemplateResult {
       filters: TovrenaAnalytics.RANGES.map((value) => ({ value, label: TovrenaAnalytics.RANGE_LABEL[value] })),
     }),
   })}
-    ${ownJobsNotice()} ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, today())}
+    ${ownJobsNotice()} ${keyFigures({ jobs, proposals: PROPOSALS, giftCardOrders: giftCardOrders() }, period, deviceToday())}
     <div id="an-charts" @pointerover=${markEvents} @pointerout=${markEvents} @focusin=${markEvents} @focusout=${markEvents} @keydown=${markEvents}>
       ${cards(jobs, period, weekStart).map(chartCard)}
     </div>

@@ -9,6 +9,7 @@ import { showToast } from '../../shared/ui/layers/toast.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { dismissBooking, readDeposit } from './booking-status.ts'
+import { askForDay, hasPassed } from './new-day.ts'
 
 const conversion = onDemand(
   () => import('./convert-booking.ts'),
@@ -21,12 +22,14 @@ const underWay = new Set<BookingRequest>()
 
 export const isUnderWay = (request: BookingRequest) => underWay.has(request)
 
-export function convert(request: BookingRequest): Promise<void> {
-  return once(request, async () => {
+export async function convert(request: BookingRequest): Promise<void> {
+  const newDay = hasPassed(request) ? await askForDay(request) : undefined
+  if (newDay === null) return
+  await once(request, async () => {
     const code = await conversion()
     if (!code) return
     try {
-      const { job, problems } = await code.convertBooking(request)
+      const { job, problems } = await code.convertBooking(request, newDay)
       for (const problem of problems) showToast(problem, 'error')
       showToast(`Job #${job.jobNumber} created from booking.`, 'success')
     } catch (error) {

@@ -70,7 +70,7 @@ describe('the job', () => {
     expect(['4 Elm St ', '9 Oak Ave'].map(placeFor)).toEqual([null, '4 Elm St'])
   })
 
-  it('is done at the shop only when the booking names one', () => {
+  it('is done at the shop when the booking names one, or nothing else is possible', () => {
     expect(newJob(request({ location_type: 'shop', shop_id: OTHER }), customer, unpaid)).toMatchObject({
       location_type: 'shop',
       shop_id: OTHER,
@@ -80,6 +80,11 @@ describe('the job', () => {
       location_type: 'field',
       shop_id: null,
       service_address: '4 Elm St',
+    })
+    // The office chooses among several shops.
+    expect(newJob(request(), customer, unpaid, [], true)).toMatchObject({
+      location_type: 'shop',
+      service_address: null,
     })
   })
 })

@@ -41,8 +41,9 @@ export function newJob(
   customer: BookRow & { id: string },
   deposit: BookingDeposit,
   assigned: string[] = [],
+  isDoneAtShop = false,
 ): NewRow<'jobs'> {
-  const atShop = request.locationType === 'shop' && request.shopId !== null
+  const atShop = isDoneAtShop || (request.locationType === 'shop' && request.shopId !== null)
   return {
     id: request.id,
     customer_id: customer.id,

@@ -8,6 +8,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES } from '../../shared/business/store.ts'
+import { placeOf } from '../../shared/job-builder/state.ts'
 import { codeError } from '../../shared/money/discount-form.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { isRefusal, isUndone } from '../../shared/platform/refusals.ts'
@@ -15,24 +16,31 @@ import { changedRows, exactly, isUnanswered, messageOf, rowsOf } from '../../sha
 import type { BookRow } from '../../shared/rules/customers/address-book.ts'
 import { marketingOptIn } from '../../shared/rules/messages/sms.ts'
 import { formatMoney, formatTime } from '../../shared/rules/values/locale.ts'
+import { newId } from '../../shared/rules/values/new-id.ts'
 import { phoneDigits } from '../../shared/rules/values/phone.ts'
+import { bookedLines } from './booked-lines.ts'
 import type { BookingDeposit } from './booking-deposit.ts'
 import { checkPending, readDeposit } from './booking-status.ts'
 import { knownVehicle, newCustomer, newJob, newLines, newVehicle } from './conversion-plan.ts'
+import type { NewDay } from './new-day.ts'
 
 /**
- * Turns a request into a job, or finishes a conversion that broke off: every step can be taken twice. The money steps
+ * Turns a request into a job, on another day where its own has passed, or finishes a conversion that broke off: every step can be taken twice. The money steps
  * stop at a failure and leave the request pending, because a deposit left out now would never be asked for again.
  *
  * Answers with the job and what has to be put right on it by hand.
  */
-export async function convertBooking(request: BookingRequest): Promise<{ job: JobRecord; problems: string[] }> {
+export async function convertBooking(
+  request: BookingRequest,
+  newDay?: NewDay,
+): Promise<{ job: JobRecord; problems: string[] }> {
   await checkPending(request)
   const begun = request.jobId
   const deposit = await readDeposit(request, begun ?? request.id)
-  const job = begun ? await loadJob(begun) : await createJob(request, deposit)
+  const job = begun ? await loadJob(begun) : await createJob(request, deposit, newDay)
   const jobId = job.id
   const problems: string[] = []
+  if (job.locationType === 'shop' && !job.shopId) problems.push('Its service is done at the shop: choose which one.')
 
   // Lines that are there already may have been edited since.
   if (!job.items.length) {
@@ -72,9 +80,13 @@ async function addDiscounts(request: BookingRequest, jobId: string): Promise<str
   return `The booking's discounts were not added: ${messageOf(error)}`
 }
 
-async function createJob(request: BookingRequest, deposit: BookingDeposit): Promise<JobRecord> {
+async function createJob(request: BookingRequest, deposit: BookingDeposit, newDay?: NewDay): Promise<JobRecord> {
   const customer = await customerOf(request)
-  await insertOnce(db.from('jobs').insert(newJob(request, customer, deposit, firstAssigned())))
+  const items = bookedLines(request, { services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
+  const { kind, shopId } = placeOf({ place: null, shopId: request.shopId ?? '', items })
+  const agreed = { ...request, ...newDay, shopId: request.shopId ?? (shopId || null) }
+  const row = newJob(agreed, customer, deposit, firstAssigned(), kind === 'shop')
+  await insertOnce(db.from('jobs').insert({ ...row, ...(newDay && { to_confirm: newId() }) }))
   const job = await loadJob(request.id)
   await claim(request, job)
   return job

@@ -10,7 +10,7 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { BookingRequest } from '../../shared/business/records/booking.ts'
 import { customerOfRequest } from '../../shared/business/requests.ts'
 import { CATALOG_ADDONS, CATALOG_SERVICES, changed } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { legacyName } from '../../shared/rules/catalog/catalog-names.ts'
 import { taxToCome } from '../../shared/rules/money/tax.ts'
 import { dayOfDate } from '../../shared/rules/time/days.ts'
@@ -18,6 +18,7 @@ import { badge } from '../../shared/ui/lists/badge.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { convert, dismiss, isUnderWay } from './actions.ts'
 import { bookedLines, priceFarAbove } from './booked-lines.ts'
+import { hasPassed } from './new-day.ts'
 
 /** The requests whose details are unfolded, wherever they are listed. */
 const unfolded = new Set<string>()
@@ -41,7 +42,7 @@ function line(request: BookingRequest, open: boolean): TemplateResult {
     ${icon(open ? 'chevu' : 'chev', 'sm')}
     <strong class="cut">${request.fullName}</strong>
     <span class="cut muted small">${priceToday(request) === null ? nothing : badge('Low price', 'warn')} ${service(request)}</span>
-    <span class="cut muted small">${day(request)}</span>
+    <span class="cut muted small">${hasPassed(request) ? badge('Day has passed', 'warn') : nothing} ${day(request)}</span>
     <span class="cut muted small">${isPaid(request) ? html`${fmt(request.deposit)}<span class="bk-word"> deposit</span>` : 'Not paid'}</span>
   </button>`
 }
@@ -54,7 +55,7 @@ const day = ({ serviceDate, serviceTime }: BookingRequest) =>
 const isPaid = (request: BookingRequest) => Boolean(request.squarePaymentId || request.giftRedemptionId)
 
 /** Whoever converts the request takes its price over. */
-const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(today()))
+const priceToday = (request: BookingRequest) => priceFarAbove(request, catalog(), dayOfDate(deviceToday()))
 
 const catalog = () => ({ services: CATALOG_SERVICES, addons: CATALOG_ADDONS })
 

@@ -4,7 +4,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { minutesRule } from '../../shared/business/job-view.ts'
 import { isPartMissing, missingNotice } from '../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { calendarPeriod, monthStart, type Period } from '../../shared/rules/calendar/calendar-period.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs-calendar.ts'
 import { dayNumber } from '../../shared/rules/time/days.ts'
@@ -67,7 +67,7 @@ function prepare(): Drawing {
   const period = calendarPeriod(view, state, week_start)
   const jobs = calVisibleJobs(period.start, period.end)
   const isWhole = !isPartMissing() || isAmongFirst(period)
-  return { view, period, jobs, isWhole, today: today(), slots: timeSlots(hours), minutesOf: minutesRule() }
+  return { view, period, jobs, isWhole, today: deviceToday(), slots: timeSlots(hours), minutesOf: minutesRule() }
 }
 
 function isAmongFirst({ start, end }: Period): boolean {

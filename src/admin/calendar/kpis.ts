@@ -3,7 +3,7 @@ import { onceAllIsThere } from '../../shared/business/part-missing.ts'
 import { canDo, seesAllJobs } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { JOBS, oncePerChange } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { calendarKpis } from '../../shared/rules/calendar/calendar-kpis.ts'
 import type { Period } from '../../shared/rules/calendar/calendar-period.ts'
 import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
@@ -12,7 +12,7 @@ import { calendarMoney } from './amounts.ts'
 const NAMES = ["Today's Revenue", 'This Week', 'Jobs Today', 'Quotes'] as const
 const OWN_NAMES = ['Your Revenue Today', 'Your Week', 'Your Jobs Today', 'Your Quotes'] as const
 
-const figures = oncePerChange(() => calendarKpis(JOBS, today(), currentPrefs.cal.week_start))
+const figures = oncePerChange(() => calendarKpis(JOBS, deviceToday(), currentPrefs.cal.week_start))
 
 /** Today and this week over all jobs, whatever the calendar shows. */
 export function kpis(): TemplateResult | typeof nothing {
@@ -29,7 +29,7 @@ export function kpis(): TemplateResult | typeof nothing {
 /** Whether one of these figures says already what the period brings in. */
 export function standsAbove(view: CalendarView, { start, end }: Period, total: number): boolean {
   const { todayRevenue, weekRevenue } = figures()
-  const now = today()
+  const now = deviceToday()
   return view !== 'month' && start <= now && now <= end && total === (view === 'day' ? todayRevenue : weekRevenue)
 }
 

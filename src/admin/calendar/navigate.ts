@@ -1,4 +1,4 @@
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { monthStart, shiftPeriod } from '../../shared/rules/calendar/calendar-period.ts'
 import type { CalendarView } from '../../shared/rules/settings/prefs-calendar.ts'
 import { closePanel } from './panels.ts'
@@ -43,7 +43,7 @@ export function shiftMonth(direction: -1 | 1): void {
 }
 
 export function goToToday(): void {
-  state.selectedDate = today()
+  state.selectedDate = deviceToday()
   state.calendarViewDate = monthStart(state.selectedDate)
   renderCalendarViews()
   if (currentView() === 'agenda') beginAtTop()

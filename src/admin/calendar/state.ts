@@ -1,7 +1,7 @@
 import { businessStore } from '../../shared/business/business-store.ts'
 import { currentPrefs, isPrefKnown } from '../../shared/business/preferences.ts'
 import { activeEmployees } from '../../shared/business/store.ts'
-import { today, whenDayBegins } from '../../shared/business/today.ts'
+import { deviceToday, whenDayBegins } from '../../shared/business/today.ts'
 import { deviceStore } from '../../shared/platform/device-store.ts'
 import type { HideLists } from '../../shared/rules/calendar/calendar.ts'
 import { readHideLists } from '../../shared/rules/calendar/calendar-filters.ts'
@@ -31,8 +31,8 @@ interface CalendarState extends CalendarPlace {
 
 export const state: CalendarState = {
   calendarView: null,
-  selectedDate: today(),
-  calendarViewDate: monthStart(today()),
+  selectedDate: deviceToday(),
+  calendarViewDate: monthStart(deviceToday()),
   calTotals: deviceStore.get(CAL_KEYS.totals) === 'lineitems' ? 'lineitems' : 'overall',
   calHide: readHideLists(deviceStore.get(CAL_KEYS.filters), deviceStore.get(CAL_KEYS.quotes)),
   calAssigned: businessStore.get(CAL_KEYS.assigned) || 'all',
@@ -41,8 +41,8 @@ export const state: CalendarState = {
 // Who looked at today wants to see the new day in the morning, and to plan on it from any other view.
 whenDayBegins((before) => {
   if (state.selectedDate.getTime() !== before.getTime()) return
-  state.selectedDate = today()
-  state.calendarViewDate = monthStart(today())
+  state.selectedDate = deviceToday()
+  state.calendarViewDate = monthStart(deviceToday())
 })
 
 /** A view that the business no longer shows gives way to the first one that it does. */

@@ -14,7 +14,7 @@ function rowAt(slots: readonly string[], minutes: number): number | null {
 
 /** The same for the present moment at the business, on its day alone. */
 export const rowOfNow = (slots: readonly string[], day: Date) =>
-  dayOfDate(day) === TovrenaTZ.today() ? rowAt(slots, TovrenaTZ.now().minutes) : null
+  dayOfDate(day) === TovrenaTZ.businessDay() ? rowAt(slots, TovrenaTZ.now().minutes) : null
 
 /** The time of what begins outside the calendar's hours: it stands at their edge, where nothing else tells when it is. */
 export function timeOutside(slots: readonly string[], time: string | null | undefined): string {

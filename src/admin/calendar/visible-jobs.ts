@@ -1,3 +1,4 @@
+import { peopleOn } from '../../shared/business/job-view.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { CATALOG_CATEGORIES, CATALOG_SERVICES, catalog, JOBS } from '../../shared/business/store.ts'
 import { visibleJobs } from '../../shared/rules/calendar/calendar.ts'
@@ -21,5 +22,5 @@ export function indexJobs(): void {
 export function calVisibleJobs(start: Date, end: Date): JobRecord[] {
   const jobs = daysOf({ start, end }).flatMap((day) => days.get(dayNumber(day)) ?? [])
   const { calHide: hide } = state
-  return visibleJobs(jobs, { start, end, showQuotes: true, hide, categoryOf, assigned: assignedChoice() })
+  return visibleJobs(jobs, { start, end, showQuotes: true, hide, categoryOf, assigned: assignedChoice(), peopleOn })
 }

@@ -10,6 +10,7 @@ import {
   oncePerChange,
 } from '../../shared/business/store.ts'
 import { APP_CONFIG } from '../../shared/platform/config.ts'
+import { latest } from '../../shared/platform/latest.ts'
 import { readAll } from '../../shared/platform/rows.ts'
 import {
   CatalogEdit,
@@ -86,12 +87,16 @@ async function readCatalogRows() {
   return reads
 }
 
+const vehicleTypesRead = latest()
+
 async function readVehicleTypes(): Promise<void> {
   if (!isOwnerRole()) return
+  const isCurrent = vehicleTypesRead()
   const { data, error } = await db
     .from('business_settings')
     .select('vehicle_types,former_vehicle_types')
     .eq('business_id', BUSINESS_ID)
+  if (!isCurrent()) return
   if (error) console.warn('[catalog] vehicle types not read:', error.message)
   else if (APP_CONFIG.settings) Object.assign(APP_CONFIG.settings, data[0])
 }

@@ -19,7 +19,7 @@ interface Sale extends SaleFields {
 /** The lower price of a price or an add-on, and when it holds: by a switch or, once there are dates, by them. */
 export function saleLine(sale: Sale, regular: number | '', id: string, name: string): TemplateResult | typeof nothing {
   if (mayNotSeePrices()) return nothing
-  const today = TovrenaTZ.today()
+  const today = TovrenaTZ.businessDay()
   const { show, scheduled, onSale } = saleState(sale, regular, today)
   const error = saleError(sale, regular)
   return html`<div class="stack-2 cat-sale" role="group" aria-label="Sale of ${name}">

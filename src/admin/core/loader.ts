@@ -6,7 +6,7 @@ import { loadJobs } from '../../shared/business/jobs.ts'
 import { loadBusinessPrefs } from '../../shared/business/preferences.ts'
 import * as reads from '../../shared/business/reads.ts'
 import { changed, dataState, records, SHOP_PREFS } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { deviceToday } from '../../shared/business/today.ts'
 import { loadUnreadComments } from '../../shared/business/unread-comments.ts'
 import { askAgain } from '../../shared/platform/ask-again.ts'
 import { oneAtATime } from '../../shared/platform/one-at-a-time.ts'
@@ -25,7 +25,10 @@ const DAYS_BEFORE = 14
 const DAYS_AFTER = 45
 
 /** The days whose jobs are there first. */
-export const firstDays = () => ({ start: datePlusDays(today(), -DAYS_BEFORE), end: datePlusDays(today(), DAYS_AFTER) })
+export const firstDays = () => ({
+  start: datePlusDays(deviceToday(), -DAYS_BEFORE),
+  end: datePlusDays(deviceToday(), DAYS_AFTER),
+})
 
 /** In the order in which they are needed: browsers send only a few questions at once. */
 const askForLists = () => ({

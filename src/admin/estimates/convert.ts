@@ -7,13 +7,12 @@ import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { findCustomer } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
 import type { NewRow } from '../../shared/platform/database.ts'
 import { serviceAddressFor } from '../../shared/rules/customers/address-book.ts'
 import { lastName } from '../../shared/rules/jobs/job.ts'
 import { JOB_SOURCE } from '../../shared/rules/jobs/job-source.ts'
 import { timeSlots } from '../../shared/rules/settings/prefs.ts'
-import { dayOfDate } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 
 /**
  * Makes an estimate a job by hand, or finds the one that it became meanwhile. Customer and job take the estimate's id, so
@@ -45,9 +44,12 @@ const read = (jobId: string) =>
   })
 
 /** The database fills it with what the estimate offers. */
-const newJob = ({ row }: ProposalRecord): NewRow<'jobs'> => ({
-  service_address: serviceAddressFor(findCustomer(row.customer_id) ?? {}),
-  service_date: dayOfDate(today()),
+const newJob = (estimate: ProposalRecord): NewRow<'jobs'> => ({
+  service_address: serviceAddressFor(
+    findCustomer(estimate.row.customer_id) ?? newCustomer(estimate),
+    estimate.row.service_address || undefined,
+  ),
+  service_date: TovrenaTZ.businessDay(),
   service_time: timeSlots(currentPrefs.cal.hours)[0],
   status: 'Quote',
   source: JOB_SOURCE.team,
@@ -56,11 +58,12 @@ const newJob = ({ row }: ProposalRecord): NewRow<'jobs'> => ({
 })
 
 /** For an estimate that was written for nobody in the list. */
-const newCustomer = ({ customer: { name, phone, email } }: ProposalRecord): NewRow<'customers'> => ({
+const newCustomer = ({ row, customer: { name, phone, email } }: ProposalRecord): NewRow<'customers'> => ({
   full_name: name,
   last_name: lastName(name) || null,
   phone,
   email,
+  address: row.service_address,
   receive_reminders: currentPrefs.customer.default_reminders,
   receive_offers: currentPrefs.customer.default_offers,
 })

@@ -21,7 +21,7 @@ import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { toneOf } from './tones.ts'
 
-const { dateText, items, state, STATES, totalOf } = TovrenaEstimates
+const { dateText, items, lineName, state, STATES, totalOf } = TovrenaEstimates
 
 type Stored = ProposalRecord['row']
 
@@ -83,16 +83,17 @@ function approval(stored: Stored): TemplateResult {
   ${isSignature(signature_png) ? html`<img class="est-signature" src=${signature_png} alt="Customer signature" />` : nothing}`
 }
 
+const isChosen = ({ selected_options }: Stored, id: string) => listOf(selected_options).includes(id)
+
 function lines(stored: Stored): TemplateResult[] {
-  const chosen = listOf(stored.selected_options)
   const tag = (id: string) => {
     if (!stored.accepted_at) return badge('Optional')
-    return chosen.includes(id) ? badge('Chosen', 'ok') : badge('Not chosen')
+    return isChosen(stored, id) ? badge('Chosen', 'ok') : badge('Not chosen')
   }
   return items(stored).map(
     (line) => html`<div class="est-item">
       <span class="row-main">
-        ${line.name}${line.qty > 1 ? ` × ${line.qty}` : ''} ${line.optional ? tag(line.id) : nothing}
+        ${lineName(line)} ${line.optional ? tag(line.id) : nothing}
         ${line.description ? html`<span class="est-text">${line.description}</span>` : nothing}
       </span>
       ${fmtUsd(totalOf([line]))}
@@ -102,14 +103,18 @@ function lines(stored: Stored): TemplateResult[] {
 
 function totals(stored: Stored): TemplateResult {
   const extras = TovrenaEstimates.extrasTotal(stored)
+  const agreed = items(stored).filter((line) => !line.optional || isChosen(stored, line.id))
   const rows: TotalRow[] = [
-    { kind: 'total', label: 'Estimate total', amount: TovrenaEstimates.includedTotal(stored) },
+    ...TovrenaEstimates.discountRows(stored, agreed),
+    { kind: 'total', label: 'Estimate total', amount: TovrenaEstimates.agreedTotal(stored) },
     ...(extras && !stored.accepted_at ? [{ kind: 'extras', label: 'Optional extras', amount: extras }] : []),
   ]
   const tax = taxOf(stored)
   return totalsBlock(rows, {
-    fmt: (amount, { kind }) =>
-      kind === 'extras' ? html`up to +${fmtUsd(amount)}` : html`${fmtUsd(amount)}<small>${tax}</small>`,
+    fmt: (amount, { kind }) => {
+      if (kind === 'extras') return html`up to +${fmtUsd(amount)}`
+      return html`${fmtUsd(amount)}${kind === 'total' ? html`<small>${tax}</small>` : nothing}`
+    },
   })
 }
 

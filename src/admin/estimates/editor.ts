@@ -10,10 +10,12 @@ import { RecordForm } from '../../shared/business/record-form.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findCustomer, onChange } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { contactField, fleetSwitch } from '../../shared/job-builder/company-fields.ts'
+import { placeOf } from '../../shared/job-builder/state.ts'
 import { failureText, overOthers } from '../../shared/platform/rows.ts'
 import { state } from '../../shared/rules/invoices/estimates.ts'
-import { dayOfDate } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
+import { placeForm } from '../../shared/schedule/place-form.ts'
 import { showToast } from '../../shared/ui/layers/toast.ts'
 import { filters } from '../../shared/ui/lists/filters.ts'
 import { busyClick } from '../../shared/ui/page/busy.ts'
@@ -21,6 +23,7 @@ import { icon } from '../../shared/ui/page/icons.ts'
 import * as TovrenaEditSheet from '../../shared/ui/sheet/edit-sheet.ts'
 import {
   changesOver,
+  chooseContact,
   chooseCustomer,
   chooseVehicle,
   columnsOf,
@@ -31,6 +34,7 @@ import {
   vehicleText,
 } from './form.ts'
 import { lineFields } from './line-fields.ts'
+import { linesOfVehicle, offerPrices } from './offer-prices.ts'
 import { openSend } from './send-sheet.ts'
 
 const { field, typedInto } = TovrenaEditSheet
@@ -41,7 +45,8 @@ export function openEditor(estimate?: ProposalRecord): void {
   const edit = new RecordForm({
     ...EDIT,
     find: () => estimate?.row,
-    form: (row) => (row ? formOf(row, vehicleTypeOf(row)) : emptyForm(dayOfDate(today()), currentPrefs.proposal)),
+    form: (row) =>
+      row ? formOf(row, findCustomer(row.customer_id)) : emptyForm(TovrenaTZ.businessDay(), currentPrefs.proposal),
     read: estimate && (() => readEstimate(estimate.id)),
     redraw: () => sheet.redraw(),
   })
@@ -55,7 +60,7 @@ export function openEditor(estimate?: ProposalRecord): void {
     title: estimate ? `Edit ${estimate.proposalNumber}` : 'New Estimate',
     className: 'est-editor',
     body: () => html`
-      <section class="es-part">${customerFields()} ${vehicleFields()}</section>
+      <section class="es-part">${customerFields()} ${placeFields()} ${vehicleFields()}</section>
       <section class="es-part">
         ${text('title', { label: 'Estimate name', optional: true, placeholder: 'e.g. Ceramic coating package' })}
         ${lineFields(form, () => sheet.redraw())}
@@ -117,7 +122,7 @@ export function openEditor(estimate?: ProposalRecord): void {
   /** Answers with its number, or with nothing where there was nothing to change. */
   async function saveChanges({ id, proposalNumber: ref }: ProposalRecord): Promise<string | null> {
     const { row } = await readEstimate(id)
-    const changes = changesOver(edit, row)
+    const changes = changesOver(edit, row, findCustomer(row.customer_id))
     // Two people together may have taken off the last item.
     const wrong = Object.values(errorsOf(form, !mayNotSeePrices(), estimate?.row)).find(Boolean)
     if (wrong) throw new Error(wrong)
@@ -138,8 +143,10 @@ export function openEditor(estimate?: ProposalRecord): void {
   function customerFields(): TemplateResult {
     const choose = async () => {
       const customer = findCustomer(await screens.pickCustomer?.())
-      if (customer) chooseCustomer(form, customer)
+      if (!customer) return
+      chooseCustomer(form, customer)
       sheet.redraw()
+      await askForPrices()
     }
     return html`
       <div class="apart es-part-head">
@@ -152,11 +159,48 @@ export function openEditor(estimate?: ProposalRecord): void {
             : nothing
         }
       </div>
-      ${text('name', { label: 'Name' })}
+      ${text('name', { label: 'Name' })} ${companyFields()}
       ${text('phone', { label: 'Phone', type: 'tel', maxlength: 40 })}
       ${text('email', { label: 'Email', type: 'email', maxlength: 200 })}
     `
   }
+
+  function companyFields(): TemplateResult | typeof nothing {
+    const customer = findCustomer(form.customerId)
+    if (customer?.customer_type !== 'business') return nothing
+    const percent = form.discountPercent || customer.fleet_discount_percent || 0
+    return html`${contactField('est', customer.contacts, form.contactId, (id) => {
+      chooseContact(form, customer, id)
+      sheet.redraw()
+    })}
+    ${fleetSwitch('est', percent, form.discountPercent > 0, (on) => {
+      form.discountPercent = on ? percent : 0
+      sheet.redraw()
+    })}`
+  }
+
+  /** Items of one's own say nothing about the place. Which shop it is may wait for the job. */
+  function place() {
+    const items = form.lines.map(({ service_id }) => ({ kind: service_id ? 'service' : 'addon', service_id }))
+    return placeOf({ ...form, items })
+  }
+
+  function placeFields(): TemplateResult {
+    const { kind, shopId } = place()
+    return placeForm({
+      idp: 'est',
+      place: { locationType: kind, shopId, address: form.address },
+      onChange: (change) => {
+        if (change.address !== undefined) form.address = change.address
+        // Who corrects the address leaves the place to the services.
+        else form.place = change.locationType ?? 'shop'
+        if (change.shopId !== undefined) form.shopId = change.shopId ?? ''
+        sheet.redraw()
+      },
+    })
+  }
+
+  const askForPrices = () => offerPrices(form, linesOfVehicle(form), form.vehicleType, () => sheet.redraw())
 
   function vehicleFields(): TemplateResult {
     const customer = findCustomer(form.customerId)
@@ -182,21 +226,19 @@ export function openEditor(estimate?: ProposalRecord): void {
     const NEW = 'new'
     const pick = async (id: string) => {
       const vehicle = id === NEW ? (await openVehicle?.({ customerId }))?.[0] : vehicles.find((each) => each.id === id)
-      if (vehicle) chooseVehicle(form, vehicle)
+      if (!vehicle) return
+      chooseVehicle(form, vehicle, vehicles)
       sheet.redraw()
+      await askForPrices()
     }
     return filters({
       label: 'Vehicles of this customer',
       value: form.vehicleId ?? '',
       onPick: pick,
       filters: [
-        ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle) })),
+        ...vehicles.map((vehicle) => ({ value: vehicle.id, label: vehicleText(vehicle, vehicles) })),
         ...(openVehicle && mayDo('saveVehicle') ? [{ value: NEW, label: '+ New vehicle' }] : []),
       ],
     })
   }
-}
-
-function vehicleTypeOf({ customer_id, vehicle_id }: ProposalRecord['row']): string {
-  return findCustomer(customer_id)?.vehicles.find(({ id }) => id === vehicle_id)?.vehicle_type ?? ''
 }

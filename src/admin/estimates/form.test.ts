@@ -6,6 +6,7 @@ import {
   addCatalogLine,
   addCustomLine,
   changesOver,
+  chooseContact,
   chooseCustomer,
   columnsOf,
   EDIT,
@@ -14,6 +15,7 @@ import {
   emptyForm,
   errorsOf,
   formOf,
+  pricesFor,
 } from './form.ts'
 
 const DAY = '2027-01-30'
@@ -70,6 +72,26 @@ test('catalog items enter at the price of the day', () => {
   expect({ service_description, price }).toEqual({ service_description: 'Premium Detail + Pet hair', price: 239 })
 })
 
+test('another vehicle brings the prices of its size, where there are some', () => {
+  const row = (id: string, name: string, vehicle_type: string, price: number | null, category = 'cars') => ({
+    ...{ id, package: name, vehicle_type, price, category },
+  })
+  const services = [
+    row('suv', 'Premium', 'SUV', 378.99),
+    row('car', 'Premium', 'Car', 288.99),
+    row('boat', 'Premium', 'Car', 900, 'boats'),
+    row('wax', 'Wax', '', 50),
+    row('wash', 'Wash', 'SUV', 40),
+    row('wash-car', 'Wash', 'Car', null),
+  ]
+  const catalog = { services, addons: [] } as unknown as EstimateCatalog
+  const ids = ['suv', 'car', 'wax', 'wash', undefined, 'gone']
+  const { lines } = filled(...ids.map((id) => ({ id: `${id}`, ...(id && { service_id: id }), cents: 1 })))
+  expect(pricesFor(lines, 'Car', catalog, DAY)).toEqual([
+    { id: 'suv', service_id: 'car', cents: 288_99, regular_price: null },
+  ])
+})
+
 test.each<[string, EstimateForm, string?]>([
   ['est-name', { ...filled({}), name: ' ' }],
   ['est-email', { ...filled({}), email: 'ann@example' }],
@@ -107,6 +129,29 @@ test('a customer brings their own address and only vehicle', () => {
   const truck = { id: 'truck', display_name: 'F-150', vehicle_type: null }
   chooseCustomer(form, { ...customer, id: 'cy', vehicles: [truck, truck] } as unknown as CustomerRecord)
   expect(form).toMatchObject({ vehicle: '', vehicleId: null, vehicleType: '' })
+})
+
+test('a company is reached through its contacts, and its job follows its address', () => {
+  const [ann, bo] = [
+    { id: 'ann', name: 'Ann', phone: '1', email: 'ann@acme.test', is_main: true },
+    { id: 'bo', name: 'Bo', phone: null, email: 'bo@acme.test' },
+  ]
+  const own = { phone: '9', email: 'office@acme.test', address: '1 Dock Rd' }
+  const company = {
+    ...own,
+    id: 'acme',
+    full_name: 'Acme',
+    customer_type: 'business',
+    vehicles: [],
+    contacts: [bo, ann],
+  }
+  const form = { ...filled({}), discountPercent: 5 }
+  chooseCustomer(form, company as unknown as CustomerRecord)
+  const to = { customer_name: 'Acme', contact_id: 'ann', customer_phone: '1', customer_email: 'ann@acme.test' }
+  expect(columnsOf(form)).toMatchObject({ ...to, service_address: null, fleet_discount_percent: 0 })
+  chooseContact(form, company as unknown as CustomerRecord, 'bo')
+  form.address = '2 Pier Rd'
+  expect(columnsOf(form)).toMatchObject({ contact_id: 'bo', customer_phone: null, service_address: '2 Pier Rd' })
 })
 
 describe('an edit', () => {

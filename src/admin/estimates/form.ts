@@ -1,14 +1,9 @@
 import type { CustomerRecord } from '../../shared/business/records/customer.ts'
 import type { Row } from '../../shared/platform/database.ts'
 import { packageLabel } from '../../shared/rules/catalog/catalog.ts'
-import {
-  type EstimateLine,
-  includedTotal,
-  items,
-  QUANTITY,
-  quantity,
-  totalOf,
-} from '../../shared/rules/invoices/estimates.ts'
+import { addressOf } from '../../shared/rules/customers/address-book.ts'
+import { jobContact } from '../../shared/rules/customers/contacts.ts'
+import { type EstimateLine, includedTotal, items, QUANTITY, quantity } from '../../shared/rules/invoices/estimates.ts'
 import { type CatalogPick, newItem } from '../../shared/rules/jobs/job-items.ts'
 import { addDays, type Day } from '../../shared/rules/time/days.ts'
 import { num, toCents } from '../../shared/rules/values/cents.ts'
@@ -32,8 +27,17 @@ export interface EstimateForm {
   /** As the customer reads it: a chosen vehicle's label, or typed text. */
   vehicle: string
   vehicleId: string | null
-  /** Decides what services cost; the estimate itself doesn't keep it. */
+  /** The size that decides what services cost. */
   vehicleType: string
+  /** Of a company: whom the estimate goes to, and what its agreement takes off in percent. */
+  contactId: string | null
+  discountPercent: number
+  /** Null as long as the services decide where the job is done. */
+  place: 'field' | 'shop' | null
+  shopId: string
+  address: string
+  /** The customer's own: the job goes on following it. */
+  ownAddress: string
   title: string
   lines: FormLine[]
   validUntil: string
@@ -64,6 +68,12 @@ export function emptyForm(today: Day, prefs: { valid_days: number; comment: stri
     vehicle: '',
     vehicleId: null,
     vehicleType: '',
+    contactId: null,
+    discountPercent: 0,
+    place: null,
+    shopId: '',
+    address: '',
+    ownAddress: '',
     title: '',
     lines: [],
     validUntil: usualUntil(today, prefs),
@@ -71,7 +81,9 @@ export function emptyForm(today: Day, prefs: { valid_days: number; comment: stri
   }
 }
 
-export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
+export function formOf(row: Row<'proposals'>, customer?: CustomerRecord): EstimateForm {
+  const vehicle = customer?.vehicles.find(({ id }) => id === row.vehicle_id)
+  const ownAddress = customer ? addressOf(customer) : ''
   const lines = items(row).map(({ price, qty, ...line }) => ({ ...line, qty: String(qty), cents: toCents(price) }))
   for (const line of lines) if (line.id === 'legacy') line.id = newLineId(row.id)
   return {
@@ -82,7 +94,14 @@ export function formOf(row: Row<'proposals'>, vehicleType = ''): EstimateForm {
     email: row.customer_email ?? '',
     vehicle: row.vehicle ?? '',
     vehicleId: row.vehicle_id,
-    vehicleType,
+    // Older estimates don't say it.
+    vehicleType: row.vehicle_type ?? vehicle?.vehicle_type ?? '',
+    contactId: row.contact_id,
+    discountPercent: num(row.fleet_discount_percent),
+    place: row.location_type,
+    shopId: row.shop_id ?? '',
+    address: row.service_address ?? ownAddress,
+    ownAddress,
     title: row.title ?? '',
     lines,
     validUntil: row.valid_until ?? '',
@@ -127,14 +146,43 @@ export function addCatalogLine(form: EstimateForm, pick: CatalogPick, catalog: E
   return line
 }
 
+/** What is priced by size, at the prices for another one; what has none for it, or is priced for it already, stays. */
+export function pricesFor(
+  lines: readonly FormLine[],
+  vehicleType: string,
+  catalog: EstimateCatalog,
+  day?: Day,
+): Pick<FormLine, 'id' | 'service_id' | 'cents' | 'regular_price'>[] {
+  return lines.flatMap(({ id, service_id: serviceId }) => {
+    if (!serviceId || !vehicleType) return []
+    const item = newItem(catalog, { kind: 'service', serviceId }, { vehicle_type: vehicleType }, day)
+    const { service_id, unit_price, regular_price } = item
+    if (!service_id || service_id === serviceId || unit_price === null) return []
+    return { id, service_id, cents: toCents(unit_price), regular_price }
+  })
+}
+
 export function chooseCustomer(form: EstimateForm, customer: CustomerRecord): void {
+  if (form.customerId !== customer.id) form.discountPercent = 0
   form.customerId = customer.id
   form.name = customer.full_name || customer.business_name || form.name
-  form.phone = customer.phone ?? ''
-  form.email = customer.email ?? ''
+  form.ownAddress = addressOf(customer)
+  form.address = form.ownAddress
+  chooseContact(form, customer, null)
+  for (const line of form.lines) {
+    if (!customer.vehicles.some(({ id }) => id === line.vehicle_id)) chooseVehicleOf(line)
+  }
   if (!customer.vehicles.some(({ id }) => id === form.vehicleId)) leaveVehicle(form)
   const [only, ...others] = customer.vehicles
   if (only && !others.length) chooseVehicle(form, only)
+}
+
+/** A company is reached through its people, if it names any. */
+export function chooseContact(form: EstimateForm, customer: CustomerRecord, id: string | null): void {
+  const contact = jobContact({ contact_id: id }, customer, customer.contacts)
+  form.contactId = contact?.id ?? null
+  form.phone = (contact ?? customer).phone ?? ''
+  form.email = (contact ?? customer).email ?? ''
 }
 
 /** What somebody typed stays: it may be the next customer's vehicle. A chosen one is the former customer's. */
@@ -142,14 +190,30 @@ function leaveVehicle(form: EstimateForm): void {
   if (form.vehicleId) Object.assign(form, { vehicleId: null, vehicle: '', vehicleType: '' })
 }
 
-export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>): void {
-  if (form.vehicleId !== vehicle.id) leaveVehicle(form)
-  form.vehicleId = vehicle.id
-  form.vehicle = vehicleText(vehicle)
-  form.vehicleType = vehicle.vehicle_type || form.vehicleType
+/** A line may be for another of the customer's vehicles than the estimate. */
+export function chooseVehicleOf(line: FormLine, vehicle?: Row<'vehicles'>, all?: Vehicles): void {
+  line.vehicle_id = vehicle?.id
+  line.vehicle = vehicle && vehicleText(vehicle, all)
 }
 
-export const vehicleText = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+export function chooseVehicle(form: EstimateForm, vehicle: Row<'vehicles'>, all?: Vehicles): void {
+  if (form.vehicleId !== vehicle.id) leaveVehicle(form)
+  form.vehicleId = vehicle.id
+  form.vehicle = vehicleText(vehicle, all)
+  form.vehicleType = vehicle.vehicle_type || form.vehicleType
+  for (const line of form.lines) if (line.vehicle_id === vehicle.id) chooseVehicleOf(line)
+}
+
+type Vehicles = readonly Row<'vehicles'>[]
+
+const named = (vehicle: Row<'vehicles'>) => [label(vehicle), vehicle.color].filter(Boolean).join(' · ')
+
+/** A fleet has several of one model and colour: among `all` of its customer, the plate or unit number tells them apart. */
+export function vehicleText(vehicle: Row<'vehicles'>, all: Vehicles = []): string {
+  const hasTwin = all.some((other) => other.id !== vehicle.id && named(other) === named(vehicle))
+  const mark = hasTwin && (vehicle.license_plate || vehicle.stock_numbers[0])
+  return mark ? `${named(vehicle)} · ${mark}` : named(vehicle)
+}
 
 /** What is wrong, by the id of the field that says so. */
 export function errorsOf(
@@ -181,14 +245,6 @@ function linesError(lines: readonly FormLine[]): string {
   return lines.length > MOST_LINES ? `At most ${MOST_LINES} items.` : ''
 }
 
-export function totalsOf({ lines }: EstimateForm): { included: number; extras: number } {
-  const priced = lines.map((line) => ({ ...line, qty: quantity(line.qty), price: priceOf(line) }))
-  return {
-    included: totalOf(priced.filter(({ optional }) => !optional)),
-    extras: totalOf(priced.filter(({ optional }) => optional)),
-  }
-}
-
 /** What can't be a price counts as none until it is put right. */
 const priceOf = ({ cents }: Pick<FormLine, 'cents'>) => (priceProblem(cents) ? 0 : num(cents) / 100)
 
@@ -196,6 +252,7 @@ const priceOf = ({ cents }: Pick<FormLine, 'cents'>) => (priceProblem(cents) ? 0
 export function columnsOf(form: EstimateForm) {
   const lines = form.lines.map(storedLine)
   const title = form.title.trim()
+  const address = form.address.trim()
   const included = lines.filter(({ optional }) => !optional).map(({ name }) => name)
   return {
     customer_id: form.customerId,
@@ -204,12 +261,18 @@ export function columnsOf(form: EstimateForm) {
     customer_email: form.email.trim() || null,
     vehicle: form.vehicle.trim() || null,
     vehicle_id: form.vehicleId,
+    vehicle_type: form.vehicleType || null,
+    contact_id: form.contactId,
+    fleet_discount_percent: form.discountPercent,
+    location_type: form.place,
+    shop_id: form.shopId || null,
+    service_address: address === form.ownAddress.trim() ? null : address || null,
     title: title || null,
     items: lines,
     valid_until: form.validUntil || null,
     notes: form.notes.trim() || null,
     service_description: cut(title || included.join(' + '), 300),
-    price: includedTotal({ items: lines }),
+    price: includedTotal({ items: lines, fleet_discount_percent: form.discountPercent }),
   }
 }
 
@@ -235,12 +298,16 @@ export const EDIT = {
     ['vehicle', 'vehicleId'],
     ['vehicle', 'vehicle_id'],
   ],
-  aside: ['vehicleType'],
+  aside: ['ownAddress'],
 } as const
 
 /** What to write over the row as it is now. An estimate from before lines existed gets a real one. */
-export function changesOver(edit: Changes<EstimateForm, Columns>, row: Row<'proposals'>): Partial<Columns> {
-  edit.take(formOf(row, edit.form.vehicleType))
+export function changesOver(
+  edit: Changes<EstimateForm, Columns>,
+  row: Row<'proposals'>,
+  customer?: CustomerRecord,
+): Partial<Columns> {
+  edit.take(formOf(row, customer))
   const changed = edit.columns()
   return listOf(row.items).length ? changed : { ...changed, items: columnsOf(edit.form).items }
 }

@@ -2,18 +2,29 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fmtUsd, mayNotSeePrices } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
-import { CATALOG_ADDONS, CATALOG_SERVICES, VEHICLE_TYPES } from '../../shared/business/store.ts'
+import { CATALOG_ADDONS, CATALOG_SERVICES, findCustomer, VEHICLE_TYPES } from '../../shared/business/store.ts'
 import { pickService } from '../../shared/job-builder/pick-service.ts'
-import { taxOnTop } from '../../shared/rules/invoices/estimates.ts'
+import type { Row } from '../../shared/platform/database.ts'
+import { discountRows, extrasTotal, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
 import { type TotalRow, totalsBlock } from '../../shared/ui/lists/totals.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { field, setFieldError } from '../../shared/ui/sheet/edit-sheet.ts'
-import { addCatalogLine, addCustomLine, columnsOf, type EstimateForm, type FormLine, totalsOf } from './form.ts'
+import {
+  addCatalogLine,
+  addCustomLine,
+  chooseVehicleOf,
+  columnsOf,
+  type EstimateForm,
+  type FormLine,
+  vehicleText,
+} from './form.ts'
+import { linesOfVehicle, offerPrices } from './offer-prices.ts'
 
 /** What is offered: items that make the total, and extras that the customer may add. */
 export function lineFields(form: EstimateForm, redraw: () => void): TemplateResult {
+  const vehicles = findCustomer(form.customerId)?.vehicles ?? []
   const change =
     <A extends unknown[]>(apply: (...args: A) => void) =>
     (...args: A) => {
@@ -39,9 +50,9 @@ export function lineFields(form: EstimateForm, redraw: () => void): TemplateResu
     ${repeat(
       form.lines,
       ({ id }) => id,
-      (line) => lineField(line, change, remove(line)),
+      (line) => lineField(line, change, remove(line), vehicleField(form, line, vehicles, redraw)),
     )}
-    ${typeField(form)}
+    ${typeField(form, redraw)}
     <div class="fld">
       <div class="buttons">
         <button type="button" class="btn" id="est-add" @click=${() => addService(form, redraw)}>
@@ -64,6 +75,7 @@ function lineField(
   line: FormLine,
   change: <A extends unknown[]>(apply: (...args: A) => void) => (...args: A) => void,
   remove: () => void,
+  vehicle: TemplateResult | typeof nothing,
 ): TemplateResult {
   const { id, name } = line
   const regular = line.regular_price ?? 0
@@ -124,7 +136,7 @@ function lineField(
         Optional
       </label>
     </div>
-    ${regular && regular * 100 > (line.cents ?? 0) ? html`<p class="fld-help">Sale, regular price ${fmtUsd(regular)}</p>` : nothing}
+    ${vehicle} ${regular && regular * 100 > (line.cents ?? 0) ? html`<p class="fld-help">Sale, regular price ${fmtUsd(regular)}</p>` : nothing}
     <div class="fld est-about">
       <textarea
         rows="1"
@@ -140,12 +152,40 @@ function lineField(
   </div>`
 }
 
+/** A fleet's estimate names each vehicle with what is done to it. */
+function vehicleField(
+  form: EstimateForm,
+  line: FormLine,
+  vehicles: readonly Row<'vehicles'>[],
+  redraw: () => void,
+): TemplateResult | typeof nothing {
+  const others = vehicles.filter(({ id }) => id !== form.vehicleId)
+  if (!others.length || (!form.vehicle && others.length < 2)) return nothing
+  const choose = (id: string) => {
+    const vehicle = others.find((each) => each.id === id)
+    chooseVehicleOf(line, vehicle, vehicles)
+    redraw()
+    void offerPrices(form, [line], vehicle ? vehicle.vehicle_type : form.vehicleType, redraw)
+  }
+  return field({
+    id: `est-${line.id}-vehicle`,
+    label: 'For',
+    value: line.vehicle_id ?? '',
+    options: [
+      ['', form.vehicle || 'No vehicle'],
+      ...others.map((each) => [each.id, vehicleText(each, vehicles)] as const),
+    ],
+    storedLabel: line.vehicle,
+    onInput: choose,
+  })
+}
+
 const TYPE = 'est-type'
 
 const isPricedByType = () => CATALOG_SERVICES.some(({ vehicle_type, is_active }) => is_active && vehicle_type)
 
 /** Most services cost as much as the vehicle is large. */
-function typeField(form: EstimateForm): TemplateResult | typeof nothing {
+function typeField(form: EstimateForm, redraw: () => void): TemplateResult | typeof nothing {
   if (!isPricedByType()) return nothing
   return field({
     id: TYPE,
@@ -155,6 +195,7 @@ function typeField(form: EstimateForm): TemplateResult | typeof nothing {
     onInput: (type) => {
       form.vehicleType = type
       setFieldError(document.getElementById(TYPE), '')
+      void offerPrices(form, linesOfVehicle(form), type, redraw)
     },
   })
 }
@@ -174,12 +215,15 @@ async function addService(form: EstimateForm, redraw: () => void): Promise<void>
 }
 
 function totals(form: EstimateForm): TemplateResult {
-  const { included, extras } = totalsOf(form)
-  const rows: TotalRow[] = [{ kind: 'total', label: 'Estimate total', amount: included }]
+  const offer = columnsOf(form)
+  const extras = extrasTotal(offer)
+  const rows: TotalRow[] = [...discountRows(offer), { kind: 'total', label: 'Estimate total', amount: offer.price }]
   if (extras) rows.push({ kind: 'extras', label: 'Optional extras up to', amount: extras })
-  const tax = taxOnTop(columnsOf(form), currentPrefs.tax)
+  const tax = taxOnTop(offer, currentPrefs.tax)
   return totalsBlock(rows, {
-    fmt: (amount, { kind }) =>
-      kind === 'extras' ? html`+${fmtUsd(amount)}` : html`${fmtUsd(amount)}<small>${tax}</small>`,
+    fmt: (amount, { kind }) => {
+      if (kind === 'extras') return html`+${fmtUsd(amount)}`
+      return html`${fmtUsd(amount)}${kind === 'total' ? html`<small>${tax}</small>` : nothing}`
+    },
   })
 }

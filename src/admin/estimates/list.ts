@@ -9,7 +9,7 @@ import { canDo } from '../../shared/business/person.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
 import { screens } from '../../shared/business/screens.ts'
 import { findJob, PROPOSALS } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
+import { businessToday } from '../../shared/business/today.ts'
 import {
   countProposals,
   filterProposals,
@@ -87,7 +87,7 @@ function card(estimate: ProposalRecord): TemplateResult {
   const tone = toneOf(status)
   const job = findJob(estimate.convertedToJobId)
   const facts = [
-    `Created ${formatListDate(createdDate)}`,
+    `Created ${formatListDate(businessToday(createdDate))}`,
     validUntil && `Valid until ${formatListDate(validUntil)}`,
     job && `Job #${job.jobNumber}`,
   ]
@@ -104,7 +104,7 @@ function card(estimate: ProposalRecord): TemplateResult {
     </div>
     <div class="jc-line jc-facts">
       <span>${facts.filter(Boolean).join(' · ')}</span>
-      ${proposalExpired(estimate, today()) ? badge('Expired', 'danger') : nothing}
+      ${proposalExpired(estimate, businessToday()) ? badge('Expired', 'danger') : nothing}
     </div>
   </article>`
 }

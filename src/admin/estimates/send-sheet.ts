@@ -5,11 +5,10 @@ import { changeEstimate, findEstimate } from '../../shared/business/estimates.ts
 import { fmtUsd } from '../../shared/business/money.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { CUSTOMERS, findCustomer } from '../../shared/business/store.ts'
-import { today } from '../../shared/business/today.ts'
 import { copyText } from '../../shared/platform/clipboard.ts'
 import { hasPhone } from '../../shared/rules/customers/phones.ts'
 import { dateText, state, taxOnTop } from '../../shared/rules/invoices/estimates.ts'
-import { dayOfDate } from '../../shared/rules/time/days.ts'
+import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { whyNotTexted } from '../../shared/rules/values/phone.ts'
 import { segmented } from '../../shared/ui/fields/segmented.ts'
@@ -38,7 +37,7 @@ export function openSend(id: string): void {
   let channel: Channel | 'copy' = customer.email ? 'email' : customer.phone && !whyNoText ? 'sms' : 'copy'
   let link = ''
   const isExpired = state(estimate.row, new Date()) === 'expired'
-  let validUntil = usualUntil(dayOfDate(today()), currentPrefs.proposal)
+  let validUntil = usualUntil(TovrenaTZ.businessDay(), currentPrefs.proposal)
 
   const sheet = TovrenaEditSheet.open({
     title: `Send ${proposalNumber}`,
@@ -58,7 +57,8 @@ export function openSend(id: string): void {
       }
     `,
     validate: () => ({
-      'est-until': isExpired && validUntil && validUntil < dayOfDate(today()) ? 'This day has already passed.' : '',
+      'est-until':
+        isExpired && validUntil && validUntil < TovrenaTZ.businessDay() ? 'This day has already passed.' : '',
     }),
     onSave: async () => {
       const renew = async () => {

@@ -4,6 +4,7 @@ import { linkTo } from '../../shared/business/customer-links.ts'
 import { publishEstimate } from '../../shared/business/estimates.ts'
 import { once } from '../../shared/business/once.ts'
 import type { ProposalRecord } from '../../shared/business/records/estimate.ts'
+import { findCustomer } from '../../shared/business/store.ts'
 import { isUnanswered, messageOf } from '../../shared/platform/rows.ts'
 import { callFunction, FunctionError } from '../../shared/platform/server-functions.ts'
 import { estimateLetter } from '../../shared/rules/invoices/estimates.ts'
@@ -24,7 +25,11 @@ export async function estimateLink({ id, proposalNumber: ref }: ProposalRecord):
 export async function sendEstimate(proposalId: string, channel: Channel, ownId: string): Promise<void> {
   const estimate = await publishEstimate(proposalId)
   const { proposal_number: ref, customer_email, customer_phone } = estimate
-  const letter = estimateLetter(estimate)
+  const contacts = findCustomer(estimate.customer_id)?.contacts
+  const letter = estimateLetter(
+    estimate,
+    contacts?.find(({ id }) => id === estimate.contact_id),
+  )
   const isMailed = channel !== 'sms'
   const isTexted = channel !== 'email'
   const send = async (id: string) => {

@@ -2,7 +2,7 @@ import './schedule.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { formatShortDate } from '../../shared/business/formats.ts'
-import { employeeColor, employeeFace, jobTime } from '../../shared/business/job-view.ts'
+import { employeeColor, employeeFace, isOn, jobTime, peopleOn } from '../../shared/business/job-view.ts'
 import { canDo } from '../../shared/business/person.ts'
 import { currentPrefs } from '../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../shared/business/records/employee.ts'
@@ -92,18 +92,31 @@ function scrollToToday(): void {
 function rows(people: EmployeeRecord[], days: Date[]): TemplateResult[] {
   const [first, last] = [dayNumber(days[0]!), dayNumber(days.at(-1)!)]
   const week = JOBS.filter(({ date }) => dayNumber(date) >= first && dayNumber(date) <= last)
-  return people.map((person) => {
-    const own = week.filter((job) => job.assignedEmployeeIds.includes(person.id))
-    return html`<tr style="--tone: ${employeeColor(person)}">
-      <th scope="row">
-        <span class="sg-person">${avatar(employeeFace(person))}${employeeFullName(person)}</span>
-      </th>
-      ${days.map((day) => {
-        const jobs = own.filter(({ date }) => dayNumber(date) === dayNumber(day))
-        return html`<td>${jobs.length ? jobs.map(chip) : emptyCell(person, day)}</td>`
-      })}
-    </tr>`
-  })
+  const nobodys = week.filter((job) => !job.undated && job.status !== 'Cancelled' && !peopleOn(job).length)
+  return [
+    ...(nobodys.length && !chosen ? [line('Unassigned', 'var(--field-line)', nobodys, days)] : []),
+    ...people.map((person) => {
+      const own = week.filter((job) => isOn(job, person.id))
+      const name = html`${avatar(employeeFace(person))}${employeeFullName(person)}`
+      return line(name, employeeColor(person), own, days, (day) => emptyCell(person, day))
+    }),
+  ]
+}
+
+function line(
+  name: TemplateResult | string,
+  tone: string,
+  own: JobRecord[],
+  days: Date[],
+  empty: (day: Date) => unknown = () => nothing,
+): TemplateResult {
+  return html`<tr style="--tone: ${tone}">
+    <th scope="row"><span class="sg-person">${name}</span></th>
+    ${days.map((day) => {
+      const jobs = own.filter(({ date }) => dayNumber(date) === dayNumber(day))
+      return html`<td>${jobs.length ? jobs.map(chip) : empty(day)}</td>`
+    })}
+  </tr>`
 }
 
 function chip(job: JobRecord): TemplateResult {

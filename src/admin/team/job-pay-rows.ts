@@ -39,7 +39,7 @@ export interface JobPayRows {
 }
 
 const COLUMNS =
-  'id,status,source,sold_by_ids,tip_mode,price_override,discount_total,tax_total,fees_total,total,job_items(id,job_id,kind,service_id,name,qty,unit_price,job_item_commissions(commission_pct)),job_work_sessions(id,job_id,employee_id,started_at,ended_at,commission_pct,source),job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct),payments(job_id,amount,payment_type)'
+  'id,status,source,sold_by_ids,tip_mode,price_override,discount_total,tax_total,fees_total,total,job_items(id,job_id,kind,service_id,name,qty,unit_price,job_item_commissions(commission_pct)),job_work_sessions(id,job_id,employee_id,started_at,ended_at,commission_pct,source),job_pay(job_id,employee_id,hourly_rate,commission_pct,tip_amount,sale_commission_pct),job_commissions(employee_id,commission_pct),payments(job_id,amount,payment_type)'
 
 export async function readJobPay(jobId: string): Promise<JobPayRows> {
   const [answer, usual] = await Promise.all([

@@ -1,8 +1,9 @@
 import './job-pay.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { employeeFace, teamChoices } from '../../shared/business/job-view.ts'
+import { employeeFace, peopleOn, teamChoices } from '../../shared/business/job-view.ts'
 import { fmtPay } from '../../shared/business/money.ts'
 import { isOwnerOrManager } from '../../shared/business/person.ts'
+import { currentPrefs } from '../../shared/business/preferences.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { changed, findEmployee } from '../../shared/business/store.ts'
 import { askAgain } from '../../shared/platform/ask-again.ts'
@@ -117,24 +118,29 @@ class JobPayCard {
   }
 
   private content(rows: JobPayRows): TemplateResult {
-    const team = uniq(this.job.assignedEmployeeIds)
+    const team = uniq(peopleOn(this.job))
     const job: PaidJob = { ...rows.job, assigned_employee_ids: team }
     const tips = tipShares(job, rows.tips, team, rows.jobPay)
     const isShared = team.length > 1
+    const { calculate_commissions: paysCommissions } = currentPrefs.team
     return html`<div class="stack-4 jpay">
       ${team.length ? nothing : html`<p class="jp-quiet">Assign someone to set their pay.</p>`}
       ${team.map((id) => this.person(id, rows, job, team, tips[id] ?? null))}
-      ${isShared ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}
+      ${isShared && paysCommissions ? html`<p class="fld-help" id="jpay-shared">With 2 or more people, commission is only paid once you set each person's %.</p>` : nothing}
       <div class="jpay-tips">
         <h4>Tips</h4>
         <strong>${fmtPay(jobTipTotal(job, rows.tips))}</strong>
         ${isShared ? this.tipChoice(job) : nothing}
       </div>
-      <div>
-        <h4>Sold by</h4>
-        ${this.sellerPicker(rows)}
-      </div>
-      ${rows.job.sold_by_ids.map((id) => this.seller(id, rows, job))}
+      ${
+        paysCommissions
+          ? html`<div>
+                <h4>Sold by</h4>
+                ${this.sellerPicker(rows)}
+              </div>
+              ${rows.job.sold_by_ids.map((id) => this.seller(id, rows, job))}`
+          : nothing
+      }
     </div>`
   }
 
@@ -142,12 +148,13 @@ class JobPayCard {
     const sessions = rows.sessions.filter((session) => session.employee_id === id)
     const worked = [...team, ...rows.sessions.filter(({ employee_id }) => team.includes(employee_id))]
     const isAlone = team.length === 1
+    const { calculate_commissions: paysCommissions } = currentPrefs.team
     const commissionWith = (set: Parameters<typeof jobCommission>[3]) =>
       jobCommission(job, rows.lines, worked, set, rows.usual, id)
     const commission = commissionWith(rows.jobPay)
     const usual = commissionWith([])
     const typed = commissionWith([{ job_id: job.id, employee_id: id, commission_pct: usual.pct }])
-    return html`<section class="jpay-person" aria-label=${nameOf(id)} aria-describedby=${isAlone ? nothing : 'jpay-shared'}>
+    return html`<section class="jpay-person" aria-label=${nameOf(id)} aria-describedby=${isAlone || !paysCommissions ? nothing : 'jpay-shared'}>
       ${person(id)}
       ${
         sessions.length
@@ -156,11 +163,20 @@ class JobPayCard {
       }
       <div class="jpay-fields">
         ${this.field(id, 'hourly_rate', rows, rateHelp(rows, id))}
-        ${this.field(id, 'commission_pct', rows, isAlone ? usualHelp(usual, typed.amount === usual.amount) : undefined)}
+        ${
+          paysCommissions
+            ? this.field(
+                id,
+                'commission_pct',
+                rows,
+                isAlone ? usualHelp(usual, typed.amount === usual.amount) : undefined,
+              )
+            : nothing
+        }
         ${!isAlone && job.tip_mode === 'custom' ? this.field(id, 'tip_amount', rows) : nothing}
       </div>
       <dl class="jpay-amounts">
-        <div><dt>Commission</dt><dd>${commissionText(commission)}</dd></div>
+        ${paysCommissions ? html`<div><dt>Commission</dt><dd>${commissionText(commission)}</dd></div>` : nothing}
         <div><dt>Tip</dt><dd>${amountText(tip)}</dd></div>
       </dl>
     </section>`

@@ -44,7 +44,7 @@ async function load(chosen: MileagePeriod): Promise<void> {
 
 async function read(): Promise<void> {
   const isCurrent = ask()
-  const { from, to } = mileagePeriod(period, TovrenaTZ.today())
+  const { from, to } = mileagePeriod(period, TovrenaTZ.businessDay())
   try {
     const found = await readMileage(from, to)
     if (!isCurrent()) return

@@ -2,8 +2,14 @@ import type { Row } from '../platform/database.ts'
 import { durationRule } from '../rules/catalog/job-duration.ts'
 import { jobContact, recipients } from '../rules/customers/contacts.ts'
 import { itemsDuration } from '../rules/jobs/job-items.ts'
+import { isFinished } from '../rules/jobs/job-status.ts'
+import { wasInTeam } from '../rules/jobs/people.ts'
 import { placeOf } from '../rules/jobs/place.ts'
+import { lastDayOf } from '../rules/jobs/schedule.ts'
 import { type TotalRow, totalRows } from '../rules/money/job-totals.ts'
+import { dayOf } from '../rules/pay/hours.ts'
+import { dateOfDay, dayOfDate } from '../rules/time/days.ts'
+import * as TovrenaTZ from '../rules/time/tz.ts'
 import { whyNotTexted } from '../rules/values/phone.ts'
 import { label } from '../rules/vehicles/vehicle-info.ts'
 import { smsOn } from './backend.ts'
@@ -73,7 +79,22 @@ export const jobTextPhone = (job: JobRecord) => (jobContactRow(job)?.no_texts ? 
  */
 export const whyNoJobTexts = (job: JobRecord) => (smsOn() && jobTextPhone(job) ? whyNotTexted(jobTextPhone(job)) : null)
 
-export const jobPeople = (job: JobRecord) => job.assignedEmployeeIds.flatMap((id) => findEmployee(id) ?? [])
+/** Who is on the job, of those who were assigned to it. `without` is somebody who is about to leave the team. */
+export function peopleOn(job: JobRecord, without?: string): string[] {
+  const day = job.undated ? null : dayOfDate(job.date)
+  const leftOn = (id: string) => (id === without ? TovrenaTZ.today() : dayOf(findEmployee(id)?.leftAt) || null)
+  return job.assignedEmployeeIds.filter((id) => wasInTeam(leftOn(id), { status: job.status, day }))
+}
+
+/** The same of one person, for many jobs: most are not theirs at all. */
+export const isOn = (job: JobRecord, person: string): boolean =>
+  job.assignedEmployeeIds.includes(person) && peopleOn(job).includes(person)
+
+/** How many jobs are still to be done, and would be nobody's without this person. */
+export const jobsLeftBy = (person: string, jobs: readonly JobRecord[]): number =>
+  jobs.filter((job) => !isFinished(job.status) && isOn(job, person) && !peopleOn(job, person).length).length
+
+export const jobPeople = (job: JobRecord) => peopleOn(job).flatMap((id) => findEmployee(id) ?? [])
 export const jobPeopleNames = (job: JobRecord) => jobPeople(job).map(employeeFullName)
 
 const PEOPLE_COLORS = ['#FF8C00', '#104872', '#1D9E75', '#a855f7', '#e11d48', '#0ea5e9', '#84cc16', '#f59e0b']
@@ -113,6 +134,12 @@ export const hasTime = (job: JobRecord) => !job.undated && !job.allDay
 export function jobTime(job: JobRecord): string {
   if (job.undated) return 'Not scheduled yet'
   return job.allDay ? 'All day' : fmtTime(job.time)
+}
+
+/** The day on which the job ends, when it takes several. */
+export function jobLastDay(job: JobRecord, duration = jobMinutes(job)): Date | null {
+  const { allDay, undated, time } = job
+  return undated ? null : dateOfDay(lastDayOf({ date: dayOfDate(job.date), time, allDay, duration: duration ?? 0 }))
 }
 
 /** By the schedule, else by the job's lines, else by the catalog; null when none of them tells. */

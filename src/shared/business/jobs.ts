@@ -7,6 +7,7 @@ import { listChange } from '../rules/values/followers.ts'
 import { type LogLine, telling } from './activity-log.ts'
 import { db } from './backend.ts'
 import { type Tick, tick } from './collections.ts'
+import { peopleOn } from './job-view.ts'
 import { myEmployee, seesOnlyAssigned } from './person.ts'
 import { currentPrefs } from './preferences.ts'
 import { type CustomerRecord, type CustomerRow, customerFromRow } from './records/customer.ts'
@@ -237,7 +238,9 @@ export async function assignJob(
   line?: LogLine,
 ): Promise<void> {
   const { id } = job
-  const change = { p_job: id, p_add: added, p_remove: removed }
+  // Whoever left the team would be back on it if they returned.
+  const left = job.assignedEmployeeIds.filter((person) => !peopleOn(job).includes(person))
+  const change = { p_job: id, p_add: added, p_remove: [...removed, ...left] }
   const isAssigned = ({ assignedEmployeeIds: now }: JobRecord) =>
     added.every((person) => now.includes(person)) && !removed.some((person) => now.includes(person))
   /** Whoever gave away their own job can't see it any more. */

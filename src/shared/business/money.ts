@@ -36,7 +36,7 @@ export function fmtChange(amount: number): TemplateResult {
 
 /** For priced offers: they show dollars in one form, whatever format the business chose for its own screens. */
 export function fmtUsd(amount: unknown): TemplateResult {
-  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${usd(amount)}</span>`
+  return mayNotSeePrices() ? NO_AMOUNT : html`<span class="money">${usd(amount).replace('-', '−')}</span>`
 }
 
 /** For plain texts, such as toasts, which nothing can hide any more once they stand there. */

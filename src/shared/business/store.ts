@@ -8,7 +8,7 @@ import type { EmployeeRecord } from './records/employee.ts'
 import type { ProposalRecord } from './records/estimate.ts'
 import type { CalendarEvent } from './records/event.ts'
 import type { JobRecord } from './records/job.ts'
-import { today } from './today.ts'
+import { deviceToday } from './today.ts'
 
 /**
  * What the page knows of the business. `records` takes answers and finds single records; the lists beside it are its
@@ -89,7 +89,7 @@ export function changed(): void {
 
 /** What a new day changes in what is known: quotes without a day go on waiting on the present one. */
 export function beginDay(): void {
-  for (const job of JOBS) if (job.undated) job.date = today()
+  for (const job of JOBS) if (job.undated) job.date = deviceToday()
   changed()
 }
 

@@ -1,5 +1,5 @@
 import { type Tick, tick } from '../business/collections.ts'
-import { today } from '../business/today.ts'
+import { deviceToday } from '../business/today.ts'
 import { askAgain } from '../platform/ask-again.ts'
 import type { Db } from '../platform/client.ts'
 import { failureText, isUnanswered, messageOf, rowsOf } from '../platform/rows.ts'
@@ -85,7 +85,7 @@ export class OwnClock {
     const id = employeeId()
     if (!id) return false
     // A shift that somebody forgot to end stays theirs, however old it is.
-    const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(today(), -KNOWN_DAYS).toISOString()}`
+    const recent = `clock_out.is.null,clock_in.gte.${datePlusDays(deviceToday(), -KNOWN_DAYS).toISOString()}`
     const entries = db.from('time_entries').select('id,clock_in,clock_out').eq('employee_id', id).or(recent)
     const limit = AbortSignal.timeout(LIMIT_MS)
     const shifts = rowsOf(await entries.order('clock_in').abortSignal(limit)).map(shiftFromRow)
@@ -109,7 +109,7 @@ export class OwnClock {
 
   /** Milliseconds on the clock in shifts that began on the device's day; an open one counts until now. */
   workedToday(): number {
-    const day = today().getTime()
+    const day = deviceToday().getTime()
     return this.shifts
       .filter(({ clockIn }) => clockIn.getTime() >= day)
       .reduce(

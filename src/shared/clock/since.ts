@@ -1,8 +1,8 @@
-import { today } from '../business/today.ts'
+import { deviceToday } from '../business/today.ts'
 import { LONG_SHIFT_HOURS } from '../rules/pay/hours.ts'
 import { datePlusDays, dayOfDate, shortDayLabel } from '../rules/time/days.ts'
 
-const beganToday = (at: Date) => at >= today()
+const beganToday = (at: Date) => at >= deviceToday()
 
 /** Until then people may still be at work since the evening. Decided in the database, too: `app.last_activity`. */
 const NIGHT_ENDS = 5
@@ -16,6 +16,6 @@ export function isLeftBehind(since: Date, now = new Date()): boolean {
 /** When something on the clock began, with its day unless that is today: a forgotten shift would pass for today's. */
 export function sinceText(at: Date, time: string): string {
   if (beganToday(at)) return time
-  const isYesterday = at >= datePlusDays(today(), -1)
+  const isYesterday = at >= datePlusDays(deviceToday(), -1)
   return `${isYesterday ? 'yesterday' : shortDayLabel(dayOfDate(at))}, ${time}`
 }

@@ -27,7 +27,7 @@ interface ShiftDays {
 /** Notes the drive from the last job of the shift that just ended back to the main shop; nobody waits for it. */
 export async function recordTripBack(momentOf: MomentOf, jobsAreHere: Promise<void>, began?: Date): Promise<void> {
   // The page may have been open since yesterday.
-  const days = { first: TovrenaTZ.today(null, began), last: TovrenaTZ.today() }
+  const days = { first: TovrenaTZ.businessDay(null, began), last: TovrenaTZ.businessDay() }
   // Somebody may open it only to clock out.
   await jobsAreHere
   const person = myEmployee()

@@ -8,7 +8,7 @@ import { mayDo } from '../business/person.ts'
 import { RecordForm } from '../business/record-form.ts'
 import type { Screens } from '../business/screens.ts'
 import { activeEmployees, onChange, records } from '../business/store.ts'
-import { today } from '../business/today.ts'
+import { deviceToday } from '../business/today.ts'
 import { isUndone } from '../platform/refusals.ts'
 import {
   type EventForm,
@@ -39,7 +39,7 @@ export function openEvent(row: EventRow): void {
 }
 
 export function openNewEvent({ date, time, employeeIds = [] }: Parameters<Screens['openNewEvent']>[0] = {}): void {
-  const form = newForm(timeOptions(), date ?? dayOfDate(today()))
+  const form = newForm(timeOptions(), date ?? dayOfDate(deviceToday()))
   if (time) edits.setStartTime(form, time, timeOptions())
   open(() => ({ ...form, employeeIds: [...employeeIds] }), null)
 }

@@ -1,12 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { customerName } from '../business/customers.ts'
-import { mayNotSeePrices } from '../business/money.ts'
 import type { CustomerRecord } from '../business/records/customer.ts'
 import { avatar } from '../ui/lists/avatar.ts'
 import { row, rows } from '../ui/lists/row.ts'
 import { icon } from '../ui/page/icons.ts'
-import { field, switchRow } from '../ui/sheet/edit-sheet.ts'
+import { contactField, fleetSwitch } from './company-fields.ts'
 import { peopleField } from './people-field.ts'
 import { pickCustomer } from './pick-customer.ts'
 import type { BuilderView } from './sheet.ts'
@@ -47,23 +46,12 @@ export function customerRow(customer: CustomerRecord, actions?: TemplateResult):
 
 function companyFields({ state, refresh }: BuilderView, { contacts }: CustomerRecord): TemplateResult {
   const contact = contactOf(state)
-  const discount = agreedDiscountOf(state)
   return html`
-    ${
-      contact
-        ? field({
-            id: 'jb-contact',
-            label: 'Contact',
-            value: contact.id,
-            options: contacts.map(({ id, name, role }) => [id, [name, role].filter(Boolean).join(' · ')] as const),
-            onInput: (id) => {
-              state.contactId = id
-              state.notifyIds = state.notifyIds.filter((other) => other !== id)
-              refresh()
-            },
-          })
-        : nothing
-    }
+    ${contactField('jb', contacts, contact?.id, (id) => {
+      state.contactId = id
+      state.notifyIds = state.notifyIds.filter((other) => other !== id)
+      refresh()
+    })}
     ${
       contacts.length > 1
         ? keyed(
@@ -82,17 +70,8 @@ function companyFields({ state, refresh }: BuilderView, { contacts }: CustomerRe
           )
         : nothing
     }
-    ${
-      discount && !mayNotSeePrices()
-        ? switchRow({
-            id: 'jb-fleet',
-            label: `Apply fleet discount (${discount}%)`,
-            checked: state.fleetOn,
-            onChange: (on) => {
-              state.fleetOn = on
-            },
-          })
-        : nothing
-    }
+    ${fleetSwitch('jb', agreedDiscountOf(state), state.fleetOn, (on) => {
+      state.fleetOn = on
+    })}
   `
 }

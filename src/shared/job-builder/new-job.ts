@@ -5,7 +5,7 @@ import { mayNotSeePrices } from '../business/money.ts'
 import { firstAssigned } from '../business/person.ts'
 import { screens } from '../business/screens.ts'
 import { activeEmployees, findJob } from '../business/store.ts'
-import { today } from '../business/today.ts'
+import { deviceToday } from '../business/today.ts'
 import { dropoffProblem } from '../rules/jobs/schedule.ts'
 import { dayOfDate } from '../rules/time/days.ts'
 import { showToast } from '../ui/layers/toast.ts'
@@ -21,7 +21,7 @@ import { type BuilderState, entered, follow, newState, type Prefill, placeOf, pr
 
 /** Puts a new job together in one pass. */
 export function open(prefill: Prefill = {}): void {
-  const state = newState({ date: dayOfDate(today()), assigned: firstAssigned(), ...prefill })
+  const state = newState({ date: dayOfDate(deviceToday()), assigned: firstAssigned(), ...prefill })
   const opened = entered(state)
   let wasTried = false
   const sheet = openSheet({

@@ -4,8 +4,8 @@ import { fmtSale, fmtUsd, mayNotSeePrices } from '../business/money.ts'
 import { CATALOG_ADDONS, CATALOG_CATEGORIES, CATALOG_SERVICES, onChange } from '../business/store.ts'
 import { catalogOf } from '../rules/catalog/catalog-index.ts'
 import { activeRows } from '../rules/catalog/packages.ts'
-import { today } from '../rules/catalog/price.ts'
 import { type CatalogPick, priceInEffect } from '../rules/jobs/job-items.ts'
+import { businessDay } from '../rules/time/tz.ts'
 import { badge } from '../ui/lists/badge.ts'
 import { emptyState } from '../ui/lists/empty-state.ts'
 import { row, rows } from '../ui/lists/row.ts'
@@ -42,7 +42,7 @@ function catalogRows(type: string | null | undefined, about: string, onPick: OnP
   const addons = activeRows(CATALOG_ADDONS)
   const categories = [...(catalogOf(CATALOG_SERVICES, CATALOG_CATEGORIES)?.values() ?? [])]
   if (!categories.length && !addons.length) return nothingToPick
-  const day = today()
+  const day = businessDay()
   const noPrice = type || about ? `no price for ${type || 'this vehicle'}` : 'price by vehicle'
   const entry = (title: string, pick: CatalogPick, noPrice: string) =>
     row({ title, end: mayNotSeePrices() ? undefined : price(pick, type, day, noPrice), onPick: () => onPick(pick) })

@@ -89,7 +89,10 @@ export function follow({ schedule, items }: BuilderState): void {
 }
 
 /** Where the job is done: at the person's choice, else where its services are. */
-export function placeOf(state: BuilderState): { kind: 'field' | 'shop'; shopId: string } {
+export function placeOf(state: Pick<BuilderState, 'place' | 'shopId'> & { items: Parameters<typeof defaultKind>[0] }): {
+  kind: 'field' | 'shop'
+  shopId: string
+} {
   const shops = activeShops()
   const kind = shops.length ? (state.place ?? defaultKind(state.items, CATALOG_SERVICES)) : 'field'
   const chosen = shops.length === 1 ? shops[0] : shops.find(({ id }) => id === state.shopId)

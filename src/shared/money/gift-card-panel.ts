@@ -80,7 +80,8 @@ export function giftCardPanel(collecting: Collecting): PanelForm {
       const gift = giftCardId ? { giftCardId } : { code }
       await checkBefore(collecting)
       const { jobId, sheet } = collecting
-      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, ...gift }), sheet)
+      const charges = collecting.receipt?.().adjustments
+      const applied = await moveMoney(jobId, () => redeemGiftCard(jobId, { id, amount, charges, ...gift }), sheet)
       collecting.took?.({ id, amount: applied, method: 'Gift card', reference: '' })
       return `Gift card payment of ${formatMoney(applied)} recorded.`
     },

@@ -19,7 +19,7 @@ export type UsableCard = Pick<
 export async function usableCards(jobId: string): Promise<UsableCard[]> {
   const { data, error } = await db.rpc('gift_cards_of_job', { p_job: jobId })
   if (error) console.warn('[gift cards] not read:', error.message)
-  const today = TovrenaTZ.today()
+  const today = TovrenaTZ.businessDay()
   return ((data ?? []) as UsableCard[]).filter((card) => ['Unused', 'Partially used'].includes(status(card, today)))
 }
 

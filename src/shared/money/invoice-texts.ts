@@ -20,7 +20,7 @@ export function usualTexts(jobId: string): InvoiceTexts {
   return {
     title: '',
     comment: job?.status === 'Completed' ? `The service has been completed. ${comment}` : comment,
-    dueBy: dueDay(findCustomer(job?.customerId), TovrenaTZ.today()),
+    dueBy: dueDay(findCustomer(job?.customerId), TovrenaTZ.businessDay()),
   }
 }
 

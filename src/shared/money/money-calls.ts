@@ -111,10 +111,10 @@ export const askGiftCards = (body: object) =>
 
 export type GiftCardChoice = { giftCardId: string } | { code: string }
 
-/** Answers with what was taken off the card: no more than it held and the job owed. */
+/** Answers with what was taken off the card: no more than it held and the job owed with these charges from the site. */
 export function redeemGiftCard(
   jobId: string,
-  { amount, ...gift }: New<GiftCardChoice & { amount: number }>,
+  { amount, ...gift }: New<GiftCardChoice & { amount: number; charges?: SignedReceipt['adjustments'] }>,
 ): Promise<number> {
   const jobNumber = Number(jobOf(jobId).jobNumber)
   const call = { action: 'redeem_job', businessId: BUSINESS_ID, jobNumber, amount: round2(amount), ...gift }

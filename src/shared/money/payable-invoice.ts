@@ -76,7 +76,7 @@ export interface SentInvoice {
 
 /** Throws a `MoneyError`. When sending failed, the invoice and its link stand already. */
 export async function sendPayableInvoice(job: JobRecord, wanted: PayableInvoice): Promise<SentInvoice> {
-  const invoice = { dueBy: dueDay(findCustomer(job.customerId), TovrenaTZ.today()), ...wanted }
+  const invoice = { dueBy: dueDay(findCustomer(job.customerId), TovrenaTZ.businessDay()), ...wanted }
   const { channel = 'email', amount, adjustments } = invoice
   const problem = askingProblem(job, amount, adjustments)
   if (problem) throw new MoneyError(problem, true)

@@ -441,6 +441,7 @@ export type Database = {
           role: string
           is_active: boolean
           to_invite: string | null
+          left_at: string | null
         },
         'email' | 'role',
         []
@@ -705,6 +706,20 @@ export type Database = {
         'job_id' | 'kind' | 'name' | 'mode' | 'value',
         [
           { foreignKeyName: 'job_charges_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
+        ]
+      >
+      job_commissions: Table<
+        {
+          job_id: string
+          employee_id: string
+          business_id: string
+          created_at: string
+          commission_pct: number | null
+        },
+        'job_id' | 'employee_id' | 'business_id',
+        [
+          { foreignKeyName: 'job_commissions_employee_id_fkey'; columns: ['employee_id']; isOneToOne: false; referencedRelation: 'employees'; referencedColumns: ['id'] },
+          { foreignKeyName: 'job_commissions_job_id_fkey'; columns: ['job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
         ]
       >
       job_discounts: Table<
@@ -1003,11 +1018,19 @@ export type Database = {
           decline_reason: string | null
           converted_to_job_id: string | null
           version: number
+          location_type: 'field' | 'shop' | null
+          shop_id: string | null
+          service_address: string | null
+          vehicle_type: string | null
+          contact_id: string | null
+          fleet_discount_percent: number
         },
         never,
         [
+          { foreignKeyName: 'proposals_contact_id_fkey'; columns: ['contact_id']; isOneToOne: false; referencedRelation: 'customer_contacts'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_converted_to_job_id_fkey'; columns: ['converted_to_job_id']; isOneToOne: false; referencedRelation: 'jobs'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_customer_id_fkey'; columns: ['customer_id']; isOneToOne: false; referencedRelation: 'customers'; referencedColumns: ['id'] },
+          { foreignKeyName: 'proposals_shop_id_fkey'; columns: ['shop_id']; isOneToOne: false; referencedRelation: 'shops'; referencedColumns: ['id'] },
           { foreignKeyName: 'proposals_vehicle_id_fkey'; columns: ['vehicle_id']; isOneToOne: false; referencedRelation: 'vehicles'; referencedColumns: ['id'] },
         ]
       >

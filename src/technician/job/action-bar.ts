@@ -13,7 +13,7 @@ import { isResting } from '../rest.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
 import { jobActions } from './actions.ts'
-import { cancel, complete, inspectionGate, start } from './run.ts'
+import { cancel, complete, inspectionGate, schedule, start } from './run.ts'
 import { shopSteps } from './shop.ts'
 
 export const actionsOf = (job: JobRecord) =>
@@ -31,6 +31,8 @@ export function actionBar(job: JobRecord): TemplateResult {
   return html`<div class="flow phone-width dj-actions" id="detail-actions-bar">
     ${navigate(job)} ${call(job)} ${can.onMyWay ? onMyWay(job) : nothing}
     ${can.droppedOff || can.pickedUp ? shopSteps(job, collects) : nothing}
+    ${can.schedule ? step('dj-schedule-btn', 'Schedule Job', () => schedule(job)) : nothing}
+    ${can.waitsForOffice ? html`<p class="muted small dj-whole">This is a quote. It can be started once the office has scheduled it.</p>` : nothing}
     ${can.start && (before === 'ok' || openInspection) ? step('dj-start-btn', 'Start Job', () => start(job)) : nothing}
     ${
       can.complete && (after !== 'after' || openInspection)

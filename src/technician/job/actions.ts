@@ -28,6 +28,8 @@ export function jobActions(job: ActionJob, rights: Rights, texts: Texts) {
     droppedOff: drop,
     pickedUp: pick,
     textReady: ready,
+    schedule: rights.editJobs && is('Quote'),
+    waitsForOffice: !rights.editJobs && is('Quote'),
     start: is('Confirmed'),
     complete: is('In Progress'),
     collect: rights.allPaymentMethods && is('In Progress', 'Completed') && balanceDue(job) > 0,

@@ -4,7 +4,7 @@ import * as TovrenaTZ from '../../shared/rules/time/tz.ts'
 import { formatShortDate } from '../format.ts'
 
 /** When the customer brings the vehicle; nothing for jobs in the field. */
-export function dropoffText(job: Parameters<typeof scheduled>[0], today = TovrenaTZ.today()): string {
+export function dropoffText(job: Parameters<typeof scheduled>[0], today = TovrenaTZ.businessDay()): string {
   const planned = scheduled(job)
   if (!planned) return ''
   const { date, time, own } = planned

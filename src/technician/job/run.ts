@@ -17,6 +17,18 @@ import { photosOf } from './photos.ts'
 
 /** The steps that a job takes on site. They apply at once, also without a signal. */
 
+/** Makes a quote a job that can be started, for people who may agree on it. It needs a day first. */
+export async function schedule({ id, jobNumber, undated }: JobRecord): Promise<void> {
+  if (undated) return screens.openEdit?.(id, 'date')
+  const sure = await TovrenaEditSheet.confirm({
+    title: `Schedule job #${jobNumber}?`,
+    message: 'It is still a quote. Once it is scheduled it can be started.',
+    confirmLabel: 'Schedule job',
+  })
+  const job = findJob(id)
+  if (sure && job && isStill(job, 'Quote')) await moveTo(job, 'Confirmed', { to_confirm: newId() }, 'Job scheduled')
+}
+
 /** Starts the job, once the inspection that the business asks for is done. */
 export async function start(job: JobRecord): Promise<void> {
   rest()
@@ -70,7 +82,7 @@ function isStill({ jobNumber, status }: JobRecord, expected: string): boolean {
 async function moveTo(
   job: JobRecord,
   to: JobStatus,
-  moment: Pick<StatusStep, 'start_time' | 'end_time'>,
+  more: Pick<StatusStep, 'start_time' | 'end_time' | 'to_confirm'>,
   done?: string,
 ): Promise<void> {
   const from = job.status
@@ -81,7 +93,7 @@ async function moveTo(
     jobId: job.id,
     from,
     to,
-    ...moment,
+    ...more,
     log: `Status changed — ${from} → ${to}`,
   })
   if (outcome === 'kept') showToast(keptText('Status saved locally — sync will retry later.'), 'error')

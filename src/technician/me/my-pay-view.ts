@@ -26,7 +26,7 @@ export const myPayView: View = {
       db,
       employeeId: myEmployee()?.id ?? '',
       money: formatCurrency,
-      today: () => TovrenaTZ.today(),
+      today: () => TovrenaTZ.businessDay(),
       tz: TovrenaTZ.current(),
     })
   },

@@ -19,7 +19,7 @@ import { mailAddress } from '../../shared/ui/lists/mail-address.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { field } from '../../shared/ui/sheet/edit-sheet.ts'
 import { clock } from '../clock.ts'
-import { today } from '../day.ts'
+import { deviceToday } from '../day.ts'
 import { formatTime } from '../format.ts'
 import { preferMethod, preferredMethod } from '../money/methods.ts'
 
@@ -75,7 +75,7 @@ function defaultMethod(): TemplateResult {
   })
 }
 
-const monday = () => weekStartDate(today(), 'mon')
+const monday = () => weekStartDate(deviceToday(), 'mon')
 
 function jobsDone(me: string): number | string {
   if (!doneEarlier) return '…'
@@ -86,7 +86,7 @@ function jobsDone(me: string): number | string {
 }
 
 async function readEarlier(): Promise<void> {
-  const earlier = db.from('jobs').select('id').eq('status', 'Completed').lt('service_date', dayOfDate(today()))
+  const earlier = db.from('jobs').select('id').eq('status', 'Completed').lt('service_date', dayOfDate(deviceToday()))
   const { data, error } = await earlier
     .gte('service_date', dayOfDate(monday()))
     .contains('assigned_employee_ids', [myEmployee()?.id ?? ''])
@@ -96,7 +96,7 @@ async function readEarlier(): Promise<void> {
 }
 
 function clockHistory(): TemplateResult {
-  const shifts = clock.shifts.filter(({ clockIn }) => clockIn >= today())
+  const shifts = clock.shifts.filter(({ clockIn }) => clockIn >= deviceToday())
   if (shifts.length) return rows(shifts.map(shiftRow))
   return html`<p class="muted">${clock.isKnown ? 'No clock records yet today.' : 'Loading…'}</p>`
 }

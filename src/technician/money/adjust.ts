@@ -4,7 +4,7 @@ import { catalog } from '../../shared/business/store.ts'
 import type { SignedReceipt } from '../../shared/money/money-calls.ts'
 import { APP_CONFIG, type ConfigService } from '../../shared/platform/config.ts'
 import { legacyName, packageLabel } from '../../shared/rules/catalog/catalog-names.ts'
-import { withCharges } from '../../shared/rules/money/asked.ts'
+import { noCharge, withCharges, withdrawn } from '../../shared/rules/money/asked.ts'
 import { amountToCollect, bookedPrice, collectSummary } from '../../shared/rules/money/collect.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { num, round2 } from '../../shared/rules/values/cents.ts'
@@ -27,6 +27,8 @@ const ADDED = 'Additional charge'
 export class Adjustments {
   private service: ConfigService | undefined
   private charges: { id: string; description: string; cents: number | null }[] = []
+  /** Ids of charges: an invoice that was sent meanwhile may have put them on the job. */
+  private readonly removed: string[] = []
   private override: number | null = null
   private readonly ofService = newId()
   private readonly ofOverride = newId()
@@ -45,33 +47,46 @@ export class Adjustments {
 
   /** What the work on site added to the job's own price, as the receipt names it. */
   receiptFor(job: JobRecord | undefined): Omit<SignedReceipt, 'signature_png'> {
-    const { service } = this
-    const named = this.charges.filter(({ description, cents }) => description.trim() || cents)
+    const named = this.named(job)
+    // While a total is typed, what it came to beyond the rest stays.
+    const ids = this.ids.filter((id) => id !== this.ofOverride || !this.override)
     return {
-      service_id: (service?.id as string | undefined) ?? null,
-      adjustments: [
-        ...(job && service ? charge(this.ofService, nameOf(service), num(service.price) - bookedPrice(job)) : []),
-        ...named.map(({ id, description, cents }) => ({
-          id,
-          description: description.trim() || ADDED,
-          amount: num(cents) / 100,
-          type: 'fee' as const,
-        })),
-      ],
+      service_id: (this.service?.id as string | undefined) ?? null,
+      adjustments: job ? [...named, ...withdrawn(job, ids, named)] : named,
     }
   }
 
   /** For an invoice that is still to be paid: all that its customer is asked for beyond the job's own price. */
   chargesOn(job: JobRecord | undefined): SignedReceipt['adjustments'] {
-    const { adjustments } = this.receiptFor(job)
-    if (!job) return adjustments
-    const known = balanceDue(withCharges(job, [...adjustments, noCharge(this.ofOverride)]))
-    return [...adjustments, ...charge(this.ofOverride, ADDED, this.amountFor(job) - known)]
+    const named = this.named(job)
+    if (!job) return named
+    const known = balanceDue(withCharges(job, [...named, ...this.ids.map(noCharge)]))
+    const asked = [...named, ...charge(this.ofOverride, ADDED, this.amountFor(job) - known)]
+    return [...asked, ...withdrawn(job, this.ids, asked)]
+  }
+
+  private named(job: JobRecord | undefined): SignedReceipt['adjustments'] {
+    const { service } = this
+    const charges = this.charges.filter(({ description, cents }) => description.trim() || cents)
+    return [
+      ...(job && service ? charge(this.ofService, nameOf(service), num(service.price) - bookedPrice(job)) : []),
+      ...charges.map(({ id, description, cents }) => ({
+        id,
+        description: description.trim() || ADDED,
+        amount: num(cents) / 100,
+        type: 'fee' as const,
+      })),
+    ]
+  }
+
+  /** Under which this sheet names charges, or did. */
+  private get ids(): string[] {
+    return [this.ofService, this.ofOverride, ...this.charges.map(({ id }) => id), ...this.removed]
   }
 
   /** An invoice that was sent from here has put them on the job already. */
   private without(job: JobRecord): JobRecord {
-    return withCharges(job, [this.ofService, this.ofOverride, ...this.charges.map(({ id }) => id)].map(noCharge))
+    return withCharges(job, this.ids.map(noCharge))
   }
 
   draw(job: JobRecord): TemplateResult {
@@ -162,6 +177,7 @@ export class Adjustments {
         aria-label="Remove fee"
         @click=${() => {
           this.charges.splice(at, 1)
+          this.removed.push(charge.id)
           this.onChange()
         }}
       >
@@ -170,8 +186,6 @@ export class Adjustments {
     </div>`
   }
 }
-
-const noCharge = (id: string) => ({ id, description: '', amount: 0 })
 
 const charge = (id: string, description: string, amount: number): SignedReceipt['adjustments'] =>
   round2(amount) > 0 ? [{ id, description, amount: round2(amount), type: 'fee' }] : []

@@ -6,7 +6,8 @@ import { within } from '../../shared/platform/within.ts'
 import { balanceDue, getPaymentStatus } from '../../shared/rules/money/job-balance.ts'
 import { HAND_METHODS } from '../../shared/rules/money/payment-methods.ts'
 import type { ReceiptChoice } from '../../shared/rules/money/receipt-choice.ts'
-import { num, round2 } from '../../shared/rules/values/cents.ts'
+import { num, round2, toCents } from '../../shared/rules/values/cents.ts'
+import { amountProblem } from '../../shared/rules/values/limits.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { moneyField } from '../../shared/ui/fields/amount-fields.ts'
 import { focusNext } from '../../shared/ui/layers/focus.ts'
@@ -113,8 +114,10 @@ export class Paid {
     </section>`
   }
 
+  /** With the tip that is there, so that it can be emptied. */
   private openCustom(): void {
     this.isCustom = true
+    this.cents = this.tip ? toCents(this.tip) : null
     changed()
     focusNext('#cp-tip')
   }
@@ -125,14 +128,15 @@ export class Paid {
   }
 
   private giveTyped(input: HTMLInputElement): void {
-    const { cents } = this
-    const isTip = cents !== null && cents > 0
-    setFieldError(input, isTip || cents === null ? '' : 'Please enter a valid amount.')
-    if (isTip) this.give(cents / 100)
+    const problem = amountProblem(this.cents)
+    setFieldError(input, problem)
+    if (!problem) this.give(Number(this.cents) / 100)
   }
 
+  /** 0 takes back what was there. */
   private give(amount: number): void {
     const isChange = this.tip !== undefined
+    if (!(amount > 0 || (amount === 0 && isChange))) return
     this.tipId ||= newId()
     const tip = { id: this.tipId, amount, method: tipMethod(this.payment.method), reference: '' }
     this.follow(recordTip(this.jobId, tip, isChange))

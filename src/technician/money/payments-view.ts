@@ -9,7 +9,7 @@ import { card } from '../../shared/ui/lists/card.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { row, rows } from '../../shared/ui/lists/row.ts'
 import { stats } from '../../shared/ui/lists/stat.ts'
-import { today } from '../day.ts'
+import { deviceToday } from '../day.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
 import { statusBadge } from '../schedule/cards.ts'
@@ -19,7 +19,7 @@ import { screens } from '../screens.ts'
 export const paymentsView: View = {
   follows: null,
   draw(host) {
-    const jobs = jobsOn(today(), JOBS)
+    const jobs = jobsOn(deviceToday(), JOBS)
     const sumOf = (amount: (job: JobRecord) => number, of = jobs) =>
       formatCurrency(round2(of.reduce((sum, job) => sum + amount(job), 0)))
     const cancelled = jobs.filter((job) => job.status === 'Cancelled' && balanceDue(job) > 0)

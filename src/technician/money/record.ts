@@ -5,7 +5,7 @@ import { paymentLine, receiptRows, type SignedReceipt } from '../../shared/money
 import { dayOfDate } from '../../shared/rules/time/days.ts'
 import { newId } from '../../shared/rules/values/new-id.ts'
 import { addTaken } from '../collected.ts'
-import { today } from '../day.ts'
+import { deviceToday } from '../day.ts'
 import { formatCurrency } from '../format.ts'
 import { type Outcome, send } from '../unsent.ts'
 
@@ -18,7 +18,7 @@ export function paymentRow({ id, amount, method, reference }: Took, payment_type
     payment_type,
     amount,
     payment_method: method,
-    payment_date: dayOfDate(today()),
+    payment_date: dayOfDate(deviceToday()),
     reference_number: reference.trim() || null,
     notes: notes.trim() || null,
     redemption_id: null,

@@ -1,6 +1,6 @@
 import './cards.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { jobPeopleNames, jobPlaceText, jobTitle } from '../../shared/business/job-view.ts'
+import { jobLastDay, jobPeopleNames, jobPlaceText, jobTitle } from '../../shared/business/job-view.ts'
 import type { CalendarEvent } from '../../shared/business/records/event.ts'
 import type { JobRecord } from '../../shared/business/records/job.ts'
 import { typeSlug } from '../../shared/rules/calendar/event-types.ts'
@@ -9,7 +9,7 @@ import { statusSlug } from '../../shared/rules/jobs/job-status.ts'
 import { balanceDue } from '../../shared/rules/money/job-balance.ts'
 import { each } from '../../shared/ui/lists/each.ts'
 import { type IconName, icon } from '../../shared/ui/page/icons.ts'
-import { today } from '../day.ts'
+import { deviceToday } from '../day.ts'
 import { formatCurrency, formatShortDate } from '../format.ts'
 import { rights } from '../rights.ts'
 import { screens } from '../screens.ts'
@@ -37,8 +37,10 @@ function jobCard(job: JobRecord, { showDate }: CardOptions): TemplateResult {
   const due = balanceDue(job)
   const day = formatShortDate(job.date)
   // Work of another day stands among today's while it goes on.
-  const isAmongTodays = job.date < today() || (!showDate && job.date > today())
-  const start = isAmongTodays ? `${day} · ${startLabel(job)}` : startLabel(job)
+  const isAmongTodays = job.date < deviceToday() || (!showDate && job.date > deviceToday())
+  const lastDay = jobLastDay(job)
+  const time = lastDay ? `${startLabel(job)} – ${formatShortDate(lastDay)}` : startLabel(job)
+  const start = isAmongTodays ? `${day} · ${time}` : time
   const place = [showDate && !isAmongTodays && day, jobPlaceText(job)].filter(Boolean).join(' · ')
   const people = rights().seeAllJobs ? jobPeopleNames(job).join(', ') : ''
   return html`<button

@@ -4,7 +4,7 @@ import { unseen } from '../../shared/business/unseen.ts'
 import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { tabs } from '../../shared/ui/lists/tabs.ts'
-import { lastDay, today } from '../day.ts'
+import { deviceToday, lastDay } from '../day.ts'
 import { formatLongDate } from '../format.ts'
 import { scheduleCards } from './cards.ts'
 import { byDay, type JobsTab, ofTab } from './order.ts'
@@ -20,14 +20,14 @@ let tab: JobsTab = 'upcoming'
 export const jobsView: View = {
   follows: null,
   draw(host) {
-    const entries = ofTab(tab, JOBS, EVENTS, today(), lastDay())
+    const entries = ofTab(tab, JOBS, EVENTS, deviceToday(), lastDay())
     render(
       html`<h1 class="sr-only">Jobs</h1>
         ${tabs({ id: 'alljobs-subtabs', label: 'Jobs', tabs: TABS, value: tab, panel: 'alljobs-list', onPick: show })}
         <div id="alljobs-list" class="stack-3">
           ${
             entries.length
-              ? byDay(entries, today()).map(
+              ? byDay(entries, deviceToday()).map(
                   ({ date, entries }) =>
                     html`<h2 class="sc-day">${dayName(date)}</h2>
                       ${scheduleCards(entries, { showDate: true })}`,
@@ -40,7 +40,7 @@ export const jobsView: View = {
   },
 }
 
-const dayName = (date: Date) => (date.getTime() === today().getTime() ? 'Today' : formatLongDate(date))
+const dayName = (date: Date) => (date.getTime() === deviceToday().getTime() ? 'Today' : formatLongDate(date))
 
 function show(chosen: JobsTab): void {
   tab = chosen

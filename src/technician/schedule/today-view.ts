@@ -11,7 +11,7 @@ import type { View } from '../../shared/shell/views.ts'
 import { emptyState } from '../../shared/ui/lists/empty-state.ts'
 import { icon } from '../../shared/ui/page/icons.ts'
 import { clock } from '../clock.ts'
-import { greetingForNow, today } from '../day.ts'
+import { deviceToday, greetingForNow } from '../day.ts'
 import { formatLongDate, formatTime } from '../format.ts'
 import { scheduleCards } from './cards.ts'
 import { ofToday } from './order.ts'
@@ -20,7 +20,7 @@ import { ofToday } from './order.ts'
 export const todayView: View = {
   follows: null,
   draw(host) {
-    const day = ofToday(JOBS, EVENTS, today())
+    const day = ofToday(JOBS, EVENTS, deviceToday())
     const now = new Date()
     render(
       html`<header class="td-head">

@@ -2,7 +2,7 @@ import { canDo } from '../../../shared/business/person.ts'
 import { withTrueDates } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { CUSTOMERS, JOBS, oncePerChange } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { adminSearch, comingFirst } from '../../../shared/rules/lists/search.ts'
 import type { SearchResult } from '../../../shared/shell/options.ts'
 
@@ -14,7 +14,7 @@ const find = oncePerChange(() => {
     phone: row.phone,
     record: row,
   }))
-  const jobs = comingFirst(withTrueDates(JOBS), today())
+  const jobs = comingFirst(withTrueDates(JOBS), deviceToday())
   return adminSearch(screens.openCustomer && canDo('customers', 'view') ? customers : [], screens.openJob ? jobs : [])
 })
 

@@ -4,6 +4,7 @@ import { fmtTime, formatListDate } from '../../../shared/business/formats.ts'
 import {
   employeeFace,
   hasTime,
+  jobLastDay,
   jobMinutes,
   jobPeople,
   jobPlace,
@@ -63,8 +64,11 @@ function amount(job: JobRecord, money: (amount: number) => TemplateResult): Temp
 }
 
 function when(job: JobRecord, { showDate, minutesOf = jobMinutes }: JobCardOptions): string {
-  const end = hasTime(job) ? addMinutesToTime(job.time, minutesOf(job)) : null
-  const time = end ? `${jobTime(job)} – ${fmtTime(end)}` : jobTime(job)
+  const minutes = minutesOf(job)
+  const end = hasTime(job) ? addMinutesToTime(job.time, minutes) : null
+  const lastDay = jobLastDay(job, minutes)
+  const until = [lastDay && formatListDate(lastDay), end && fmtTime(end)].filter(Boolean).join(', ')
+  const time = until ? `${jobTime(job)} – ${until}` : jobTime(job)
   return showDate && !job.undated ? `${formatListDate(job.date)} · ${time}` : time
 }
 

@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatListDate, formatShortDate } from '../../../shared/business/formats.ts'
 import { fmt } from '../../../shared/business/money.ts'
+import { jobService } from '../../../shared/business/package-names.ts'
 import { missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { withTrueDates } from '../../../shared/business/records/job.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { formatVehicleLine } from '../../../shared/rules/customers/customer-profile.ts'
 import { customerFigures, profileOf } from '../../../shared/rules/customers/profile-of.ts'
 import { customerMoney } from '../../../shared/rules/jobs/job.ts'
@@ -52,7 +53,7 @@ function tiles({ customer, jobs }: Profile): TemplateResult {
 }
 
 function glance({ customer, jobs }: Profile): TemplateResult {
-  const { averageTicket, lastService, favoriteService } = customerFigures(jobs, today())
+  const { averageTicket, lastService, favoriteService } = customerFigures(jobs, deviceToday(), jobService)
   const { addresses, vehicles } = profileOf(customer, jobs)
   const address = addresses.find(({ isDefault }) => isDefault)
   const vehicle = vehicles.find(({ isDefault }) => isDefault)

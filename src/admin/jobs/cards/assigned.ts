@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html'
-import { teamChoices } from '../../../shared/business/job-view.ts'
+import { peopleOn, teamChoices } from '../../../shared/business/job-view.ts'
 import { assignJob } from '../../../shared/business/jobs.ts'
 import { canDo } from '../../../shared/business/person.ts'
 import type { JobRecord } from '../../../shared/business/records/job.ts'
@@ -13,7 +13,7 @@ let shown: { job: JobRecord; box: HTMLElement; picker: TovrenaAssignPicker.Assig
 
 export function assignedPeople(job: JobRecord): TemplateResult {
   if (shown?.job !== job || !shown.box.isConnected) shown = mount(job)
-  else if (shown.picker.get().join() !== job.assignedEmployeeIds.join()) shown.picker.set(job.assignedEmployeeIds)
+  else if (shown.picker.get().join() !== peopleOn(job).join()) shown.picker.set(peopleOn(job))
   return html`${shown.box}`
 }
 
@@ -22,7 +22,7 @@ function mount(job: JobRecord) {
   const picker = TovrenaAssignPicker.mount(box, {
     idp: 'modal-assign',
     ...teamChoices(),
-    selected: job.assignedEmployeeIds,
+    selected: peopleOn(job),
     disabled: !canDo('jobs', 'update'),
     onChange: (people, before) => assign(job, people, listChange(before, people)),
   })

@@ -39,6 +39,6 @@ export function pastDueReminders(job: JobRecord): TemplateResult | typeof nothin
 
 /** On the business's calendar, wherever the console is. */
 function reminderDate(instant: string): string {
-  const date = dateOfDay(TovrenaTZ.today(TovrenaTZ.current(), Date.parse(instant)))
+  const date = dateOfDay(TovrenaTZ.businessDay(TovrenaTZ.current(), Date.parse(instant)))
   return date ? formatShortDate(date) : ''
 }

@@ -17,7 +17,7 @@ import type { CollectDialog } from './panels.ts'
 export function byHand(collecting: CollectDialog): PanelForm {
   // The dialog makes one payment, however often it is tried.
   const id = newId()
-  let date = TovrenaTZ.today()
+  let date = TovrenaTZ.businessDay()
   let notes = ''
   return {
     submitLabel: 'Record Payment',
@@ -29,7 +29,7 @@ export function byHand(collecting: CollectDialog): PanelForm {
             id: 'rp-date',
             value: date,
             onPick: (day) => {
-              date = day || TovrenaTZ.today()
+              date = day || TovrenaTZ.businessDay()
               collecting.redraw()
             },
           }),

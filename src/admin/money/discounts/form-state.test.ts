@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
+import type { Row } from '../../../shared/platform/database.ts'
 import type { Discount } from './discounts.ts'
 import { codeColumns, codeErrors, codeForm, ruleColumns, ruleErrors, ruleForm } from './form-state.ts'
 
@@ -33,10 +35,30 @@ test.each([
   ['one that was stored without any can be edited', {}, { is_active: true, service_ids: [] }, false],
   ['one that loses its last service asks for another', {}, { is_active: true, service_ids: ['s1'] }, true],
   ['one that is switched on asks for some', {}, { is_active: false, service_ids: [] }, true],
+  ['one whose service is there', { serviceIds: ['s1'] }, { is_active: true, service_ids: ['s1'] }, false],
+  [
+    'one whose service was deleted asks for another',
+    { serviceIds: ['gone'] },
+    { is_active: true, service_ids: ['gone'] },
+    true,
+  ],
 ])('%s', (_, change, stored, asks) => {
+  CATALOG_SERVICES.splice(0, Infinity, { id: 's1' } as Row<'business_services'>)
   const form = { ...ruleForm(), name: 'Polish', value: 10, appliesTo: 'services' as const, ...change }
   const before = stored && ({ applies_to: 'services', ...stored } as Discount)
   expect(wrongIn(ruleErrors(form, before))).toEqual(asks ? ['dc-services'] : [])
+})
+
+test.each([
+  ['that stays on', true, true, false],
+  ['that stays off', false, false, false],
+  ['that is switched on', false, true, true],
+])('a stored code for no service %s', (_, is_active, isActive, asks) => {
+  // What stands behind a code is always active.
+  const behind = { applies_to: 'services', service_ids: [] as string[], is_active: true }
+  const stored = { ...behind, code: { code: 'POLISH', is_active } } as Discount
+  const form = { ...codeForm(stored), value: 10, isActive }
+  expect(wrongIn(codeErrors(form, [], stored))).toEqual(asks ? ['dc-services'] : [])
 })
 
 test('a code is used as often as its form says', () => {

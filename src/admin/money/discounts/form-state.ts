@@ -1,3 +1,4 @@
+import { CATALOG_SERVICES } from '../../../shared/business/store.ts'
 import { isValidCode, normalizeCode, validateRule } from '../../../shared/rules/money/discount.ts'
 import { typedWhole, type WholeLimits, wholeProblem } from '../../../shared/rules/values/limits.ts'
 import type { AmountOrPercent } from '../../../shared/ui/fields/amount-or-percent.ts'
@@ -71,14 +72,19 @@ const USES: WholeLimits = {
 
 type Errors = Record<string, string>
 
+/** A discount keeps the ids of deleted services. Nobody can tell them before the catalog is there. */
+const isThere = (serviceId: string) => !CATALOG_SERVICES.length || CATALOG_SERVICES.some(({ id }) => id === serviceId)
+
 /**
- * Whoever edits something else about a stored discount for no service is not held up by that.
+ * Whoever edits something else about a discount that was stored for no service is not held up by that. One whose services
+ * were deleted since asks for others.
  * Checked in the database, too: `app.lacks_services` in backend/schema/tables/65-discounts-giftcards.sql.
  */
-function servicesError({ appliesTo, serviceIds }: DiscountForm, stored?: Discount): string {
-  const lacksSome = appliesTo === 'services' && !serviceIds.length
-  const didBefore = stored?.is_active && stored.applies_to === 'services' && !stored.service_ids.length
-  return lacksSome && !didBefore ? 'Choose at least one service.' : ''
+function servicesError({ appliesTo, serviceIds, isActive }: DiscountForm, stored?: Discount): string {
+  const lacksSome = appliesTo === 'services' && !serviceIds.some(isThere)
+  const didBefore = stored?.applies_to === 'services' && !stored.service_ids.length
+  const isSwitchedOn = isActive && !(stored?.code ?? stored)?.is_active
+  return lacksSome && (!didBefore || isSwitchedOn) ? 'Choose at least one service.' : ''
 }
 
 /** What is wrong, by the id of the field that says so. */

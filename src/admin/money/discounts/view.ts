@@ -108,7 +108,7 @@ function entries(): TemplateResult {
 const discountRow = (discount: Discount) => (discount.code ? codeRow(discount, discount.code) : ruleRow(discount))
 
 function ruleRow(rule: Discount): TemplateResult {
-  const status = ruleStatus(rule, TovrenaTZ.today())
+  const status = ruleStatus(rule, TovrenaTZ.businessDay())
   return row({
     title: rule.name,
     sub: html`${whoGets(rule)}${given(rule.given, ({ jobs }) => counted(jobs, 'job'))}`,
@@ -130,7 +130,7 @@ const given = (known: Given | null, count: (given: Given) => string) =>
   known ? html`<br />${count(known)} · ${fmt(known.total)}` : nothing
 
 function codeRow(discount: Discount, code: Code): TemplateResult {
-  const status = codeStatus(code, discount, discount.given?.uses ?? 0, TovrenaTZ.today())
+  const status = codeStatus(code, discount, discount.given?.uses ?? 0, TovrenaTZ.businessDay())
   const until = dateOfDay(discount.valid_until)
   const about = [
     code.scope === 'individual' ? `Individual · ${customerName(code.customers ?? undefined)}` : 'Group',

@@ -42,7 +42,7 @@ const cardFromRow = ({ gift_card_redemptions: moves, ...card }: StoredCard): Gif
 
 export const findCard = (id: string) => cards.rows.find((card) => card.id === id)
 
-export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.today())
+export const statusOf = (card: GiftCard) => status(card, TovrenaTZ.businessDay())
 
 const READ_MS = 10_000
 

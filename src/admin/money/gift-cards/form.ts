@@ -70,7 +70,7 @@ export function openGiftCardForm(card?: GiftCard): void {
       })}
       ${designs(form.theme, (theme) => change({ theme }))} ${expiration()}
     `,
-    validate: () => errorsOf(form, TovrenaTZ.today()),
+    validate: () => errorsOf(form, TovrenaTZ.businessDay()),
     isDirty: () => edit.isDirty,
     onSave: card ? save : moving(NEW, create),
     // A question that comes before the sheet has gone loses the focus to what is behind it.

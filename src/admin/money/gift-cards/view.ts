@@ -43,7 +43,7 @@ function view(): TemplateResult {
   const add = html`<button type="button" class="btn" id="gc-add" @click=${() => openGiftCardForm()}>
     ${icon('plus')}Add gift card
   </button>`
-  const today = TovrenaTZ.today()
+  const today = TovrenaTZ.businessDay()
   const found = filterGiftCards(cards.rows, { query: list.now.query }, today)
   const counts = countGiftCards(found, today)
   return html`${pageHead({

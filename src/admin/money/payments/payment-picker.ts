@@ -7,7 +7,7 @@ import { isPartMissing, missingNotice } from '../../../shared/business/part-miss
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { JOBS, onChange, oncePerChange } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { jobFinder } from '../../../shared/rules/lists/lists.ts'
 import { balanceDue } from '../../../shared/rules/money/job-balance.ts'
 import { formatMoney } from '../../../shared/rules/values/locale.ts'
@@ -19,7 +19,7 @@ import { byUrgency } from './payment-rows.ts'
 
 const MOST_SHOWN = 50
 
-const choose = oncePerChange(() => jobFinder(byUrgency(JOBS, today())))
+const choose = oncePerChange(() => jobFinder(byUrgency(JOBS, deviceToday())))
 
 /** Lets the person choose the job that is paid, and goes on to Collect Payment. */
 export function openPaymentPicker(): void {

@@ -5,7 +5,7 @@ import { fmt } from '../../../shared/business/money.ts'
 import { isPartMissing, missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { JOBS, oncePerChange } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import {
   countPayments,
   filterPayments,
@@ -52,10 +52,10 @@ const filter = new ListFilter(list, {
 let openId = ''
 
 const choose = oncePerChange(() => {
-  const day = TovrenaTZ.today()
+  const day = TovrenaTZ.businessDay()
   return paymentFinder(JOBS.map((job) => paymentRow(job, day)))
 })
-const figures = oncePerChange(() => moneyFigures(JOBS, today(), currentPrefs.cal.week_start))
+const figures = oncePerChange(() => moneyFigures(JOBS, deviceToday(), currentPrefs.cal.week_start))
 
 function toggle(id: string): void {
   openId = id === openId ? '' : id

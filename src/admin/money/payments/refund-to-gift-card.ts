@@ -35,7 +35,7 @@ export class GiftReturns {
 
   draw(): TemplateResult | typeof nothing {
     if (this.areDone) return nothing
-    const isClosed = ({ from }: Return) => whyClosed(from.gift_cards, TovrenaTZ.today()) !== ''
+    const isClosed = ({ from }: Return) => whyClosed(from.gift_cards, TovrenaTZ.businessDay()) !== ''
     return html`<div class="es-part">
       <h3>Gift card payments</h3>
       ${rows(this.open.map((one) => this.line(one)))}
@@ -46,7 +46,7 @@ export class GiftReturns {
 
   private line(one: Return): TemplateResult {
     const { gift_cards: card, created_at, amount } = one.from
-    const closed = whyClosed(card, TovrenaTZ.today())
+    const closed = whyClosed(card, TovrenaTZ.businessDay())
     const name = [card?.name || 'Gift card', card?.code.slice(-4)].filter(Boolean).join(' · ')
     const facts = [formatShortDate(new Date(created_at)), formatMoney(-amount), closed]
     return row({

@@ -33,7 +33,7 @@ const discountsOf = new KeptAnswers(
       codes: rowsOf(ownCodes).filter(({ is_active, discounts }) => is_active && discounts),
       // One that is over gives nobody anything any more.
       others: rowsOf(active).filter(
-        (rule) => ruleStatus(rule, TovrenaTZ.today()) !== 'Expired' && own.every(({ id }) => id !== rule.id),
+        (rule) => ruleStatus(rule, TovrenaTZ.businessDay()) !== 'Expired' && own.every(({ id }) => id !== rule.id),
       ),
     }
   },

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { APP_CONFIG } from '../../../shared/platform/config.ts'
 import { type LocalePrefs, mergeLocale, validateLocale } from '../../../shared/rules/settings/prefs-locale.ts'
 import { labelOf } from '../../../shared/rules/time/clock.ts'
@@ -104,7 +104,7 @@ function example(draft: LocalePrefs): string {
   const inForce = TovrenaLocale.get()
   TovrenaLocale.set(draft)
   try {
-    const date = new Date(today().getFullYear(), 9, 21)
+    const date = new Date(deviceToday().getFullYear(), 9, 21)
     const { formatDate, formatMoney, formatTime } = TovrenaLocale
     const parts = [
       `${formatDate(date, 'numeric')}, ${formatTime(labelOf(22 * 60))}`,

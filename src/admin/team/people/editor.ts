@@ -1,10 +1,13 @@
 import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { jobsLeftBy } from '../../../shared/business/job-view.ts'
+import { isPartMissing } from '../../../shared/business/part-missing.ts'
 import { isOwnerRole, myEmployee } from '../../../shared/business/person.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
-import { EMPLOYEES, findEmployee } from '../../../shared/business/store.ts'
+import { EMPLOYEES, findEmployee, JOBS } from '../../../shared/business/store.ts'
 import { failureText } from '../../../shared/platform/rows.ts'
+import { counted } from '../../../shared/rules/values/text.ts'
 import { sameAddress } from '../../../shared/sign-in/account.ts'
 import { segmented } from '../../../shared/ui/fields/segmented.ts'
 import { focusNext } from '../../../shared/ui/layers/focus.ts'
@@ -121,9 +124,11 @@ export function editPerson(person?: EmployeeRecord): void {
 
   async function askToDeactivate(known: EmployeeRecord): Promise<void> {
     const name = employeeFullName(known)
+    const left = jobsLeftBy(known.id, JOBS)
+    const jobs = `${isPartMissing() ? 'At least ' : ''}${counted(left, 'job')} will have nobody assigned. `
     const sure = await TovrenaEditSheet.confirm({
       title: `Deactivate ${name}?`,
-      message: 'You can activate them again any time.',
+      message: `${left ? jobs : ''}You can activate them again any time.`,
       confirmLabel: 'Deactivate',
       danger: true,
     })

@@ -2,13 +2,13 @@ import './people.css'
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { formatClock } from '../../../shared/business/formats.ts'
-import { employeeFace } from '../../../shared/business/job-view.ts'
+import { employeeFace, isOn } from '../../../shared/business/job-view.ts'
 import { fmtPay } from '../../../shared/business/money.ts'
 import { isOwnerRole } from '../../../shared/business/person.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFullName } from '../../../shared/business/records/employee.ts'
 import { EMPLOYEES, JOBS } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { failureText } from '../../../shared/platform/rows.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
@@ -45,8 +45,8 @@ const GROUPS: Record<string, string> = { Owner: 'Owners', Manager: 'Managers', T
 function view(): TemplateResult {
   const hours = hoursNow()
   const people = EMPLOYEES.filter(({ active }) => active === (shown === 'active'))
-  const week = jobsOfWeek(JOBS, weekStartDate(today(), currentPrefs.cal.week_start))
-  const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => job.assignedEmployeeIds.includes(id)).length
+  const week = jobsOfWeek(JOBS, weekStartDate(deviceToday(), currentPrefs.cal.week_start))
+  const jobsOf = ({ id }: EmployeeRecord) => week.filter((job) => isOn(job, id)).length
   return html`${pageHead({
     title: 'Employees',
     actions: isOwnerRole()

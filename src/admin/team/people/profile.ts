@@ -3,7 +3,7 @@ import './people.css'
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { formatShortDate } from '../../../shared/business/formats.ts'
 import { type FullPage, type FullPageContent, openFullPage } from '../../../shared/business/full-page.ts'
-import { employeeFace, jobPlaceText, jobTime, jobTitle } from '../../../shared/business/job-view.ts'
+import { employeeFace, isOn, jobPlaceText, jobTime, jobTitle } from '../../../shared/business/job-view.ts'
 import { fmt } from '../../../shared/business/money.ts'
 import { missingNotice, onceAllIsThere } from '../../../shared/business/part-missing.ts'
 import { canDo, isOwnerRole } from '../../../shared/business/person.ts'
@@ -12,7 +12,7 @@ import { type EmployeeRecord, employeeFullName } from '../../../shared/business/
 import type { JobRecord } from '../../../shared/business/records/job.ts'
 import { screens } from '../../../shared/business/screens.ts'
 import { findEmployee, JOBS } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { hm } from '../../../shared/rules/pay/miles.ts'
 import { datePlusDays, dayNumber } from '../../../shared/rules/time/days.ts'
 import { weekStartDate } from '../../../shared/rules/time/week.ts'
@@ -66,7 +66,7 @@ const DRAW: Record<Tab, (person: EmployeeRecord, jobs: JobRecord[]) => unknown> 
 function draw(): FullPageContent {
   const person = findEmployee(shown.id)
   if (!person) return { head: html`<h2 class="fp-title" id="pp-title">Employee</h2>`, body: nothing }
-  const jobs = JOBS.filter((job) => job.assignedEmployeeIds.includes(person.id))
+  const jobs = JOBS.filter((job) => isOn(job, person.id))
   return {
     head: html`<div class="pp-who">
         ${avatar({ ...employeeFace(person), size: 'lg' })}
@@ -102,7 +102,7 @@ function overview(person: EmployeeRecord, jobs: JobRecord[]): TemplateResult {
     ${stats([
       { label: 'Total Jobs', value: onceAllIsThere(jobs.length) },
       { label: 'Total Revenue', value: onceAllIsThere(fmt(revenue)) },
-      { label: 'Avg Jobs/Week', value: onceAllIsThere(jobsPerWeek(jobs.length, person.createdDate, today())) },
+      { label: 'Avg Jobs/Week', value: onceAllIsThere(jobsPerWeek(jobs.length, person.createdDate, deviceToday())) },
     ])}
     ${
       isOwnerRole()

@@ -3,7 +3,7 @@ import { Records, tick } from '../../../shared/business/collections.ts'
 import { currentPrefs } from '../../../shared/business/preferences.ts'
 import { type EmployeeRecord, employeeFromRow } from '../../../shared/business/records/employee.ts'
 import { changed, findEmployee, records } from '../../../shared/business/store.ts'
-import { today } from '../../../shared/business/today.ts'
+import { deviceToday } from '../../../shared/business/today.ts'
 import { askAgain } from '../../../shared/platform/ask-again.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { latest } from '../../../shared/platform/latest.ts'
@@ -33,7 +33,7 @@ export const payOf = (id: string): Pay | undefined => pays.get(id) ?? (isPayRead
 
 /** Null until the shifts were read. */
 export function hoursNow(): ((id: string) => Hours) | null {
-  return shifts && hoursRule(shifts, periodsOf(today(), currentPrefs.cal.week_start), Date.now())
+  return shifts && hoursRule(shifts, periodsOf(deviceToday(), currentPrefs.cal.week_start), Date.now())
 }
 
 const newest = latest()
@@ -83,7 +83,7 @@ async function readPay(): Promise<void> {
 }
 
 function readShifts(): Promise<Shift[]> {
-  const { week, month } = periodsOf(today(), currentPrefs.cal.week_start)
+  const { week, month } = periodsOf(deviceToday(), currentPrefs.cal.week_start)
   const first = new Date(Math.min(week.getTime(), month.getTime()))
   return readAll((from, to) =>
     db

@@ -12,6 +12,7 @@ import {
   type CountedJob,
   type DayEstimate,
   memberName,
+  revenueOf,
   type TimesheetCard,
   type WeekShift,
 } from '../../../shared/rules/pay/timesheet-card.ts'
@@ -182,7 +183,7 @@ function estimateRow(card: TimesheetCard, estimate: DayEstimate): TemplateResult
 function jobLine({ job, commission, tip, imported }: CountedJob, showsRevenue: boolean): TemplateResult {
   const { openJob } = screens
   const earned = [
-    showsRevenue && html`Revenue ${fmtPay(job.total ?? 0)}`,
+    showsRevenue && html`Revenue ${fmtPay(revenueOf(job))}`,
     commission && commission.amount !== null && html`Commission ${fmtPay(commission.amount)}`,
     commission?.reason === 'not set' && !imported && 'Commission not set',
     tip !== null && html`Tip ${fmtPay(tip)}`,

@@ -16,7 +16,7 @@ export function clock(instant: string | null | undefined): string {
 
 /** "Nov 25, 8:05 AM" */
 export function stamp(instant: string): string {
-  const day = shortDayLabel(TovrenaTZ.today(null, Date.parse(instant)))
+  const day = shortDayLabel(TovrenaTZ.businessDay(null, Date.parse(instant)))
   return `${day.slice(day.indexOf(' ') + 1)}, ${clock(instant)}`
 }
 

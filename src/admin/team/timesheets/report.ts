@@ -115,8 +115,18 @@ async function send({ reports }: LoadedWeek, cards: readonly TimesheetCard[]): P
   if (refusals.length) showToast(`Could not report pay for ${refusals.join('; ')}`, 'error')
   if (noAnswer) showToast(failureText('', noAnswer), 'error')
   if (refusals.length || noAnswer) return
-  if (only && cards.length === 1) showToast(`Pay reported. ${firstName(only)} sees it in the Team app.`, 'success')
-  else if (cards.length) showToast(`Pay reported for ${cards.length} people.`, 'success')
+  if (only && cards.length === 1) {
+    const missing = only.notSetNames.length ? ` Not set yet: ${namesOf(only)}.` : ''
+    showToast(`Pay reported. ${firstName(only)} sees it in the Team app.${missing}`, 'success')
+  } else if (cards.length) showToast(`Pay reported for ${cards.length} people.`, 'success')
+}
+
+/** What a question has room for. */
+const MOST_NAMED = 8
+
+const namesOf = ({ notSetNames: [...names] }: TimesheetCard) => {
+  const more = names.splice(MOST_NAMED).length
+  return [...names, ...(more ? [`${more} more`] : [])].join('; ')
 }
 
 export async function reportAll(): Promise<void> {
@@ -124,9 +134,13 @@ export async function reportAll(): Promise<void> {
   if (!week) return
   const open = cardsOf(week).cards.filter((card) => reportState(week, card) !== 'same')
   if (open.length === 0) return showToast("Everyone's pay for this week is already reported.", 'success')
+  const notSet = open.filter(({ notSetNames }) => notSetNames.length)
   const isSure = await confirm({
     title: `Report this week's pay for ${counted(open.length, 'person', 'people')}?`,
-    message: 'Each one sees their pay sheet in the Team app.',
+    message: html`Each one sees their pay sheet in the Team app.
+    ${notSet.length ? html`<br /><br /><strong>Not set yet, and not in the totals:</strong>` : nothing}
+    ${notSet.slice(0, MOST_NAMED).map((card) => html`<br />${memberName(card.e)}: ${namesOf(card)}`)}
+    ${notSet.length > MOST_NAMED ? html`<br />and ${counted(notSet.length - MOST_NAMED, 'more person', 'more people')}` : nothing}`,
     confirmLabel: 'Report pay',
   })
   if (isSure)

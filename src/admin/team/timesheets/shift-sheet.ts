@@ -3,9 +3,9 @@ import { BUSINESS_ID, db } from '../../../shared/business/backend.ts'
 import { deleteOnce, insertOnce } from '../../../shared/business/new-rows.ts'
 import { once } from '../../../shared/business/once.ts'
 import { RecordForm } from '../../../shared/business/record-form.ts'
-import { changedRows, failureText, onceMore, writeChanges } from '../../../shared/platform/rows.ts'
+import { failureText, onceMore, writeChanges } from '../../../shared/platform/rows.ts'
 import { payFault } from '../../../shared/rules/pay/pay-field.ts'
-import { empRow, known } from '../../../shared/rules/pay/pay-rows.ts'
+import { known } from '../../../shared/rules/pay/pay-rows.ts'
 import {
   awaitsApproval,
   type DayEstimate,
@@ -32,6 +32,8 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   const estimate = subject && 'estimate' in subject ? subject.estimate : undefined
   const approves = Boolean(estimate || (shift && awaitsApproval(shift)))
   const id = shift?.id ?? newId()
+  /** What a new shift may be stored as. */
+  let sent = ''
   const stored = () => state.loaded?.entries.find((entry) => entry.id === id)
   const opened = estimate ? { clock_in: estimate.start, clock_out: estimate.end } : shift
   const edit = new RecordForm({
@@ -135,13 +137,15 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
     if (!shift) {
       const row = { business_id: BUSINESS_ID, employee_id: person.id, clock_in, clock_out }
       const add = async (id: string) => {
-        const isNew = await insertOnce(
-          db.from('time_entries').insert({ id, ...row, ...(hourly_rate !== null && { hourly_rate }) }),
-        )
-        // Only the answer was lost the first time; since then the form may have changed.
-        if (isNew) return
-        const values = { clock_in, clock_out, hourly_rate: hourly_rate ?? normalRate(person) }
-        await changedRows(db.from('time_entries').update(values).eq('id', id).select('id'))
+        const insert = () =>
+          insertOnce(db.from('time_entries').insert({ id, ...row, ...(hourly_rate !== null && { hourly_rate }) }))
+        const wanted = JSON.stringify([row, hourly_rate])
+        sent ||= wanted
+        if ((await insert()) || sent === wanted) return
+        // Only the answer was lost the first time, and the form has changed since. A new row gets the rate of its day.
+        await deleteOnce('time_entries', id)
+        sent = wanted
+        await insert()
       }
       await once(['shift', row, hourly_rate], (id) => onceMore(() => add(id)), id)
       return 'Shift saved.'
@@ -154,11 +158,8 @@ export function openShiftSheet(person: TeamMember, subject: Subject = null): voi
   }
 }
 
-/** What a new shift gets when its own rate is left blank. */
-const normalRate = ({ id }: TeamMember) => known(empRow(state.loaded?.empPay ?? [], id)?.hourly_rate)
-
 function rateHelp(shift: WeekShift | undefined): string {
-  if (!shift) return 'Blank takes the rate from Employees → Pay.'
+  if (!shift) return 'Blank takes the normal rate of that day, from Employees → Pay.'
   return known(shift.hourly_rate) === null ? 'Not set. Blank keeps it out of the total.' : "This shift's normal rate."
 }
 

@@ -2,7 +2,8 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import { db } from '../../../shared/business/backend.ts'
 import type { Row } from '../../../shared/platform/database.ts'
 import { readAll, readIn } from '../../../shared/platform/rows.ts'
-import type { BusinessWeek } from '../../../shared/rules/pay/hours.ts'
+import { wasInTeam } from '../../../shared/rules/jobs/people.ts'
+import { type BusinessWeek, dayOf } from '../../../shared/rules/pay/hours.ts'
 import type { Drive } from '../../../shared/rules/pay/miles.ts'
 import {
   type EmployeePay,
@@ -75,7 +76,9 @@ const JOB = [
   'tax_total,fees_total,source,location_type,end_time',
   'job_items(id,job_id,kind,service_id,name,qty,unit_price,duration_minutes,job_item_commissions(commission_pct))',
   JOB_PAY,
+  'job_commissions(employee_id,commission_pct)',
   'payments(job_id,amount,payment_type)',
+  'job_charges(kind,amount)',
   `job_work_sessions(${SESSION})`,
 ].join()
 
@@ -84,7 +87,9 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
   const from = `${addDays(week.start, -1)}T00:00:00Z`
   const to = `${addDays(week.end, 2)}T00:00:00Z`
   const [employees, empPay, { entries, breaks, edits }, jobRows, legs, alerts, worked, reports] = await Promise.all([
-    all<TeamMember>(() => db.from('employees').select('id,first_name,last_name,email,role,is_active').order('id')),
+    all<TeamMember & { left_at: string | null }>(() =>
+      db.from('employees').select('id,first_name,last_name,email,role,is_active,left_at').order('id'),
+    ),
     all<EmployeePay>(() =>
       db.from('employee_pay').select('employee_id,hourly_rate,commission_pct').order('employee_id'),
     ),
@@ -128,9 +133,12 @@ export async function readWeek(week: BusinessWeek): Promise<LoadedWeek> {
     ),
   ])
 
+  const leftOn = new Map(employees.map(({ id, left_at }) => [id, dayOf(left_at) || null]))
   const jobs = jobRows.map((job) => ({
     ...job,
-    assigned_employee_ids: uniq(job.assigned_employee_ids),
+    assigned_employee_ids: uniq(job.assigned_employee_ids).filter((id) =>
+      wasInTeam(leftOn.get(id) ?? null, { status: job.status, day: job.service_date ?? null }),
+    ),
     sold_by_ids: uniq(job.sold_by_ids),
   }))
   const sessions = byId([...worked, ...jobs.flatMap((job) => job.job_work_sessions)])

@@ -1,7 +1,7 @@
 import type { Row } from '../../platform/database.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num } from '../../rules/values/cents.ts'
-import { today } from '../today.ts'
+import { deviceToday } from '../today.ts'
 
 export interface BookedAddon {
   id: string | null
@@ -59,7 +59,7 @@ export function mapBookingRow(row: Row<'bookings'>): BookingRequest {
     package: row.package || '',
     serviceId: row.service_id,
     serviceRegularPrice: row.service_regular_price === null ? null : num(row.service_regular_price),
-    serviceDate: dateOfDay(row.service_date) ?? today(),
+    serviceDate: dateOfDay(row.service_date) ?? deviceToday(),
     serviceTime: row.service_time || '',
     subtotal: num(row.subtotal),
     addonsTotal: num(row.addons_total),

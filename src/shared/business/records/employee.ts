@@ -9,6 +9,8 @@ export interface EmployeeRecord {
   role: string
   photo: string | null
   active: boolean
+  /** Since when they are not active. */
+  leftAt: string | null
   /** The invitation that they still have to get. */
   toInvite: string | null
   /** The one that they usually collect by. */
@@ -26,6 +28,7 @@ export function employeeFromRow(row: Row<'employees'>): EmployeeRecord {
     role: row.role || 'Technician',
     photo: row.photo_url,
     active: row.is_active !== false,
+    leftAt: row.left_at,
     toInvite: row.to_invite,
     paymentMethod: row.preferred_payment_method || '',
     createdDate: new Date(row.created_at),

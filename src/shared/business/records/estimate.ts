@@ -1,5 +1,5 @@
 import type { Row } from '../../platform/database.ts'
-import { includedTotal } from '../../rules/invoices/estimates.ts'
+import { agreedTotal, vehiclesText } from '../../rules/invoices/estimates.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 
 export interface ProposalRecord {
@@ -9,7 +9,7 @@ export interface ProposalRecord {
   customer: { name: string; phone: string; email: string }
   serviceDescription: string
   vehicle: string
-  /** Without the options that the customer may add. */
+  /** With the extras that the customer chose; until then without them. */
   price: number
   validUntil: Date | null
   status: string
@@ -25,8 +25,8 @@ export function proposalFromRow(row: Row<'proposals'>): ProposalRecord {
     proposalNumber: row.proposal_number || '',
     customer: { name: row.customer_name || '', phone: row.customer_phone || '', email: row.customer_email || '' },
     serviceDescription: row.title || row.service_description || '',
-    vehicle: row.vehicle || '',
-    price: includedTotal(row),
+    vehicle: vehiclesText(row),
+    price: agreedTotal(row),
     validUntil: dateOfDay(row.valid_until),
     status: row.status || 'Draft',
     notes: row.notes || '',

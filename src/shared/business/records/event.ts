@@ -1,6 +1,6 @@
 import type { Row } from '../../platform/database.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
-import { today } from '../today.ts'
+import { deviceToday } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRow } from './customer.ts'
 
 export type EventRow = Row<'events'> & { customers?: CustomerRow | null }
@@ -25,7 +25,7 @@ export interface CalendarEvent {
 }
 
 export function eventFromRow(row: Row<'events'>): CalendarEvent {
-  const date = dateOfDay(row.event_date) ?? today()
+  const date = dateOfDay(row.event_date) ?? deviceToday()
   const end = dateOfDay(row.end_date)
   return {
     id: row.id,

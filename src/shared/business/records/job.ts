@@ -2,11 +2,12 @@ import type { Row } from '../../platform/database.ts'
 import { packageLabel } from '../../rules/catalog/catalog-names.ts'
 import { isFinished, normalizeStatus } from '../../rules/jobs/job-status.ts'
 import { addedOnSite } from '../../rules/money/job-balance.ts'
+import { isTakenBack } from '../../rules/money/receipt-choice.ts'
 import { dateOfDay } from '../../rules/time/days.ts'
 import { num, round2 } from '../../rules/values/cents.ts'
 import { byCreation } from '../../rules/values/text.ts'
 import { label as vehicleLabel } from '../../rules/vehicles/vehicle-info.ts'
-import { today } from '../today.ts'
+import { deviceToday } from '../today.ts'
 import { CUSTOMER_COLUMNS, type CustomerRecord, type CustomerRow } from './customer.ts'
 import { INVOICE_FIELDS, type InvoiceEntry, type InvoiceRow, invoiceEntryFromRow } from './invoice.ts'
 import { PAYMENT_FIELDS, type PaymentEntry, type PaymentRow, paymentEntryFromRow } from './payment.ts'
@@ -253,7 +254,7 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
     locationType: row.location_type === 'shop' ? 'shop' : 'field',
     shopId: row.shop_id,
 
-    date: date ?? today(),
+    date: date ?? deviceToday(),
     undated: date === null,
     time: row.service_time || firstSlot,
     allDay: date !== null && !row.service_time,
@@ -276,7 +277,12 @@ export function mapJobRow(row: JobRow, firstSlot: string): JobRecord {
         : [],
 
     ...jobMoney(row),
-    payments: row.payments.length ? [...row.payments].sort(byCreation).map(paymentEntryFromRow) : unseenPayments(row),
+    payments: row.payments.length
+      ? row.payments
+          .filter((payment) => !isTakenBack(payment))
+          .sort(byCreation)
+          .map(paymentEntryFromRow)
+      : unseenPayments(row),
     invoiceHistory,
     ...(row.job_inspections && { inspections: row.job_inspections }),
   }

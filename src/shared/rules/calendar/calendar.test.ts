@@ -40,6 +40,7 @@ describe('visible jobs', () => {
     ['no quotes unless asked', { showQuotes: false }, [1, 3]],
     ['an employee given as text', { assigned: 'p3' }, [1, 3]],
     ['the unassigned', { assigned: 'unassigned' }, [2]],
+    ['those whose people have all left', { assigned: 'unassigned', peopleOn: () => [] }, [1, 2, 3]],
     ['jobs from the team hidden, whatever their source', { hide: { ...none, source: ['team'] } }, [1]],
     ['an old pending job hidden as a quote', { hide: { ...none, status: ['Quote'] } }, [1, 3]],
     [

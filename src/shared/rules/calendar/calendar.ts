@@ -62,6 +62,8 @@ export interface VisibleOptions<J> {
   categoryOf?: ((job: J) => string) | null
   /** `all`, `unassigned`, or an employee's local id. */
   assigned?: string | null
+  /** Who of the assigned people is still on the job. */
+  peopleOn?: (job: J) => readonly string[]
 }
 
 export function visibleJobs<J extends DatedJob>(
@@ -77,7 +79,7 @@ export function visibleJobs<J extends DatedJob>(
     if (!options.showQuotes && normalizeStatus(job.status) === 'Quote') return false
     if (!passesFilters(job, hide, categoryOf)) return false
     if (!assigned || assigned === 'all') return true
-    const people = Array.isArray(job.assignedEmployeeIds) ? job.assignedEmployeeIds : []
+    const people = options.peopleOn?.(job) ?? job.assignedEmployeeIds ?? []
     return assigned === 'unassigned' ? people.length === 0 : people.includes(assigned)
   })
 }

@@ -23,6 +23,11 @@ const OLD_PACKAGES = new Map([
   ['exterior', 'Exterior Only'],
 ])
 
+const OLD_LABELS = new Set([...OLD_CATEGORIES.values(), ...OLD_PACKAGES.values()])
+
+/** Old jobs have such a label where others have the slug of their category. */
+export const isOldLabel = (text: string) => OLD_LABELS.has(text)
+
 export function slugify(text: Text, otherwise = 'category'): string {
   const slug = (text ?? '')
     .toLowerCase()

@@ -80,6 +80,22 @@ describe('two packages of one name', () => {
   })
 })
 
+it.each([
+  ['the slug of its category', 'boats', 'Full Detail (Boats & yachts)'],
+  ['the name of its category', 'boats & Yachts', 'Full Detail (Boats & yachts)'],
+  ['an old label of its category', 'Boats', 'Full Detail (Boats & yachts)'],
+  ['the slug of a category that is gone', 'tall-ships', 'Full Detail (Tall Ships)'],
+  ['its own name', 'Full Detail', 'Full Detail'],
+  ['an old label of no category', 'Interior Only', 'Full Detail'],
+])('an old job that was stored with %s is told apart by its category alone', (_, category, name) => {
+  expect(packageNamer(services, categories)({ package: 'Full Detail', category })).toBe(name)
+})
+
+it('a package that only one category has is not named twice', () => {
+  const nameOf = packageNamer([row('one', 'cars', 'essential')], categories)
+  expect(nameOf({ package: 'Essential Detail', category: 'Essential Detail' })).toBe('Essential Detail')
+})
+
 it('what is no longer offered prices no new line, which still says what it is', () => {
   const line = newItem({ services }, { serviceId: 'wax' })
   expect(line).toMatchObject({ name: 'Wax', service_id: 'wax', unit_price: null, list_price: null })

@@ -1,4 +1,4 @@
-import { legacyName, packageLabel } from './catalog-names.ts'
+import { isOldLabel, legacyName, packageLabel } from './catalog-names.ts'
 
 /**
  * Which rows of the catalog are one package. Two categories may each have a "Full Detail": a package is its name within its
@@ -67,11 +67,16 @@ function rowNamed<Row extends PackageRow>(rows: readonly Row[], { package: name,
   return (stored && found.find(isStored)) || activeRows(found)[0] || found[0]
 }
 
+interface Category {
+  key: string
+  label: string
+}
+
 /** Tells the category of a row by its slug and its name. */
 export function categoryReader(categories: Rows<NamedCategory>) {
   const byId = new Map((categories ?? []).map((category) => [category.id, category]))
   const bySlug = new Map((categories ?? []).map((category) => [category.slug, category]))
-  return ({ category: text, category_id }: PackageRow) => {
+  return ({ category: text, category_id }: PackageRow): Category => {
     const category = byId.get(category_id ?? '') ?? bySlug.get(text ?? '')
     return { key: category?.slug || text || '', label: category?.name || legacyName(text) }
   }
@@ -91,13 +96,42 @@ export function packageNamer(services: Rows<PackageRow>, categories: Rows<NamedC
     const key = packageKey(row.package)
     named.set(key, (named.get(key) ?? new Set()).add(categoryOf(row).key))
   }
-  return ({ serviceId, package: name, category }) => {
-    const row = rows.get(serviceId ?? '') ?? (category ? { category } : undefined)
+  const categoryCalled = categoryFromText([
+    ...(categories ?? []).map(({ id }) => categoryOf({ category_id: id })),
+    ...(services ?? []).map(categoryOf),
+  ])
+  return ({ serviceId, package: name, category: text }) => {
+    const row = rows.get(serviceId ?? '')
     const title = packageLabel(name || row?.package || '')
-    if (!title || !row) return title
-    const { key, label } = categoryOf(row)
     const having = named.get(packageKey(title))
-    const hasOthers = having && having.size > (having.has(key) ? 1 : 0)
-    return hasOthers ? `${title} (${label})` : title
+    if (!title || !having) return title
+    const category = row ? categoryOf(row) : categoryCalled(text, title, having)
+    const hasOthers = category && having.size > (having.has(category.key) ? 1 : 0)
+    return hasOthers ? `${title} (${category.label})` : title
+  }
+}
+
+/**
+ * What was stored with a name is the slug of its category, also of one that is gone. In old jobs it is what the category was
+ * called, or the package's own name once more, which tells none.
+ */
+function categoryFromText(known: readonly Category[]) {
+  const called = new Map<string, Category>()
+  for (const textOf of [
+    ({ key }: Category) => key,
+    ({ label }: Category) => label,
+    ({ key }: Category) => legacyName(key),
+  ]) {
+    for (const category of known) {
+      const text = plain(textOf(category))
+      if (!called.has(text)) called.set(text, category)
+    }
+  }
+  return (text: Text, title: string, having: ReadonlySet<string>): Category | undefined => {
+    if (!text) return undefined
+    const found = called.get(plain(text))
+    const isOwnName = packageKey(text) === packageKey(title)
+    if (found && (!isOwnName || having.has(found.key))) return found
+    return isOwnName || isOldLabel(text) ? undefined : { key: text, label: legacyName(text) }
   }
 }

@@ -1,5 +1,5 @@
 import type { Day } from '../time/days.ts'
-import { today as businessDay } from '../time/tz.ts'
+import { businessDay } from '../time/tz.ts'
 
 /** What a catalog row costs on a day. The back end prices bookings and invoices with the same function. */
 

@@ -49,10 +49,22 @@ it('tells the last service that took place and the most frequent one', () => {
     job(11, 'Interior', 'Cancelled', 200.01),
     job(10, 'Wash', 'Completed', 0),
   ]
-  expect(customerFigures(jobs, new Date(2026, 5, 12))).toEqual({
+  const serviceOf = ({ service }: { service: string }) => service
+  expect(customerFigures(jobs, new Date(2026, 5, 12), serviceOf)).toEqual({
     averageTicket: 70,
     lastService: new Date(2026, 5, 10),
     favoriteService: 'Wash',
   })
-  expect(customerFigures([], new Date())).toEqual({ averageTicket: 0, lastService: null, favoriteService: '' })
+  expect(customerFigures([], new Date(), serviceOf)).toEqual({
+    averageTicket: 0,
+    lastService: null,
+    favoriteService: '',
+  })
+  const details = ['Cars', 'Boats', 'Boats'].map((category) => ({ ...job(1, 'Detail', 'Completed', 0), category }))
+  const { favoriteService } = customerFigures(
+    details,
+    new Date(),
+    ({ service, category }) => `${service} (${category})`,
+  )
+  expect(favoriteService).toBe('Detail (Boats)')
 })

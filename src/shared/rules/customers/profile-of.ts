@@ -70,18 +70,21 @@ export interface FigureJob {
   date: Date
   undated?: boolean
   status?: Text
-  service?: Text
   total: number
 }
 
-/** The jobs come newest first. */
-export function customerFigures(jobs: readonly FigureJob[], today: Date) {
+/** The jobs come newest first. `serviceOf` tells two packages of one name apart. */
+export function customerFigures<Job extends FigureJob>(
+  jobs: readonly Job[],
+  today: Date,
+  serviceOf: (job: Job) => string,
+) {
   const total = jobs.reduce((sum, job) => sum + job.total, 0)
   return {
     averageTicket: jobs.length ? round2(total / jobs.length) : 0,
     /** The last one that took place: neither a job to come nor one that was called off. */
     lastService: jobs.find((job) => wasDone(job, today))?.date ?? null,
-    favoriteService: mostFrequent(jobs.map(({ service }) => service ?? '')),
+    favoriteService: mostFrequent(jobs.map(serviceOf)),
   }
 }
 

@@ -39,6 +39,13 @@ describe('lines', () => {
     expect([TovrenaEstimates.includedTotal({ items }), TovrenaEstimates.extrasTotal({ items })]).toEqual([39.98, 25])
     expect(TovrenaEstimates.extrasTotal({ price: 5 })).toBe(0)
   })
+  it('take off what a company agreed on, and show what was accepted', () => {
+    const row = { items: [{ qty: 1, price: 33.35 }], fleet_discount_percent: 10 }
+    expect(TovrenaEstimates.includedTotal(row)).toBe(30.01)
+    expect(TovrenaEstimates.discountRows(row)).toMatchObject([{ label: 'Fleet discount (10%)', amount: -3.34 }])
+    expect(TovrenaEstimates.agreedTotal(row)).toBe(30.01)
+    expect(TovrenaEstimates.agreedTotal({ ...row, accepted_total: 52.51 })).toBe(52.51)
+  })
 })
 
 describe('state', () => {
@@ -54,6 +61,10 @@ describe('state', () => {
     ['draft', { ...sent, sent_at: null }, 11],
   ])('%s: %o on March %d', (state, row, day) => {
     expect(TovrenaEstimates.state(row, new Date(2027, 2, day, 23, 59))).toBe(state)
+  })
+  it("goes by the business's midnight, wherever the console is", () => {
+    const states = ['2027-03-11T04:59Z', '2027-03-11T05:00Z'].map((at) => TovrenaEstimates.state(sent, new Date(at)))
+    expect(states).toEqual(['open', 'expired'])
   })
 })
 

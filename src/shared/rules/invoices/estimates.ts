@@ -1,8 +1,10 @@
 import { taxToCome } from '../money/tax.ts'
-import { dateOfDay, dayOfDate, MONTHS } from '../time/days.ts'
-import { num, round2 } from '../values/cents.ts'
+import { dateOfDay, MONTHS } from '../time/days.ts'
+import * as TovrenaTZ from '../time/tz.ts'
+import { num, round2, roundDecimal } from '../values/cents.ts'
 import type { WholeLimits } from '../values/limits.ts'
 import { listOf, objectOf } from '../values/stored.ts'
+import { countedName } from './document-lines.ts'
 
 /** A priced offer: its lines, its totals and where it stands. The customer ticks optional lines before approving. */
 
@@ -23,6 +25,9 @@ export interface EstimateLine {
   service_id?: string
   addon_id?: string
   taxable?: boolean
+  /** Where it is for another vehicle than the estimate's: which one, and how the customer reads it. */
+  vehicle_id?: string | undefined
+  vehicle?: string | undefined
 }
 
 /** The columns of a `proposals` row that the rules read. */
@@ -30,6 +35,10 @@ export interface EstimateRow {
   items?: unknown
   service_description?: Text
   price?: number | string | null
+  /** What a company's agreement takes off all lines. */
+  fleet_discount_percent?: number | string | null
+  accepted_total?: number | string | null
+  vehicle?: Text
   status?: Text
   sent_at?: Text
   public_token?: Text
@@ -62,8 +71,17 @@ function lineOf(stored: unknown, index: number): EstimateLine {
   if (item.service_id) line.service_id = text(item.service_id)
   else if (item.addon_id) line.addon_id = text(item.addon_id)
   if (typeof item.taxable === 'boolean') line.taxable = item.taxable
+  if (item.vehicle_id) Object.assign(line, { vehicle_id: text(item.vehicle_id), vehicle: text(item.vehicle) })
   return line
 }
+
+/** A line of several vehicles says which one it is for. */
+export const lineName = (line: Pick<EstimateLine, 'name' | 'qty' | 'vehicle'>): string =>
+  [countedName(line), line.vehicle].filter(Boolean).join(' — ')
+
+/** All that the estimate is for. */
+export const vehiclesText = (row: EstimateRow): string =>
+  [...new Set([row.vehicle, ...items(row).map(({ vehicle }) => vehicle)])].filter(Boolean).join(', ')
 
 export const QUANTITY: WholeLimits = { least: 1, most: 99 }
 
@@ -73,15 +91,37 @@ export function quantity(value: unknown): number {
 }
 
 export function includedTotal(row: EstimateRow | null | undefined): number {
-  return totalOf(items(row).filter((line) => !line.optional))
+  return priceOf(row, includedLines(row))
 }
+
+const includedLines = (row: EstimateRow | null | undefined) => items(row).filter((line) => !line.optional)
+
+type PricedLines = readonly Pick<EstimateLine, 'qty' | 'price'>[]
+
+const fleetDiscount = (row: EstimateRow | null | undefined, lines: PricedLines) =>
+  roundDecimal((totalOf(lines) * num(row?.fleet_discount_percent)) / 100)
+
+/** What these lines cost the estimate's customer. */
+export const priceOf = (row: EstimateRow | null | undefined, lines: PricedLines): number =>
+  round2(totalOf(lines) - fleetDiscount(row, lines))
+
+/** What stands between the lines and the total; nothing for most customers. */
+export function discountRows(row: EstimateRow, lines: PricedLines = includedLines(row)) {
+  const amount = fleetDiscount(row, lines)
+  const label = `Fleet discount (${num(row.fleet_discount_percent)}%)`
+  return amount > 0 ? [{ kind: 'discount', label, amount: -amount }] : []
+}
+
+/** With the extras that its customer chose, once it is approved. */
+export const agreedTotal = (row: EstimateRow): number =>
+  row.accepted_total === null || row.accepted_total === undefined ? includedTotal(row) : num(row.accepted_total)
 
 export function extrasTotal(row: EstimateRow | null | undefined): number {
   return totalOf(items(row).filter((line) => line.optional))
 }
 
 /** Every line is brought to whole cents before the sum, as the customer sees it. */
-export function totalOf(lines: readonly Pick<EstimateLine, 'qty' | 'price'>[]): number {
+export function totalOf(lines: PricedLines): number {
   return lines.reduce((cents, line) => cents + Math.round(line.qty * line.price * 100), 0) / 100
 }
 
@@ -95,22 +135,25 @@ export const taxOnTop = (row: EstimateRow | null | undefined, tax: Parameters<ty
 export interface MailedEstimate extends EstimateRow {
   proposal_number: string | null
   title: Text
-  vehicle: Text
   customer_name: Text
   customer_email: Text
   public_token: string
 }
 
-/** What the e-mail with its link says. The console sends this along; the local server takes it from its own row. */
-export const estimateLetter = (row: MailedEstimate) => ({
-  customerName: row.customer_name,
+/**
+ * What the e-mail with its link says. The console sends this along; the local server takes it from its own row. At a
+ * company it speaks to the `contact`.
+ */
+export const estimateLetter = (row: MailedEstimate, contact?: { name?: Text }) => ({
+  customerName: contact?.name || row.customer_name,
   customerEmail: row.customer_email,
   estimateNumber: row.proposal_number,
   title: row.title || row.service_description,
-  vehicle: row.vehicle,
+  vehicle: vehiclesText(row),
   validUntil: row.valid_until,
   total: includedTotal(row),
   items: items(row),
+  fleetDiscountPercent: num(row.fleet_discount_percent),
   comment: null,
   publicToken: row.public_token,
 })
@@ -126,19 +169,20 @@ export const STATES: Readonly<Record<EstimateState, { label: string; slug: strin
   declined: { label: 'Declined', slug: 'declined' },
 }
 
-/** Never stored: an estimate expires by the calendar alone, on the day after its last valid one. */
+/** Never stored: an estimate expires by the business's calendar alone, on the day after its last valid one. */
 export function state(row: EstimateRow | null | undefined, at: Date): EstimateState {
   if (row?.status === 'Accepted') return 'accepted'
   if (row?.status === 'Declined') return 'declined'
   if (!row?.sent_at || !row.public_token) return 'draft'
-  return row.valid_until && row.valid_until.slice(0, 10) < dayOfDate(at) ? 'expired' : 'open'
+  return row.valid_until && row.valid_until.slice(0, 10) < TovrenaTZ.businessDay(null, at) ? 'expired' : 'open'
 }
 
-/** "Mar 10, 2027" for a day or a moment; what cannot be read is shown as it is. */
+/** "Mar 10, 2027" for a day, or a moment on the business's clock; what cannot be read is shown as it is. */
 export function dateText(value: Text): string {
   if (!value) return '—'
-  const date = value.length <= 10 ? dateOfDay(value) : new Date(value)
-  if (!date || Number.isNaN(date.getTime())) return value
+  const moment = Date.parse(value)
+  const date = dateOfDay(value.length <= 10 || Number.isNaN(moment) ? value : TovrenaTZ.businessDay(null, moment))
+  if (!date) return value
   return `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getDate()}, ${date.getFullYear()}`
 }
 

@@ -128,9 +128,9 @@ export function invoiceModel(
   const { invoice, around } = job
   const rows = totalRows(job, { showZeroTax: tax.show_zero, taxEnabled: tax.enabled })
   const day = job.undated ? null : job.date
-  const today = TovrenaTZ.today(TovrenaTZ.of(settings))
+  const today = TovrenaTZ.businessDay(TovrenaTZ.of(settings))
   const moment = issuedAt(job)
-  const issued = moment ? TovrenaTZ.today(TovrenaTZ.of(settings), moment) : today
+  const issued = moment ? TovrenaTZ.businessDay(TovrenaTZ.of(settings), moment) : today
   return {
     layout: 'paper',
     label: 'INVOICE',

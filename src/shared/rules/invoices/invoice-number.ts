@@ -13,5 +13,5 @@ export function invoiceNumber(
 /** Pages number thousands of invoices at once, and only around New Year does the zone make a difference. */
 function yearOf(at: number, zone?: string): string {
   const [before, after] = [at - 14 * HOURS, at + 14 * HOURS].map((moment) => new Date(moment).getUTCFullYear())
-  return before === after ? String(before) : TovrenaTZ.today(zone, at).slice(0, 4)
+  return before === after ? String(before) : TovrenaTZ.businessDay(zone, at).slice(0, 4)
 }

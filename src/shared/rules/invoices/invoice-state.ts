@@ -40,12 +40,12 @@ export function state(invoice: InvoiceAmounts, today?: Day | null, jobBalance?: 
   if (invoice.status === 'Refunded') return 'refunded'
   if (invoice.status === 'Draft') return 'draft'
   const due = invoice.due_by?.slice(0, 10)
-  return due && (today || TovrenaTZ.today()) > due && amountDue(invoice, jobBalance) > 0 ? 'past_due' : 'sent'
+  return due && (today || TovrenaTZ.businessDay()) > due && amountDue(invoice, jobBalance) > 0 ? 'past_due' : 'sent'
 }
 
 /** Whole days after the due day, or null while the invoice is not past due. */
 export function daysPastDue(invoice: InvoiceAmounts, today?: Day | null, jobBalance?: number | null): number | null {
-  const day = today || TovrenaTZ.today()
+  const day = today || TovrenaTZ.businessDay()
   return invoice.due_by && state(invoice, day, jobBalance) === 'past_due' ? daysBetween(invoice.due_by, day) : null
 }
 

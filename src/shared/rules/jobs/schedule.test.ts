@@ -28,6 +28,14 @@ describe('the end of a job', () => {
   ])('with %o is %o', (more, end) => expect(schedule.endOf(state(more))).toEqual(end))
 
   it.each([
+    ['within the day', {}, null],
+    ['at night', { time: '10:00 PM', duration: 420 }, null],
+    ['the next morning', { time: '10:00 PM', duration: 421 }, '2026-11-19'],
+    ['days later', { duration: 3 * 1440 }, '2026-11-21'],
+    ['of no time of day', { allDay: true, duration: 3000 }, null],
+  ])('%s is on its last day', (_, more, day) => expect(schedule.lastDayOf(state(more))).toBe(day))
+
+  it.each([
     ['2026-03-07', 'spring', 3],
     ['2026-10-31', 'autumn', 5],
   ])('keeps wall time on the night of the %s clock change (%s)', (date, _, hours) => {

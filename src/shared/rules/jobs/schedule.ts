@@ -38,6 +38,18 @@ export function endOf(state: ScheduleState): { date: Day; time: string } | null 
   return { date: addDays(state.date, Math.floor(end / DAY_MINUTES)), time: labelOf(end) }
 }
 
+const NIGHT_MINUTES = 5 * 60
+
+/**
+ * The last day of work that takes several days. A night's work, until 5 AM, belongs to the day before.
+ * Decided in the database, too: `app.is_planned_for` in backend/schema/procedures/job-alerts.sql.
+ */
+export function lastDayOf(state: ScheduleState): Day | null {
+  const start = startMinutes(state)
+  const days = start === null ? 0 : Math.ceil((start + state.duration - NIGHT_MINUTES) / DAY_MINUTES) - 1
+  return days > 0 ? addDays(state.date, days) : null
+}
+
 /** A plan is the business's wall time, wherever the person is who saves it. */
 function moment(day: Day, time: string): Date | null {
   const minutes = minutesOf(time)

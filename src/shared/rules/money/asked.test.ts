@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { amountAsked, askingProblem } from './asked.ts'
+import { amountAsked, askingProblem, withCharges, withdrawn } from './asked.ts'
 
 const invoice = { status: 'Sent', final_amount: 120, amount_paid: 0 }
 /** Of $100, and $20 that came on top on site. */
@@ -33,3 +33,10 @@ it.each([
 ])('%j may be asked for %d with %j: %s', (job, amount, charges, problem) =>
   expect(askingProblem(job, amount, charges)).toBe(problem),
 )
+
+it('a charge that the customer refused after it was asked for leaves the job, and no other does', () => {
+  const refused = withdrawn(job(0), ['wax', 'sand'], [])
+  expect(refused).toMatchObject([{ id: 'wax', amount: 0 }])
+  expect(withCharges(job(0), refused).total).toBe(100)
+  expect(withdrawn(job(0), ['wax'], [wax])).toEqual([])
+})

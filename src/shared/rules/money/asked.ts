@@ -34,6 +34,14 @@ export function withCharges<Job extends ChargedJob>(job: Job, adjustments: reado
   return { ...job, total: round2(num(job.total) - before + sumOf(adjustments)) }
 }
 
+/** The job's charges under these ids that are named no more: with 0 they leave it. */
+export const withdrawn = ({ charges }: ChargedJob, ids: readonly string[], named: readonly Adjustment[]) =>
+  ids
+    .filter((id) => charges?.some((charge) => charge.id === id) && !named.some((charge) => charge.id === id))
+    .map(noCharge)
+
+export const noCharge = (id: string) => ({ id, description: '', amount: 0, type: 'fee' as const })
+
 /** Why this can't be asked for; empty when it can. */
 export function askingProblem(job: ChargedJob, amount: number, adjustments: readonly Adjustment[] = []): string {
   const most = amountOwed(withCharges(job, adjustments))

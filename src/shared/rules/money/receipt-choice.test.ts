@@ -37,7 +37,8 @@ it('names a tip with the payment that it followed', () => {
     payment_method: 'Cash',
     created_at: `2026-06-12T14:0${minute}:00Z`,
   })
-  const payments = [payment('a', 1, 50), payment('b', 2, 5, 'Tip'), payment('c', 3, 80), payment('d', 4, 20, 'Tip')]
+  const tips = [payment('b', 2, 5, 'Tip'), payment('d', 4, 20, 'Tip'), payment('taken back', 5, 0, 'Tip')]
+  const payments = [payment('a', 1, 50), payment('c', 3, 80), ...tips]
   expect(receiptChoices(payments, []).map(({ method, amount, tip }) => [method, amount, tip])).toEqual([
     ['Tip', 20, undefined],
     ['Cash', 80, 20],

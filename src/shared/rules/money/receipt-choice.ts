@@ -63,7 +63,11 @@ export function paymentName(payment: MadePayment): string {
   return joined([label, by === label ? '' : by])
 }
 
-const isTip = ({ payment_type }: Payment) => payment_type === 'Tip'
+const isTip = ({ payment_type }: Pick<Payment, 'payment_type'>) => payment_type === 'Tip'
+
+/** A tip that was typed by mistake: its row stays, without an amount. */
+export const isTakenBack = (payment: Pick<Payment, 'payment_type' | 'amount'>) =>
+  isTip(payment) && num(payment.amount) === 0
 
 /** The tips that were given after this payment, and before the next one. */
 export function tipsAfter<P extends Payment>(payment: Payment, payments: readonly P[]): P[] {
@@ -82,7 +86,9 @@ export function receiptChoices(
   const known = new Set(payments.map(({ reference_number }) => reference_number))
   const onInvoiceOnly = invoicePayments.filter(({ square_payment_id: id }) => id && !known.has(id))
   // Payments know only their day, and a deposit and its balance may share it.
-  const latestFirst = [...payments].sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
+  const latestFirst = payments
+    .filter((payment) => !isTakenBack(payment))
+    .sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
   return [
     ...latestFirst.map((payment) => {
       const tip = round2(tipsAfter(payment, payments).reduce((sum, { amount }) => sum + num(amount), 0))

@@ -25,7 +25,7 @@ export interface BusinessWeek {
 /** The business day of an instant; the empty text, which is in no week, when it cannot be read. */
 export function dayOf(instant: string | null | undefined): Day {
   const at = Date.parse(instant ?? '')
-  return Number.isNaN(at) ? '' : TovrenaTZ.today(null, at)
+  return Number.isNaN(at) ? '' : TovrenaTZ.businessDay(null, at)
 }
 
 export function weekOf(day: Day): BusinessWeek {

@@ -34,6 +34,7 @@ describe('commission for doing a job', () => {
   const current = { commission_pct: '10.00' }
   const jobPay = [{ job_id: 'j1', employee_id: 'ann', commission_pct: '8' }]
   const discounted = job({ price_override: '240', discount_total: 30 })
+  const then = (commission_pct: number | null) => [{ employee_id: 'ann', commission_pct }]
   const imported = [session(9, '2026-11-24T14', { source: 'import' }), 'bob']
   it.each([
     ['nobody on the job', job({ assigned_employee_ids: [] }), [], null, null, null, 'not assigned'],
@@ -41,6 +42,8 @@ describe('commission for doing a job', () => {
     ['some lines with their own', job(), lines([200, 20], [100]), null, 50, null, 'mixed'],
     ['the percent at the first session', job(), lines([200]), sessions, 24, 12, 'session'],
     ['the current percent', job(), lines([200], [0.05]), null, 20.01, 10, 'employee'],
+    ['the percent at completion', job({ job_commissions: then(7) }), lines([200]), null, 14, 7, 'employee'],
+    ['no percent at completion', job({ job_commissions: then(null) }), lines([200]), null, null, null, 'none'],
     ['an assignment that names nobody', job(), lines([200]), [null, 'ann'], 20, 10, 'employee'],
     ['a job without lines', job({ total: 130, tax_total: 20, fees_total: 10 }), [], null, 10, 10, 'employee'],
     ['more discount than price', job({ discount_total: 500 }), lines([200]), null, 0, 10, 'employee'],

@@ -175,12 +175,16 @@ export function jobCommission(
 
   const usual: { pct: number | null; reason: CommissionReason } = rated[0]
     ? { pct: known(rated[0].commission_pct), reason: 'session' }
-    : { pct: known(empRow(employeePay, employeeId)?.commission_pct), reason: 'employee' }
+    : { pct: known(usualPay(job, employeePay, employeeId)?.commission_pct), reason: 'employee' }
   if (lines.length === 0) {
     return usual.pct === null ? unpaid('none') : { ...usual, amount: shareOf(base, usual.pct) }
   }
   return lineCommission(lines, usual)
 }
+
+/** What was earned is fixed when it is earned: today's percent counts only for jobs that are still to be done. */
+const usualPay = ({ job_commissions }: PaidJob, employeePay: Rows<EmployeePay>, employeeId: string) =>
+  job_commissions?.find(({ employee_id }) => employee_id === employeeId) ?? empRow(employeePay, employeeId)
 
 /** Each line pays its own percent, or the person's usual one; only the sum is rounded. */
 function lineCommission(

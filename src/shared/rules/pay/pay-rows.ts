@@ -95,6 +95,8 @@ export interface PaidJob {
   fees_total?: Numeric
   total?: Numeric
   source?: string | null
+  /** What each person's usual percent was when the job was completed, blank included. */
+  job_commissions?: readonly EmployeePay[] | null
 }
 
 export interface JobLine {

@@ -113,6 +113,16 @@ describe('a week of two people', () => {
     expect(ben.estimates).toMatchObject([{ day: '2026-10-27', start: at(TUE, '07:55'), end: at(TUE, '10:50') }])
   })
 
+  it('has what was added on site in its revenue, and pays no commission on it', () => {
+    const job_charges = [
+      { kind: 'site', amount: '40.00' },
+      { kind: 'tax', amount: 9 },
+    ]
+    const jobs = rows.jobs.map((job) => (job.id === '102' ? { ...job, job_charges } : job))
+    const { revenue, commission } = pay(rows).ana
+    expect(pay({ ...rows, jobs }).ana).toMatchObject({ revenue: revenue + 40, commission })
+  })
+
   it('tells people in their pay sheet what is not set yet', () => {
     expect(reportSnapshot(pay(rows).ben, false)).toMatchObject({
       total: 198.58,

@@ -1,3 +1,4 @@
+import { addedOnSite } from '../money/job-balance.ts'
 import { type Day, isWithin, shortDayLabel } from '../time/days.ts'
 import { roundDecimal } from '../values/cents.ts'
 import { type BusinessWeek, type ClockedShift, dayOf, hours, type WeekHours } from './hours.ts'
@@ -20,6 +21,7 @@ import {
   type JobPay,
   known,
   type Lunch,
+  type Numeric,
   type PaidJob,
   type Shift,
   type Tip,
@@ -46,7 +48,11 @@ export interface WeekJob extends PaidJob, Pick<DrivenJob, 'job_number' | 'locati
   assigned_employee_ids: readonly string[]
   sold_by_ids: readonly string[]
   end_time?: string | null
+  job_charges?: readonly { kind: string; amount: Numeric }[]
 }
+
+/** With what the work on site added: nobody is paid a commission on that. */
+export const revenueOf = ({ total, job_charges }: WeekJob) => (known(total) ?? 0) + addedOnSite(job_charges)
 
 export interface WeekRows {
   week: BusinessWeek
@@ -263,7 +269,7 @@ function cardOf(e: TeamMember, rows: WeekRows, index: Index, prefs: TeamPrefs, n
     miles: drivingWeek(drives.legs, drives.jobs, e.id, week),
     jobMin: jobMinutes(sessions, week, now),
     jobs: jobs.length,
-    revenue: roundDecimal(jobs.reduce((sum, job) => sum + (known(job.total) ?? 0), 0)),
+    revenue: roundDecimal(jobs.reduce((sum, job) => sum + revenueOf(job), 0)),
     hourly,
     hourlyParts: pay.parts,
     normal,

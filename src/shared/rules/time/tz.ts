@@ -38,9 +38,13 @@ export function now(tz?: string | null, at: Date | number = Date.now()): WallTim
   return wallTime(at, valid(tz) ? tz : current())
 }
 
-export function today(tz?: string | null, at?: Date | number): Day {
+/** The day on the open business's clock, or in another zone. The device's own day is `deviceToday`. */
+export function businessDay(tz?: string | null, at?: Date | number): Day {
   return now(tz, at).day
 }
+
+/** The name under which the page publishes it. */
+export { businessDay as today }
 
 export interface ZoneGroup {
   label: string
