@@ -77,14 +77,11 @@ const taking =
   }
 const emptied: Round = ({ kind, choices }) =>
   kind === 'switch' || (kind === 'choice' && !choices.includes('')) ? null : ''
-const TURNS = [taking(extreme), emptied, () => null]
+/** What is refused in the first round goes back to what it was, and is thereby left alone. */
 const ROUNDS: Round[] = [
-  taking(wrong),
-  ...TURNS.map(
-    (_, turn): Round =>
-      (field, at) =>
-        TURNS[(at + turn) % TURNS.length]!(field, at),
-  ),
+  (field, at) => (field.kind === 'text' && at % 2 ? null : taking(wrong)(field, at)),
+  (field, at) => (at % 2 ? emptied : taking(extreme))(field, at),
+  (field, at) => (at % 2 ? taking(extreme) : emptied)(field, at),
 ]
 
 /** Two texts that mean the same may be written in another way. */
@@ -150,6 +147,9 @@ async function goThrough(
   const typed: Known = new Map()
   const enter = async (entries: Entry[]) => {
     await fillIn(shown, entries)
+    // Some choices ask whether to change what was typed.
+    const keep = page.locator('.es-ask-no')
+    if (await keep.count()) await keep.click()
     for (const { field, value } of entries) typed.set(field.name, value)
   }
   const entries = fields.flatMap((field, at): Entry[] => {
@@ -204,7 +204,7 @@ async function inRounds(page: Page, go: (through: (form: Form) => Promise<void>)
       try {
         await goThrough(page, form, round, known, tell)
       } catch (error) {
-        tell(String(error).slice(0, 400))
+        tell(String(error).slice(0, 2000))
         known.clear()
         await restart()
       }
