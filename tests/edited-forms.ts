@@ -28,7 +28,7 @@ export interface EditedForm {
   prepare?: (owner: SupabaseClient) => Promise<void>
   /** Opens the form on a page whose person is signed in. */
   open: (page: Page) => Promise<Locator>
-  /** Fields by whose values `open` finds the record. */
+  /** Fields by which `open` finds the record: by the day, or by how a text begins. */
   foundBy?: RegExp
   save: string
   /** What it says once everything is stored, where it stays open. */
@@ -244,6 +244,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'a customer on the phone',
     ...onPhone('Siobhán', 'Edit Customer'),
+    foundBy: /^First Name/,
     writes: /rest\/v1\/customers/,
     fill: { one: labelled('Last Name'), other: labelled('First Name') },
     before: "O'Keefe",
@@ -256,6 +257,7 @@ export const EDITED_FORMS: EditedForm[] = [
   {
     name: 'the place of a job on the phone',
     ...onPhone('Nora', 'Edit Customer'),
+    foundBy: /^First Name/,
     writes: /rest\/v1\/jobs/,
     fill: { one: labelled('Service Address'), other: labelled('Notes') },
     before: PLACES.nora.address,

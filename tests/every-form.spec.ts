@@ -111,8 +111,8 @@ async function seenIn(form: Locator, typed: Known): Promise<Known> {
   const fields = await fieldsOf(form)
   const seen = new Map(
     fields.map((field): [string, string] => {
-      const { name, kind, value } = field
-      const own = kind === 'switch' || kind === 'choice' ? undefined : typed.get(name)
+      const { name, mark, kind, value } = field
+      const own = kind === 'switch' || kind === 'choice' ? undefined : typed.get(mark)
       // What has to be there comes back at once, where people see it.
       return [name, own || value]
     }),
@@ -150,11 +150,11 @@ async function goThrough(
     // Some choices ask whether to change what was typed.
     const keep = page.locator('.es-ask-no')
     if (await keep.count()) await keep.click()
-    for (const { field, value } of entries) typed.set(field.name, value)
+    for (const { field, value } of entries) typed.set(field.mark, value)
   }
   const entries = fields.flatMap((field, at): Entry[] => {
     const value = round(field, at)
-    const isKept = form.foundBy?.test(field.name) && value !== wrong.date
+    const isKept = form.foundBy?.test(field.name) && value !== wrong.date && (field.kind !== 'text' || !value)
     return value === null || value === field.value || isKept ? [] : [{ field, value }]
   })
   const isSwitch = ({ field }: Entry) => field.kind === 'switch'
@@ -167,8 +167,8 @@ async function goThrough(
       for (const [name, value] of seen) known.set(name, value)
       return
     }
-    for (const { name, message } of wrong) if (!message) tell(`${name} doesn't say what is wrong`)
-    const refused = fields.filter(({ name }) => wrong.some((field) => field.name === name))
+    for (const { mark, message } of wrong) if (!message) tell(`${mark} doesn't say what is wrong`)
+    const refused = fields.filter(({ mark }) => wrong.some((field) => field.mark === mark))
     // What is wrong with a form as a whole comes from what was chosen.
     const chosen = entries.map(({ field }) => field).filter(({ kind }) => kind === 'switch' || kind === 'choice')
     const back = refused.length ? refused : chosen
@@ -259,8 +259,8 @@ test('new records take no date, address or amount that isn’t one', async ({ pa
         open: async () => form,
         save: () => form.locator('.btn-primary').filter({ visible: true }).last(),
       })
-      const named = outcome.wrong.filter(({ message }) => message).map((field) => field.name)
-      expect.soft(named, name).toEqual(expect.arrayContaining(fields.map((field) => field.name)))
+      const named = outcome.wrong.filter(({ message }) => message).map(({ mark }) => mark)
+      expect.soft(named, name).toEqual(expect.arrayContaining(fields.map(({ mark }) => mark)))
     }
     await closeAll(page)
   }

@@ -5,8 +5,10 @@ import type { ElementHandle, Locator } from '@playwright/test'
 export type Kind = 'text' | 'email' | 'tel' | 'amount' | 'number' | 'date' | 'time' | 'choice' | 'switch'
 
 export interface Field {
-  /** Its label. */
+  /** Its label, and the number of those that are called the same. */
   name: string
+  /** The name that it had when the form opened: what is chosen may take others away, and the numbers with them. */
+  mark: string
   kind: Kind
   value: string
   /** Of a list: the values to choose from. */
@@ -37,8 +39,8 @@ export const fieldsOf = (form: Locator): Promise<Field[]> =>
       textOf(document.getElementById(named.getAttribute('aria-labelledby') ?? '')) ||
       textOf(root.querySelector(`label[for="${CSS.escape(named.id)}"]`)) ||
       textOf(named.closest('label') ?? named.closest('.fld')?.querySelector('label, .fld-label'))
+    const isKnown = root.querySelector(`[${MARK}]`) !== null
     const counts = new Map<string, number>()
-    for (const old of root.querySelectorAll(`[${MARK}]`)) old.removeAttribute(MARK)
     return [...root.querySelectorAll('input, select, textarea, [role="switch"]')].flatMap((control) => {
       const field = control as HTMLInputElement & HTMLSelectElement
       const kind = kindOf(control)
@@ -51,11 +53,12 @@ export const fieldsOf = (form: Locator): Promise<Field[]> =>
       const count = (counts.get(label) ?? 0) + 1
       counts.set(label, count)
       const name = count > 1 ? `${label} (${count})` : label
-      control.setAttribute(MARK, name)
+      const mark = control.getAttribute(MARK) ?? (isKnown ? `${name}, new` : name)
+      control.setAttribute(MARK, mark)
       const isOn = field.checked || control.getAttribute('aria-checked') === 'true'
       const value = kind === 'switch' ? String(isOn) : field.value
       const choices = kind === 'choice' ? [...field.options].map(({ value }) => value) : []
-      return { name, kind, value, choices, longest: field.maxLength > 0 ? field.maxLength : 1_000 }
+      return { name, mark, kind, value, choices, longest: field.maxLength > 0 ? field.maxLength : 1_000 }
     })
   }, MARK)
 
@@ -71,15 +74,15 @@ export interface Entry {
 export async function fillIn(form: Locator, entries: readonly Entry[]): Promise<void> {
   const isTyped = ({ field, value }: Entry) => field.kind === 'date' && value.includes('/')
   for (const { field, value } of entries.filter(isTyped)) {
-    await form.locator(`[${MARK}=${JSON.stringify(field.name)}]`).focus()
+    await form.locator(`[${MARK}=${JSON.stringify(field.mark)}]`).focus()
     await form.page().keyboard.type(value.replaceAll('/', ''))
   }
   const others = entries.filter((entry) => !isTyped(entry))
-  const values = others.map(({ field: { name, kind }, value }) => ({ name, kind, value }))
+  const values = others.map(({ field: { mark, kind }, value }) => ({ mark, kind, value }))
   await form.evaluate(
     (root, { values, MARK }) => {
-      for (const { name, kind, value } of values) {
-        const field = root.querySelector<HTMLInputElement>(`[${MARK}=${JSON.stringify(name)}]`)
+      for (const { mark, kind, value } of values) {
+        const field = root.querySelector<HTMLInputElement>(`[${MARK}=${JSON.stringify(mark)}]`)
         if (!field) continue
         field.focus()
         if (kind === 'switch') {
@@ -100,7 +103,7 @@ export async function fillIn(form: Locator, entries: readonly Entry[]): Promise<
 export interface Outcome {
   state: 'saved' | 'refused' | 'waits'
   /** The fields that say what is wrong with them, and what. */
-  wrong: { name: string; message: string }[]
+  wrong: { mark: string; message: string }[]
   /** All that the form says. */
   told: string
 }
@@ -119,7 +122,7 @@ export const outcomeOf = (form: ElementHandle<Element>): Promise<Outcome> =>
     if (/Saved\b.*✓/.test(told)) return { state: 'saved', ...nothing }
     // A list and its select say the same.
     const wrong = [...root.querySelectorAll('[aria-invalid="true"]:not(.cdd *)')].map((control) => ({
-      name: control.getAttribute(MARK) ?? control.id,
+      mark: control.getAttribute(MARK) ?? control.id,
       message:
         (control.getAttribute('aria-describedby') ?? '')
           .split(' ')
