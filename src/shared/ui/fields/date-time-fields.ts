@@ -96,6 +96,8 @@ function show(input: HTMLInputElement, day: Day): void {
 /** Takes what stands in the field now that nobody goes on typing. What is no date stays there and says so. */
 function take(input: HTMLInputElement, onPick: DatePickerOptions['onPick']): void {
   const entry = entries.get(input)!
+  // Whatever is stored may stay.
+  if (input.value === entry.day && !input.validity.badInput) return show(input, entry.day)
   const typed = typedDay(input.value)
   input.setCustomValidity(typed === null ? 'Use a year from 2000 to 2100.' : '')
   entry.isTyping = false

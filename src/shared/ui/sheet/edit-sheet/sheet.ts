@@ -102,7 +102,7 @@ class Sheet implements SheetEntry {
     this.setTitle(options.title)
     this.setSaveLabel(options.saveLabel)
     this.redraw()
-    validateWhileTyping(this.body, this.validate)
+    if (options.validate) validateWhileTyping(this.body, options.validate)
 
     document.body.append(this.root)
     this.leave = enter(this)
@@ -117,14 +117,12 @@ class Sheet implements SheetEntry {
     keepFocus(() => this.draw())
   }
 
-  private readonly validate = (): FieldErrors => this.options.validate?.()
-
   private draw(): void {
     const { body } = this.options
     const content = typeof body === 'function' ? body() : body
     render(typeof content === 'string' ? unsafeHTML(content) : (content ?? nothing), this.find('.es-content'))
     if (this.options.foot) render(this.options.foot(), this.find('.es-own-foot'))
-    recheckErrors(this.body, this.validate)
+    if (this.options.validate) recheckErrors(this.body, this.options.validate)
   }
 
   get title(): string {
@@ -228,7 +226,7 @@ class Sheet implements SheetEntry {
   async submit(onSave = this.options.onSave): Promise<void> {
     if (this.state !== 'open' || this.saveBtn.disabled) return
     this.setError('')
-    if (!showErrors(this.body, this.validate(), (message) => this.setError(message))) return
+    if (!showErrors(this.body, this.options.validate?.(), (message) => this.setError(message))) return
     if (onSave && (await this.askIn('checking', () => this.options.beforeSave?.(this)))) await this.run(onSave, 'saved')
   }
 
